@@ -1,0 +1,31 @@
+# quillmark_test(<name> SOURCES ... [LINK ...] [PROPERTIES ...])
+#
+# A GoogleTest program. Its cases appear in ctest as <tree>.<name>.<Suite>.<Case>, where <tree> is the
+# build folder's name, so that one run can hold several trees.
+function(quillmark_test name)
+  if(NOT QUILLMARK_TESTS)
+    return()
+  endif()
+  cmake_parse_arguments(arg "" "" "SOURCES;LINK;PROPERTIES" ${ARGN})
+  string(REPLACE "." "_" target "test_${name}")
+  get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
+  add_executable(${target} ${arg_SOURCES})
+  target_link_libraries(${target} PRIVATE ${arg_LINK} test_support GTest::gtest GTest::gmock GTest::gtest_main)
+  gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${tree}.${name}."
+                       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300 ${arg_PROPERTIES})
+endfunction()
+
+# quillmark_fuzz(<name> [LINK ...]): tests/fuzz/<name>.cpp with its seeds in tests/fuzz/seeds/<name>/.
+# The test fuzz.<name> runs it for five seconds; scripts/fuzz runs it longer.
+function(quillmark_fuzz name)
+  cmake_parse_arguments(arg "" "" "LINK" ${ARGN})
+  add_executable(fuzz_${name} ${name}.cpp)
+  target_link_libraries(fuzz_${name} PRIVATE ${arg_LINK})
+  target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
+  set(found "${CMAKE_CURRENT_BINARY_DIR}/found/${name}")
+  file(MAKE_DIRECTORY "${found}")
+  add_test(NAME fuzz.${name}
+           COMMAND fuzz_${name} -max_total_time=5 -timeout=10 -rss_limit_mb=2048
+                   -artifact_prefix=${found}/ "${found}" "${CMAKE_CURRENT_SOURCE_DIR}/seeds/${name}")
+  set_tests_properties(fuzz.${name} PROPERTIES TIMEOUT 60)
+endfunction()

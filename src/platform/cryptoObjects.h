@@ -1,0 +1,40 @@
+#pragma once
+
+// Owners of libcrypto's objects, for the project's own sources; not installed.
+
+#include <openssl/bio.h>
+#include <openssl/bn.h>
+#include <openssl/evp.h>
+#include <openssl/pkcs12.h>
+#include <openssl/pkcs7.h>
+#include <openssl/x509.h>
+#include <openssl/x509v3.h>
+
+#include <memory>
+
+namespace quillmark {
+
+template <auto release>
+struct Release {
+    template <typename T>
+    void operator()(T* object) const {
+        release(object);
+    }
+};
+template <typename T, auto release>
+using CryptoOwner = std::unique_ptr<T, Release<release>>;
+
+using BioOwner = CryptoOwner<BIO, BIO_free_all>;
+using BignumOwner = CryptoOwner<BIGNUM, BN_free>;
+using CipherContextOwner = CryptoOwner<EVP_CIPHER_CTX, EVP_CIPHER_CTX_free>;
+using DigestContextOwner = CryptoOwner<EVP_MD_CTX, EVP_MD_CTX_free>;
+using KeyOwner = CryptoOwner<EVP_PKEY, EVP_PKEY_free>;
+using Pkcs12Owner = CryptoOwner<PKCS12, PKCS12_free>;
+using Pkcs7Owner = CryptoOwner<PKCS7, PKCS7_free>;
+using X509Owner = CryptoOwner<X509, X509_free>;
+using X509CrlOwner = CryptoOwner<X509_CRL, X509_CRL_free>;
+using X509NameOwner = CryptoOwner<X509_NAME, X509_NAME_free>;
+using X509StoreOwner = CryptoOwner<X509_STORE, X509_STORE_free>;
+using X509StoreContextOwner = CryptoOwner<X509_STORE_CTX, X509_STORE_CTX_free>;
+
+}  // namespace quillmark

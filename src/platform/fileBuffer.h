@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <streambuf>
+#include <vector>
+
+namespace quillmark {
+
+// A stream buffer over a file descriptor that remembers every failure, also when the stream's state is
+// cleared afterwards. Reads and writes share one position, as in std::filebuf. Does not own the descriptor.
+class FileBuffer : public std::streambuf {
+public:
+    FileBuffer(int descriptor, bool canSeek);
+
+    // Writes what is pending; false when that or anything before it failed.
+    bool finish();
+
+protected:
+    int_type overflow(int_type character) override;
+    int_type underflow() override;
+    int sync() override;
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
+                     std::ios_base::openmode which) override;
+    pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
+
+private:
+    std::int64_t position() const;
+    bool leave();  // writes pending bytes, forgets read ones; both areas are empty afterwards
+
+    int descriptor_;
+    bool canSeek_;
+    bool failed_ = false;
+    std::int64_t start_ = 0;  // file position of the buffer's first byte
+    std::vector<char> buffer_;
+};
+
+}  // namespace quillmark

@@ -1,0 +1,184 @@
+// The road: find the real target, open a new file beside it (or the target itself when it is no regular
+// file), let the caller write, then in commit() flush, take over mode and owner, close and rename.
+#include "platform/fileReplacement.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <charconv>
+#include <istream>
+
+#include "platform/fileBuffer.h"
+#include "platform/randomBytes.h"
+
+namespace quillmark {
+
+namespace {
+
+std::string folderOf(const std::string& path) {
+    const std::size_t slash = path.rfind('/');
+    return slash == std::string::npos ? std::string() : path.substr(0, slash + 1);
+}
+
+struct Target {
+    std::string path;
+    int openDescriptor = -1;  // of this process, when the path names one (/dev/stdout)
+};
+
+// Follows symbolic links by hand: the last one may point to a file that does not exist yet, and those of
+// /proc/self/fd may show a text that is no path.
+Target resolve(std::string path) {
+    for (int links = 0; links < 40; ++links) {
+        for (std::string_view prefix : {"/proc/self/fd/", "/dev/fd/"}) {
+            int descriptor = -1;
+            const char* end = path.data() + path.size();
+            if (path.starts_with(prefix) &&
+                std::from_chars(path.data() + prefix.size(), end, descriptor).ptr == end) {
+                return {path, descriptor};
+            }
+        }
+        std::array<char, 4096> link;
+        const ssize_t length = readlink(path.c_str(), link.data(), link.size());
+        if (length <= 0 || length == static_cast<ssize_t>(link.size())) {
+            return {path};
+        }
+        const std::string next(link.data(), static_cast<std::size_t>(length));
+        path = next[0] == '/' ? next : folderOf(path) + next;
+    }
+    return {};
+}
+
+std::string temporaryName() {
+    std::array<std::byte, 8> bits;
+    if (!randomBytes(bits)) {
+        return {};
+    }
+    std::string name = ".qm-";
+    for (std::byte value : bits) {
+        constexpr char digits[] = "0123456789abcdef";
+        name += digits[std::to_integer<int>(value) >> 4];
+        name += digits[std::to_integer<int>(value) & 15];
+    }
+    return name;
+}
+
+}  // namespace
+
+struct FileReplacement::State {
+    int descriptor = -1;
+    std::string target;
+    std::string temporary;  // empty when the target is written directly
+    std::optional<mode_t> mode;
+    std::optional<struct stat> old;
+    std::optional<FileBuffer> buffer;
+    std::iostream stream{nullptr};
+
+    void open(const std::string& path);
+    void openBeside();
+    bool takeOverAttributes() const;
+    void discard();
+};
+
+void FileReplacement::State::open(const std::string& path) {
+    const Target found = resolve(path);
+    target = found.path;
+    struct stat status {};
+    if (found.openDescriptor >= 0) {
+        descriptor = fcntl(found.openDescriptor, F_DUPFD_CLOEXEC, 3);
+    } else if (target.empty() || path.find('\0') != std::string::npos) {
+        return;
+    } else if (stat(target.c_str(), &status) != 0) {
+        openBeside();
+    } else if (S_ISREG(status.st_mode)) {
+        if (faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0) {
+            old = status;
+            openBeside();
+        }
+    } else {
+        descriptor = ::open(target.c_str(), O_WRONLY | O_CLOEXEC);  // fails for a folder
+    }
+}
+
+void FileReplacement::State::openBeside() {
+    const std::string name = temporaryName();
+    if (name.empty() || target.back() == '/') {
+        return;
+    }
+    temporary = folderOf(target) + name;
+    // A new file without a wish gets its mode from the umask here; the others are set before the rename and
+    // must not be readable for anybody until then.
+    const mode_t first = old || mode ? 0600 : 0666;
+    descriptor = ::open(temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, first);
+    if (descriptor < 0) {
+        temporary.clear();
+    }
+}
+
+bool FileReplacement::State::takeOverAttributes() const {
+    if (old) {
+        const bool kept = fchown(descriptor, old->st_uid, old->st_gid) == 0;
+        // Another owner must not get a program that runs with his rights.
+        return fchmod(descriptor, mode.value_or(old->st_mode & (kept ? 07777 : 0777))) == 0;
+    }
+    return !mode || fchmod(descriptor, *mode) == 0;
+}
+
+void FileReplacement::State::discard() {
+    stream.setstate(std::ios_base::badbit);
+    stream.rdbuf(nullptr);
+    buffer.reset();
+    if (descriptor >= 0) {
+        close(descriptor);
+        descriptor = -1;
+    }
+    if (!temporary.empty()) {
+        unlink(temporary.c_str());
+        temporary.clear();
+    }
+}
+
+FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> mode)
+    : state_(std::make_unique<State>()) {
+    state_->mode = mode;
+    state_->open(path);
+    if (state_->descriptor >= 0) {
+        state_->buffer.emplace(state_->descriptor, !state_->temporary.empty());
+        state_->stream.rdbuf(&*state_->buffer);  // clears the stream's state too
+    }
+}
+
+FileReplacement::~FileReplacement() {
+    state_->discard();
+}
+
+bool FileReplacement::isOpen() const {
+    return state_->descriptor >= 0;
+}
+
+std::iostream& FileReplacement::stream() {
+    return state_->stream;
+}
+
+bool FileReplacement::commit() {
+    State& state = *state_;
+    bool good = isOpen() && state.buffer->finish();
+    if (good && !state.temporary.empty()) {
+        good = fsync(state.descriptor) == 0 && state.takeOverAttributes();
+    }
+    if (state.descriptor >= 0) {
+        good = close(state.descriptor) == 0 && good;
+        state.descriptor = -1;
+    }
+    if (good && !state.temporary.empty()) {
+        good = rename(state.temporary.c_str(), state.target.c_str()) == 0;
+        if (good) {
+            state.temporary.clear();
+        }
+    }
+    state.discard();
+    return good;
+}
+
+}  // namespace quillmark

@@ -1,0 +1,62 @@
+#include "platform/paths.h"
+
+#include <sys/stat.h>
+
+#include <cstdlib>
+
+#include "platform/textEncoding.h"
+
+namespace quillmark {
+
+namespace {
+
+std::string userFolder(const char* variable, const char* belowHome) {
+    const char* folder = std::getenv(variable);
+    if (folder && *folder == '/') {
+        return folder;
+    }
+    const char* home = std::getenv("HOME");
+    return home && *home ? std::string(home) + belowHome : std::string();
+}
+
+bool isFolder(const std::string& path) {
+    struct stat status {};
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+}  // namespace
+
+std::optional<std::string> pathFromUtf16(std::u16string_view text) {
+    if (text.find(u'\0') != std::u16string_view::npos) {
+        return std::nullopt;
+    }
+    return encodeText(text, "UTF-8", Unmappable::refuse);
+}
+
+std::optional<std::u16string> pathToUtf16(std::string_view path) {
+    if (path.find('\0') != std::string_view::npos) {
+        return std::nullopt;
+    }
+    return decodeText(path, "UTF-8", Unmappable::refuse);
+}
+
+std::string userConfigFolder() {
+    return userFolder("XDG_CONFIG_HOME", "/.config");
+}
+
+std::string userDataFolder() {
+    return userFolder("XDG_DATA_HOME", "/.local/share");
+}
+
+bool createFolders(const std::string& path, mode_t mode) {
+    // Each prefix in turn; one that exists already, or is made meanwhile by somebody else, is fine.
+    for (std::size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1)) {
+        const std::string parent = path.substr(0, end);
+        if (mkdir(parent.c_str(), mode) != 0 && !isFolder(parent)) {
+            return false;
+        }
+    }
+    return mkdir(path.c_str(), mode) == 0 || isFolder(path);
+}
+
+}  // namespace quillmark

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/export.h"
+
+namespace quillmark {
+
+// A path is UTF-8 bytes, whatever the locale. These give nothing for a text with U+0000 or an unpaired
+// surrogate and for bytes that are not UTF-8: a substituted character could name another file.
+QUILLMARK_PLATFORM_EXPORT std::optional<std::string> pathFromUtf16(std::u16string_view text);
+QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_view path);
+
+// The user's folders by the XDG rules; empty when neither XDG variable nor HOME tells.
+QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
+QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
+
+// Makes the folder and its missing parents. An existing folder is no error.
+QUILLMARK_PLATFORM_EXPORT bool createFolders(const std::string& path, mode_t mode = 0777);
+
+}  // namespace quillmark

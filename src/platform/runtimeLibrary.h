@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "platform/export.h"
+
+namespace quillmark {
+
+// Libraries loaded at run time. A bare name "X" means libX.so; an empty name is refused. Null on failure.
+QUILLMARK_PLATFORM_EXPORT void* openRuntimeLibrary(const std::string& name);
+QUILLMARK_PLATFORM_EXPORT void* findSymbol(void* library, const char* name);
+QUILLMARK_PLATFORM_EXPORT void closeRuntimeLibrary(void* library);
+
+// The folder, without a final slash, of the library or program that holds the address; for null that of the
+// program. Empty when it cannot be told.
+QUILLMARK_PLATFORM_EXPORT std::string folderOfModule(const void* address);
+
+}  // namespace quillmark

@@ -1,0 +1,115 @@
+#include "platform/textEncoding.h"
+
+#include <unicode/ucnv.h>
+#include <unicode/ucnv_err.h>
+
+#include <array>
+#include <cstdlib>
+#include <memory>
+
+namespace quillmark {
+
+namespace {
+
+constexpr std::array<std::string_view, 4> encodingNames = {"WINDOWS31J", "EUC-JP", "ISO-2022-JP", "UTF-8"};
+
+std::string_view knownName(std::string_view text) {
+    for (std::string_view name : encodingNames) {
+        if (text == name) {
+            return name;
+        }
+    }
+    return {};
+}
+
+// The first piece of LANG, cut at its dots, that is one of the four names; empty when none is.
+std::string_view nameInLanguage() {
+    const char* language = std::getenv("LANG");
+    std::string_view rest = language ? language : "";
+    while (!rest.empty()) {
+        const std::size_t end = rest.find('.');
+        if (std::string_view name = knownName(rest.substr(0, end)); !name.empty()) {
+            return name;
+        }
+        rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 1);
+    }
+    return {};
+}
+
+struct CloseConverter {
+    void operator()(UConverter* converter) const { ucnv_close(converter); }
+};
+using Converter = std::unique_ptr<UConverter, CloseConverter>;
+
+Converter openConverter(std::string_view encoding) {
+    // ICU's "windows-31j" and plain "ibm-943" map the wave dash and some signs otherwise.
+    const std::string name(encoding == "WINDOWS31J" ? "ibm-943_P15A-2003" : encoding);
+    UErrorCode error = U_ZERO_ERROR;
+    // An empty name would give ICU's default converter.
+    return Converter(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
+}
+
+}  // namespace
+
+std::string narrowEncoding() {
+    const char* chosen = std::getenv("PLX_MBCS_ENCODING");
+    const std::string_view name = chosen ? knownName(chosen) : nameInLanguage();
+    return std::string(name.empty() ? encodingNames[0] : name);
+}
+
+void useUtf8WhenUnset() {
+    const char* chosen = std::getenv("PLX_MBCS_ENCODING");
+    if (knownName(chosen ? chosen : "").empty() && nameInLanguage().empty()) {
+        setenv("PLX_MBCS_ENCODING", "UTF-8", 1);
+    }
+}
+
+std::optional<std::string> encodeText(std::u16string_view text, std::string_view encoding,
+                                      Unmappable unmappable) {
+    const Converter converter = openConverter(encoding);
+    if (!converter) {
+        return std::nullopt;
+    }
+    UErrorCode error = U_ZERO_ERROR;
+    if (unmappable == Unmappable::refuse) {
+        ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
+    }
+    std::string result;
+    std::array<char, 4096> piece;
+    const char16_t* source = text.data();
+    const char16_t* end = source + text.size();
+    do {
+        error = U_ZERO_ERROR;
+        char* target = piece.data();
+        ucnv_fromUnicode(converter.get(), &target, piece.data() + piece.size(), &source, end, nullptr, true,
+                         &error);
+        result.append(piece.data(), target);
+    } while (error == U_BUFFER_OVERFLOW_ERROR);
+    return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+}
+
+std::optional<std::u16string> decodeText(std::string_view bytes, std::string_view encoding,
+                                         Unmappable unmappable) {
+    const Converter converter = openConverter(encoding);
+    if (!converter) {
+        return std::nullopt;
+    }
+    UErrorCode error = U_ZERO_ERROR;
+    if (unmappable == Unmappable::refuse) {
+        ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
+    }
+    std::u16string result;
+    std::array<char16_t, 4096> piece;
+    const char* source = bytes.data();
+    const char* end = source + bytes.size();
+    do {
+        error = U_ZERO_ERROR;
+        char16_t* target = piece.data();
+        ucnv_toUnicode(converter.get(), &target, piece.data() + piece.size(), &source, end, nullptr, true,
+                       &error);
+        result.append(piece.data(), target);
+    } while (error == U_BUFFER_OVERFLOW_ERROR);
+    return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+}
+
+}  // namespace quillmark

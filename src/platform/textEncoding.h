@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/export.h"
+
+namespace quillmark {
+
+// The encoding of the narrow texts of the product's interfaces: "WINDOWS31J", "EUC-JP", "ISO-2022-JP" or
+// "UTF-8". Read from PLX_MBCS_ENCODING, else LANG, at each call. File paths never go through it.
+QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
+
+// Sets PLX_MBCS_ENCODING to UTF-8 when neither variable names one of the four encodings. Every main calls
+// it first, before threads exist.
+QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
+
+enum class Unmappable { substitute, refuse };
+
+// Conversion between UTF-16 and a named encoding. Nothing when the encoding is unknown, or when a character
+// has no counterpart (or the bytes are malformed) and `unmappable` is refuse. Zero characters are kept.
+QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
+    std::u16string_view text, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
+QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(
+    std::string_view bytes, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
+
+}  // namespace quillmark

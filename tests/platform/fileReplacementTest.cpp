@@ -1,0 +1,103 @@
+#include "platform/fileReplacement.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+#include <filesystem>
+#include <istream>
+
+#include "support/temporaryFolder.h"
+
+namespace fs = std::filesystem;
+using quillmark::FileReplacement;
+
+namespace {
+
+std::size_t filesIn(const std::string& folder) {
+    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
+}
+
+mode_t modeOf(const std::string& path) {
+    return static_cast<mode_t>(fs::status(path).permissions());
+}
+
+}  // namespace
+
+TEST(FileReplacement, ReplacesOnlyOnCommit) {
+    TemporaryFolder folder;
+    const std::string path = folder.file(std::string(255, 'n'));  // no room for a longer temporary name
+    writeFile(path, "old");
+    chmod(path.c_str(), 0640);
+    fs::create_symlink(path, folder.file("link"));
+    {
+        FileReplacement abandoned(folder.file("link"));
+        abandoned.stream() << "new";
+    }
+    EXPECT_EQ(readFile(path), "old");
+
+    FileReplacement replacement(folder.file("link"));
+    replacement.stream() << std::string(100000, 'x') << "tail";
+    EXPECT_EQ(readFile(path), "old");
+    EXPECT_TRUE(replacement.commit());
+    EXPECT_EQ(readFile(path), std::string(100000, 'x') + "tail");
+    EXPECT_EQ(modeOf(path), 0640u);
+    EXPECT_TRUE(fs::is_symlink(folder.file("link")));
+    EXPECT_EQ(filesIn(folder.path()), 2u);
+}
+
+TEST(FileReplacement, CanReadBackAndPatch) {
+    TemporaryFolder folder;
+    FileReplacement replacement(folder.file("new"), 0600);
+    std::iostream& stream = replacement.stream();
+    stream << std::string(70000, 'a') << "end";
+    stream.seekg(69999);
+    std::string read(4, ' ');
+    stream.read(read.data(), 4);
+    EXPECT_EQ(read, "aend");
+    stream.seekp(1);
+    stream << "XY";
+    stream.seekp(0, std::ios::end);
+    EXPECT_EQ(stream.tellp(), 70003);
+    EXPECT_TRUE(replacement.commit());
+    EXPECT_EQ(readFile(folder.file("new")).substr(0, 4), "aXYa");
+    EXPECT_EQ(modeOf(folder.file("new")), 0600u);
+}
+
+TEST(FileReplacement, FailureLeavesTheOldFile) {
+    TemporaryFolder folder;
+    const std::string path = folder.file("contract.pdf");
+    writeFile(path, "old");
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{65536, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    FileReplacement replacement(path);
+    replacement.stream() << std::string(1000000, 'x');
+    replacement.stream().clear();  // a caller that forgets an error does not make it undone
+    const bool committed = replacement.commit();
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_FALSE(committed);
+    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(filesIn(folder.path()), 1u);
+}
+
+TEST(FileReplacement, TargetsThatAreNoFiles) {
+    TemporaryFolder folder;
+    FileReplacement full("/dev/full");
+    full.stream() << "x";
+    EXPECT_FALSE(full.commit());
+    FileReplacement null("/dev/null");
+    null.stream() << "x";
+    EXPECT_EQ(null.stream().tellp(), 1);
+    EXPECT_TRUE(null.commit());
+    for (const std::string& path :
+         {folder.path(), folder.file("missing/file"), std::string(), folder.file("x/")}) {
+        FileReplacement impossible(path);
+        EXPECT_FALSE(impossible.isOpen()) << path;
+        EXPECT_FALSE(impossible.stream() << "x") << path;
+        EXPECT_FALSE(impossible.commit()) << path;
+    }
+}

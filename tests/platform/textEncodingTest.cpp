@@ -1,0 +1,50 @@
+#include "platform/textEncoding.h"
+
+#include <gtest/gtest.h>
+
+#include "support/environmentVariable.h"
+
+using quillmark::decodeText;
+using quillmark::encodeText;
+using quillmark::Unmappable;
+
+TEST(TextEncoding, FollowsTheEnvironment) {
+    struct {
+        std::optional<std::string> chosen, language;
+        const char* expected;
+        const char* afterDefault;
+    } const cases[] = {
+        {{}, {}, "WINDOWS31J", "UTF-8"},
+        {{}, "C", "WINDOWS31J", "UTF-8"},
+        {{}, "ja_JP.UTF-8", "UTF-8", "UTF-8"},
+        {{}, "ja_JP.utf8", "WINDOWS31J", "UTF-8"},
+        {{}, "ja_JP.EUC-JP", "EUC-JP", "EUC-JP"},
+        {"utf-8", {}, "WINDOWS31J", "UTF-8"},
+        {"utf-8", "ja_JP.UTF-8", "WINDOWS31J", "WINDOWS31J"},
+        {"", "ja_JP.UTF-8", "WINDOWS31J", "WINDOWS31J"},
+        {"EUC-JP", "ja_JP.UTF-8", "EUC-JP", "EUC-JP"},
+    };
+    for (const auto& [chosen, language, expected, afterDefault] : cases) {
+        SCOPED_TRACE(chosen.value_or("unset") + " / " + language.value_or("unset"));
+        EnvironmentVariable first("PLX_MBCS_ENCODING", chosen), second("LANG", language);
+        EXPECT_EQ(quillmark::narrowEncoding(), expected);
+        quillmark::useUtf8WhenUnset();
+        EXPECT_EQ(quillmark::narrowEncoding(), afterDefault);
+    }
+}
+
+TEST(TextEncoding, ConvertsByName) {
+    EXPECT_EQ(encodeText(u"\uFF5E", "WINDOWS31J"), "\x81\x60");
+    EXPECT_EQ(decodeText("\x81\x60", "WINDOWS31J"), u"\uFF5E");
+    const std::u16string name = u"\U00020BB7\u91CE\u5BB6\0x";
+    EXPECT_EQ(decodeText(*encodeText(name, "UTF-8"), "UTF-8"), name);
+    const std::u16string longText(10001, u'\u3042');  // several pieces, and none of them cut
+    EXPECT_EQ(decodeText(*encodeText(longText, "ISO-2022-JP"), "ISO-2022-JP"), longText);
+
+    EXPECT_EQ(encodeText(u"a", "no such encoding"), std::nullopt);
+    EXPECT_EQ(encodeText(u"a", ""), std::nullopt);
+    EXPECT_EQ(encodeText(u"\U00020BB7", "WINDOWS31J", Unmappable::refuse), std::nullopt);
+    EXPECT_EQ(encodeText(std::u16string(1, char16_t(0xD800)), "UTF-8", Unmappable::refuse), std::nullopt);
+    EXPECT_EQ(decodeText("a\xFF", "UTF-8", Unmappable::refuse), std::nullopt);
+    EXPECT_EQ(decodeText("a\xE3\x81", "UTF-8", Unmappable::refuse), std::nullopt);
+}

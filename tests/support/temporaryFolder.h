@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+// A folder of its own for a test, removed with everything in it at the end of the scope.
+class TemporaryFolder {
+public:
+    TemporaryFolder();
+    ~TemporaryFolder();
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+
+    const std::string& path() const { return path_; }
+    std::string file(const std::string& name) const { return path_ + "/" + name; }
+
+private:
+    std::string path_;
+};
+
+// Whole contents of a small file; both throw when the file cannot be read or written.
+std::string readFile(const std::string& path);
+void writeFile(const std::string& path, const std::string& content);
