@@ -29,3 +29,25 @@ function(quillmark_fuzz name)
                    -artifact_prefix=${found}/ "${found}" "${CMAKE_CURRENT_SOURCE_DIR}/seeds/${name}")
   set_tests_properties(fuzz.${name} PROPERTIES TIMEOUT 60)
 endfunction()
+
+# A folder of real PDF files with a table of what other readers make of them. Without one the tests over it
+# are not registered.
+if(EXISTS "${PROJECT_SOURCE_DIR}/../shared/corpus/expected.tsv")
+  get_filename_component(corpus "${PROJECT_SOURCE_DIR}/../shared/corpus" ABSOLUTE)
+endif()
+set(QUILLMARK_CORPUS "${corpus}" CACHE PATH "Folder of PDF files with an expected.tsv")
+
+# quillmark_corpus_test(<name> <program target> [ARGUMENTS ...] [OPTIONS ...])
+#
+# Registers <tree>.corpus.<name>: scripts/corpus with these OPTIONS runs the program over the folder. Only in
+# the release and sanitize trees.
+function(quillmark_corpus_test name program)
+  cmake_parse_arguments(arg "" "" "ARGUMENTS;OPTIONS" ${ARGN})
+  get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
+  if(QUILLMARK_CORPUS AND tree MATCHES "^(release|sanitize)$")
+    add_test(NAME ${tree}.corpus.${name}
+             COMMAND "${PROJECT_SOURCE_DIR}/scripts/corpus" --jobs 4 ${arg_OPTIONS} "${QUILLMARK_CORPUS}" --
+                     $<TARGET_FILE:${program}> ${arg_ARGUMENTS})
+    set_tests_properties(${tree}.corpus.${name} PROPERTIES TIMEOUT 900 PROCESSORS 4)
+  endif()
+endfunction()
