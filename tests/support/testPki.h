@@ -1,0 +1,69 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/cryptoHandle.h"
+#include "platform/cryptoObjects.h"
+
+// A certificate with its private key, and their handles as the libraries' interfaces take them.
+struct TestIdentity {
+    quillmark::X509Owner certificate;
+    quillmark::KeyOwner key;
+
+    CryptoHandle certificateHandle() const { return reinterpret_cast<CryptoHandle>(certificate.get()); }
+    CryptoHandle keyHandle() const { return reinterpret_cast<CryptoHandle>(key.get()); }
+    std::string certificateDer() const;
+    std::string certificatePem() const;
+    std::string keyPem() const;  // PKCS#8, not encrypted
+};
+
+struct TestNameEntry {
+    std::string type;   // as in "CN" or "2.5.4.3"
+    std::string value;  // UTF-8, or raw bytes when `stringType` is a V_ASN1_... type
+    int stringType = MBSTRING_UTF8;
+};
+
+struct TestExtension {
+    std::string name, value;  // as in a configuration of the openssl program
+};
+
+// What issueCertificate() makes. The defaults give a certificate that is valid now.
+struct TestCertificate {
+    std::vector<TestNameEntry> subject = {};
+    const TestIdentity* issuer = nullptr;  // none: signed by itself
+    std::vector<TestExtension> extensions = {};
+    std::string serial = {};     // hexadecimal; empty: a new one
+    std::string notBefore = {};  // YYYYMMDDHHMMSSZ; empty: yesterday
+    std::string notAfter = {};   // the same; empty: in ten years
+    const char* digest = "SHA256";
+};
+
+// With a new RSA key of 2048 bits. Throws when libcrypto refuses the request.
+TestIdentity issueCertificate(const TestCertificate& request);
+
+// Certificates for all tests. Each is made, with its key, when a test first asks for it.
+// root -> intermediate -> all others; only the two authorities may sign certificates and CRLs.
+struct TestPki {
+    static const TestIdentity& root();
+    static const TestIdentity& intermediate();
+    static const TestIdentity& signer();
+    static const TestIdentity& secondSigner();
+    static const TestIdentity& timeStamper();  // critical extended key usage timeStamping
+    static const TestIdentity& ocspSigner();
+    static const TestIdentity& expired();       // since 2021
+    static const TestIdentity& longSerial();    // serial number 01 02 03 04 05
+    static const TestIdentity& japaneseName();  // 山田太郎 as UTF8String
+    static const TestIdentity& bmpName();       // 山田太郎 as BMPString
+};
+
+// A CRL in DER, valid from yesterday until `days` from now (negative: it is outdated).
+std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIdentity*>& revoked,
+                    int days = 30);
+
+enum class Pkcs12Cipher { current, rc2With40Bits };
+
+// A PKCS#12 container in DER with key, certificate and the certificates of `chain`.
+std::string makePkcs12(const TestIdentity& identity, const std::string& passwordInUtf8,
+                       const std::vector<const TestIdentity*>& chain = {},
+                       Pkcs12Cipher cipher = Pkcs12Cipher::current);
