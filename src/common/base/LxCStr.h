@@ -1,0 +1,32 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <string>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// A text that also gives itself as bytes of an encoding, and converts again only when the text or the
+// encoding has changed. No encoding (null) means that of the product's narrow texts. Never make a file path
+// with it: paths are UTF-8 in every environment.
+class TRELCOMMON_EXPORT LxCStr : public icu::UnicodeString {
+public:
+    explicit LxCStr(const icu::UnicodeString& text);
+    // Bytes of the default encoding; they come back unchanged, also when they are malformed there.
+    explicit LxCStr(const char* bytes);
+
+    using icu::UnicodeString::operator=;
+
+    // Characters that the encoding lacks become its substitute. An unknown encoding gives an empty string.
+    const std::string& getCString(const char* encoding = nullptr) const;
+    const std::string& convert(const char* encoding = nullptr) const;  // without looking at the cache
+
+private:
+    mutable std::string bytes_;
+    mutable std::string encoding_;         // of bytes_; empty before the first conversion
+    mutable icu::UnicodeString snapshot_;  // the text that bytes_ was made from
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <mutex>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// A lock that the thread holding it may enter again. Entered by making an LxMutex.
+class TRELCOMMON_EXPORT LxLock {
+public:
+    LxLock() = default;
+    LxLock(const LxLock&) = delete;
+    LxLock& operator=(const LxLock&) = delete;
+
+private:
+    friend class LxMutex;
+    std::recursive_mutex mutex_;
+};
+
+// Holds a lock for its scope. Without an argument that is the one process-wide lock of the library; a null
+// pointer holds nothing.
+class TRELCOMMON_EXPORT LxMutex {
+public:
+    LxMutex();
+    explicit LxMutex(LxLock& lock) : LxMutex(&lock) {}
+    explicit LxMutex(LxLock* lock);
+    ~LxMutex() { unlock(); }
+    LxMutex(const LxMutex&) = delete;
+    LxMutex& operator=(const LxMutex&) = delete;
+
+    void unlock();  // before the end of the scope
+
+    // Atomic; both return the new value.
+    static int interlockedIncrement(int& value);
+    static int interlockedDecrement(int& value);
+
+private:
+    LxLock* lock_;
+};
+
+}  // namespace TrelCommon

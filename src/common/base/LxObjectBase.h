@@ -1,0 +1,26 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// Root of the library's classes that tell their type at run time by a 32-bit id. A class of the scheme has a
+// static getStaticTypeID() with the same value as its getTypeID(); isA() also answers for its bases.
+class TRELCOMMON_EXPORT LxObjectBase {
+public:
+    virtual ~LxObjectBase();
+
+    static unsigned getStaticTypeID() { return 0xA4EBD8C4; }
+    virtual unsigned getTypeID() const = 0;
+    virtual bool isA(unsigned typeId) const;
+    virtual icu::UnicodeString getTypeName() const = 0;
+
+protected:
+    LxObjectBase() = default;
+    LxObjectBase(const LxObjectBase&) = default;
+    LxObjectBase& operator=(const LxObjectBase&) = default;
+};
+
+}  // namespace TrelCommon

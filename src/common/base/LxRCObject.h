@@ -1,0 +1,33 @@
+#pragma once
+
+#include <atomic>
+
+#include "common/base/LxObjectBase.h"
+
+namespace TrelCommon {
+
+// An object that counts its references and deletes itself when `release` takes the last one. It starts with
+// none; references may be added and released by several threads. Usually held by LxPtr.
+class TRELCOMMON_EXPORT LxRCObject : public LxObjectBase {
+public:
+    LxRCObject(const LxRCObject&) = delete;
+    LxRCObject& operator=(const LxRCObject&) = delete;
+
+    // Each returns the new count.
+    int addRef() const;
+    int release() const;    // at 0 or below the object is gone
+    int removeRef() const;  // never deletes: from 0 on that is the caller's business
+    int getRefCount() const { return count_.load(std::memory_order_relaxed); }
+
+    static unsigned getStaticTypeID() { return 0x90AF0240; }
+    bool isA(unsigned typeId) const override;
+
+protected:
+    LxRCObject() = default;
+    ~LxRCObject() override;
+
+private:
+    mutable std::atomic<int> count_ = 0;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// The empty text, for arguments that aren't given and for results with nothing to tell. EMPTY_VALUE exists
+// before every other static object of this library.
+class TRELCOMMON_EXPORT LxEmptyString : public icu::UnicodeString {
+public:
+    LxEmptyString() = default;
+
+    static const LxEmptyString EMPTY_VALUE;
+};
+
+// "No text", which differs from the empty text, for example the value of a missing attribute.
+class TRELCOMMON_EXPORT LxBogusString : public icu::UnicodeString {
+public:
+    LxBogusString() { setToBogus(); }
+
+    static const LxBogusString BOGUS_VALUE;
+};
+
+}  // namespace TrelCommon
