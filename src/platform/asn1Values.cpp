@@ -1,0 +1,43 @@
+#include "platform/asn1Values.h"
+
+#include <ctime>
+#include <string_view>
+
+#include "platform/textEncoding.h"
+
+namespace quillmark {
+
+std::u16string textOfAsn1(const ASN1_STRING* value) {
+    if (!value || ASN1_STRING_length(value) <= 0) {
+        return {};
+    }
+    std::string_view bytes(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                           static_cast<std::size_t>(ASN1_STRING_length(value)));
+    std::string encoding;
+    switch (ASN1_STRING_type(value)) {
+        case V_ASN1_UTF8STRING:
+            encoding = "UTF-8";
+            break;
+        case V_ASN1_BMPSTRING:
+            encoding = "UTF-16BE";
+            bytes.remove_suffix(bytes.size() % 2);
+            break;
+        case V_ASN1_UNIVERSALSTRING:
+            encoding = "UTF-32BE";
+            break;
+        default:
+            encoding = narrowEncoding();
+    }
+    return decodeText(bytes, encoding).value_or(std::u16string());
+}
+
+std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time) {
+    std::tm fields{};
+    // Without this test a null pointer would mean the current time.
+    if (!time || ASN1_TIME_to_tm(time, &fields) != 1) {
+        return std::nullopt;
+    }
+    return timegm(&fields);
+}
+
+}  // namespace quillmark

@@ -1,0 +1,23 @@
+#pragma once
+
+// Texts and dates in certificates, for the project's own sources; not installed.
+
+#include <openssl/asn1.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "platform/export.h"
+
+namespace quillmark {
+
+// The text of a value by its string type, over its stored length: zero characters are kept. Types that carry
+// no encoding of their own (PrintableString, T61String, ...) are read in narrowEncoding(). Empty for null.
+QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
+
+// Seconds since 1970 in UTC; nothing for null and for what is no date. X509_cmp_time answers 0, the same as
+// for an unreadable date, where this tells the two apart.
+QUILLMARK_PLATFORM_EXPORT std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time);
+
+}  // namespace quillmark

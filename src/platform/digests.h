@@ -1,0 +1,25 @@
+#pragma once
+
+// The digests of signatures, for the project's own sources; not installed.
+
+#include <openssl/evp.h>
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "platform/export.h"
+
+namespace quillmark {
+
+// By the number that the product's interfaces use: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other SHA-1.
+QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestByKind(int kind);
+
+// By the length of its result: 20, 32, 48 or 64 bytes. Null for any other.
+QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestBySize(std::size_t size);
+
+// Empty when `digest` is null or libcrypto fails.
+QUILLMARK_PLATFORM_EXPORT std::vector<unsigned char> digestOf(const EVP_MD* digest,
+                                                              std::span<const unsigned char> data);
+
+}  // namespace quillmark

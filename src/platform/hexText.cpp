@@ -1,0 +1,32 @@
+#include "platform/hexText.h"
+
+#include <charconv>
+
+namespace quillmark {
+
+std::string hexText(std::span<const unsigned char> bytes, HexCase letters) {
+    const char* digits = letters == HexCase::upper ? "0123456789ABCDEF" : "0123456789abcdef";
+    std::string text;
+    text.reserve(bytes.size() * 2);
+    for (unsigned char byte : bytes) {
+        text += digits[byte >> 4];
+        text += digits[byte & 15];
+    }
+    return text;
+}
+
+std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits) {
+    if (digits.size() % 2 != 0) {
+        return std::nullopt;
+    }
+    std::vector<unsigned char> bytes(digits.size() / 2);
+    for (std::size_t index = 0; index < bytes.size(); ++index) {
+        const char* pair = digits.data() + 2 * index;
+        if (std::from_chars(pair, pair + 2, bytes[index], 16).ptr != pair + 2) {
+            return std::nullopt;
+        }
+    }
+    return bytes;
+}
+
+}  // namespace quillmark

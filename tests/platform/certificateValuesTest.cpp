@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "platform/asn1Values.h"
+#include "platform/cryptoObjects.h"
+#include "platform/digests.h"
+#include "platform/hexText.h"
+#include "support/environmentVariable.h"
+
+using namespace quillmark;
+using namespace std::string_literals;
+using StringOwner = CryptoOwner<ASN1_STRING, ASN1_STRING_free>;
+
+TEST(CertificateValues, TextFollowsTypeAndStoredLength) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+    struct {
+        int type;
+        std::string bytes;
+        std::u16string expected;
+    } const cases[] = {
+        {V_ASN1_UTF8STRING, "good\0evil"s, u"good\0evil"s},
+        {V_ASN1_UTF8STRING, "é山", u"é山"},
+        {V_ASN1_BMPSTRING, "\x5C\x71\x75\x30\x59"s, u"山田"},
+        {V_ASN1_UNIVERSALSTRING, "\0\0\x5C\x71"s, u"山"},
+        {V_ASN1_PRINTABLESTRING, "a\x8E\x52", u"a山"},
+        {V_ASN1_T61STRING, "", u""},
+    };
+    for (const auto& [type, bytes, expected] : cases) {
+        const StringOwner value(ASN1_STRING_type_new(type));
+        ASN1_STRING_set(value.get(), bytes.data(), static_cast<int>(bytes.size()));
+        EXPECT_EQ(textOfAsn1(value.get()), expected) << "type " << type;
+    }
+    EXPECT_EQ(textOfAsn1(nullptr), u"");
+}
+
+TEST(CertificateValues, TimesAreUtcAndUnreadableOnesAreNothing) {
+    const EnvironmentVariable zone("TZ", "Asia/Tokyo");
+    struct {
+        int type;
+        const char* text;
+        std::optional<std::int64_t> expected;
+    } const cases[] = {
+        {V_ASN1_UTCTIME, "491231235959Z", 2524607999},
+        {V_ASN1_UTCTIME, "500101000000Z", -631152000},
+        {V_ASN1_GENERALIZEDTIME, "20110330014111Z", 1301449271},
+        {V_ASN1_GENERALIZEDTIME, "20110330104111+0900", 1301449271},
+        {V_ASN1_GENERALIZEDTIME, "99991231235959Z", 253402300799},
+        {V_ASN1_UTCTIME, "491331235959Z", {}},
+        {V_ASN1_UTCTIME, "", {}},
+    };
+    for (const auto& [type, text, expected] : cases) {
+        const StringOwner value(ASN1_STRING_type_new(type));
+        ASN1_STRING_set(value.get(), text, -1);
+        EXPECT_EQ(secondsOfAsn1(value.get()), expected) << text;
+    }
+    EXPECT_EQ(secondsOfAsn1(nullptr), std::nullopt);
+}
+
+TEST(CertificateValues, DigestsAndHexadecimalText) {
+    const std::vector<unsigned char> abc = {'a', 'b', 'c'};
+    EXPECT_EQ(hexText(digestOf(digestByKind(0), abc), HexCase::upper),
+              "A9993E364706816ABA3E25717850C26C9CD0D89D");
+    const std::size_t sizes[] = {20, 32, 48, 64};
+    for (int kind = 0; kind < 4; ++kind) {
+        EXPECT_EQ(digestOf(digestByKind(kind), abc).size(), sizes[kind]);
+        EXPECT_EQ(digestBySize(sizes[kind]), digestByKind(kind));
+    }
+    EXPECT_EQ(digestByKind(7), digestByKind(0));
+    EXPECT_EQ(digestBySize(16), nullptr);
+    EXPECT_TRUE(digestOf(nullptr, abc).empty());
+
+    EXPECT_EQ(hexText(*bytesOfHex("00aBff"), HexCase::lower), "00abff");
+    for (const char* wrong : {"abc", "0x", " 1", "-1", "+1", "zz"}) {
+        EXPECT_EQ(bytesOfHex(wrong), std::nullopt) << wrong;
+    }
+}
