@@ -1,0 +1,64 @@
+// libcrypto does the work. An object key is a digest of a few bytes, and a document has many objects: the
+// algorithms are therefore looked up once for the process, and each thread reuses one context.
+
+#include "pdfbase/security/digests.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "platform/cryptoObjects.h"
+#include "platform/cryptoStartup.h"
+
+namespace PDF_Base {
+namespace {
+
+using quillmark::DigestContextOwner;
+
+const EVP_MD* fetch(const char* name) {
+    quillmark::startCrypto();
+    // Never freed: other static objects may still need it while the process ends.
+    const EVP_MD* digest = EVP_MD_fetch(nullptr, name, nullptr);
+    if (!digest)
+        throw std::runtime_error(std::string("no digest ") + name);
+    return digest;
+}
+
+template <std::size_t size>
+std::array<char, size> digestOf(const EVP_MD* algorithm, std::initializer_list<std::string_view> pieces) {
+    thread_local const DigestContextOwner context(EVP_MD_CTX_new());
+    std::array<char, size> result;
+    bool good = context && EVP_DigestInit_ex2(context.get(), algorithm, nullptr) == 1;
+    for (const std::string_view piece : pieces)
+        good = good && EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1;
+    if (!good ||
+        EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(result.data()), nullptr) != 1)
+        throw std::runtime_error("digest failed");
+    return result;
+}
+
+template <std::size_t size>
+void copyDigest(const std::array<char, size>& digest, char* out, int outLength) {
+    std::copy_n(digest.begin(), std::clamp<int>(outLength, 0, size), out);
+}
+
+}  // namespace
+
+std::array<char, 16> md5(std::initializer_list<std::string_view> pieces) {
+    static const EVP_MD* const algorithm = fetch("MD5");
+    return digestOf<16>(algorithm, pieces);
+}
+
+std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces) {
+    static const EVP_MD* const algorithm = fetch("SHA1");
+    return digestOf<20>(algorithm, pieces);
+}
+
+void MD5Digest::digest(const char* data, unsigned short length, char* out, int outLength) const {
+    copyDigest(md5({{data, length}}), out, outLength);
+}
+
+void SHA1Digest::digest(const char* data, int length, char* out, int outLength) const {
+    copyDigest(sha1({{data, static_cast<std::size_t>(std::max(length, 0))}}), out, outLength);
+}
+
+}  // namespace PDF_Base

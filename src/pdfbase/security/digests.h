@@ -1,0 +1,26 @@
+#pragma once
+
+#include <array>
+#include <initializer_list>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// The digest of the pieces one after another. No limit on their length.
+PDFCORE_EXPORT std::array<char, 16> md5(std::initializer_list<std::string_view> pieces);
+PDFCORE_EXPORT std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces);
+
+// The digests in the form that the library's callers use: at most `outLength` bytes of the digest are copied.
+class PDFCORE_EXPORT MD5Digest {
+public:
+    void digest(const char* data, unsigned short length, char* out, int outLength) const;
+};
+
+class PDFCORE_EXPORT SHA1Digest {
+public:
+    void digest(const char* data, int length, char* out, int outLength) const;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <ostream>
+#include <streambuf>
+#include <string>
+
+#include "pdfbase/export.h"
+#include "pdfbase/security/aesCipher.h"
+#include "pdfbase/security/rc4Cipher.h"
+
+namespace quillmark {
+class FileReplacement;
+}
+
+namespace PDF_Base {
+
+// Encrypts what is written and passes it on to another stream or to a file. An AES content is complete only
+// after finish(), which writes its last block. Without a key or a destination, writing fails.
+class PDFCORE_EXPORT EncryptStreamBuf : public std::streambuf {
+public:
+    EncryptStreamBuf();
+    ~EncryptStreamBuf() override;
+
+    void setDestination(std::ostream* destination);
+    bool open(const std::string& path);
+    bool close();
+
+    void setRC4Key(const unsigned char* key, int length);
+    void setAESKey(const char* key, const char* vector);
+    bool finish();
+
+protected:
+    int_type overflow(int_type character) override;
+    int sync() override;
+
+private:
+    bool flush();
+    void clearArea(std::size_t kept = 0);
+
+    std::optional<RC4Cipher> rc4_;  // the cipher that is set is the one in use
+    std::optional<AESCipher> aes_;
+    std::array<char, 4096> area_;
+    std::array<char, 4096> work_;
+    std::unique_ptr<quillmark::FileReplacement> file_;  // when the destination is a file of our own
+    std::ostream* destination_ = nullptr;
+};
+
+// Closing, a new destination and destruction pass on what was written (but no last AES block) and flush the
+// destination. A stream that the caller gave stays open and remains the destination.
+class PDFCORE_EXPORT EncryptStream : public std::ostream {
+public:
+    EncryptStream();
+    explicit EncryptStream(std::ostream* destination);
+    explicit EncryptStream(const char* path);
+    explicit EncryptStream(const std::string& path);
+
+    void setDestination(std::ostream* destination);
+    void open(const char* path);
+    void open(const std::string& path);
+    void close();
+
+    void setRC4Key(const unsigned char* key, int length);
+    void setAESKey(const char* key, const char* vector);  // 16 bytes each; no vector means zeros
+    void finish();
+
+private:
+    EncryptStreamBuf buffer_;
+};
+
+}  // namespace PDF_Base

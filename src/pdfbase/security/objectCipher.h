@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// How a string or the data of a stream is encrypted. As the cipher of a whole document it is RC4 or AES.
+enum B_EncryptType { ENCRYPT_NONE = 0, ENCRYPT_RC4 = 1, ENCRYPT_AES = 2 };
+
+// The one place that knows how the strings and streams of an encrypted document are written: each object has
+// its own key, made from the document's file key, and AES contents begin with their initialisation vector.
+
+// The key for the strings and the stream of one object.
+PDFCORE_EXPORT std::string objectKey(std::string_view fileKey, unsigned number, unsigned generation,
+                                     B_EncryptType method);
+
+// The bytes as they stand in the file. Throws std::runtime_error "AES encrypt wrong!" when that fails.
+PDFCORE_EXPORT std::string encryptContent(B_EncryptType method, std::string_view key, std::string_view bytes);
+
+// No value when the bytes cannot be a content that was encrypted in this way.
+PDFCORE_EXPORT std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,
+                                                         std::string_view bytes);
+
+}  // namespace PDF_Base

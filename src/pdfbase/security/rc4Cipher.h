@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// The RC4 stream cipher; encrypting and decrypting are the same. Consecutive calls continue one key stream.
+// Without a key, or with one of no bytes, the data stay as they are.
+class PDFCORE_EXPORT RC4Cipher {
+public:
+    RC4Cipher() = default;
+    RC4Cipher(const unsigned char* key, int keyLength);
+    virtual ~RC4Cipher() = default;
+
+    void setKey(const unsigned char* key, int keyLength);
+
+    // In place. Both return 0; the second works with its own key and leaves the object's stream alone.
+    int crypt(char* buffer, int length);
+    int crypt(const unsigned char* key, int keyLength, char* buffer, int length) const;
+
+private:
+    bool keyed_ = false;
+    std::array<std::uint8_t, 256> permutation_{};
+    std::uint8_t i_ = 0;
+    std::uint8_t j_ = 0;
+};
+
+}  // namespace PDF_Base
