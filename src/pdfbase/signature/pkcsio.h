@@ -1,0 +1,68 @@
+#pragma once
+
+#include <istream>
+#include <memory>
+#include <ostream>
+#include <string>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// Moves libcrypto's objects between DER or PEM and the standard streams. Failures are results, with an entry
+// in libcrypto's error queue; nothing throws.
+class PDFCORE_EXPORT PKCSIO {
+public:
+    virtual ~PKCSIO();
+
+    // Writes at the stream's position. `encoder` is the object type's i2d_ function. 1 or 0.
+    template <typename Object>
+    static int writeDer(int (*encoder)(const Object*, unsigned char**), std::ostream& out,
+                        const Object* object) {
+        unsigned char* data = nullptr;
+        const int length = object ? encoder(object, &data) : 0;
+        const std::unique_ptr<unsigned char, void (*)(unsigned char*)> owner(data, releaseMemory);
+        return length > 0 && out.write(reinterpret_cast<const char*>(data), length).good();
+    }
+
+    // Takes exactly one object and leaves the stream behind it. `decoder` is the type's d2i_ function; the
+    // object also goes to `slot` unless that is null. Null when the object is cut off or of another type.
+    template <typename Object>
+    static Object* readDer(Object* (*decoder)(Object**, const unsigned char**, long), std::istream& in,
+                           Object** slot) {
+        const std::string bytes = readDerBytes(in);
+        const unsigned char* start = reinterpret_cast<const unsigned char*>(bytes.data());
+        return bytes.empty() ? nullptr : decoder(slot, &start, static_cast<long>(bytes.size()));
+    }
+
+    // The whole stream, from its start wherever it stands.
+    static bool readAll(std::istream& in, std::string& out);
+    static bool writeAll(std::ostream& out, const std::string& text);
+
+    // The number of base64 characters, or 0.
+    static int writePem(std::ostream& out, const char* name, const char* header, const unsigned char* data,
+                        long length);
+
+    // The next PEM block; a blank line before it counts as the end of input. The caller frees the three
+    // buffers with OPENSSL_free. 1 or 0.
+    static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
+
+    // A pem_password_cb: `given` when there is one, else asks on the console. The length, or -1.
+    static int pemPassPhrase(char* buffer, int size, int verify, const char* given);
+
+    // Whether a block named `found` is accepted where `wanted` is asked for.
+    static int pemTypeMatches(const char* found, const char* wanted);
+
+private:
+    // The encoding of the next object; empty when the stream ends before it does.
+    static std::string readDerBytes(std::istream& in);
+    static void releaseMemory(unsigned char* data);
+};
+
+// The base of what holds a PKCS#7 object.
+class PDFCORE_EXPORT PKCS7_IO : public PKCSIO {
+public:
+    ~PKCS7_IO() override;
+};
+
+}  // namespace PDF_Base
