@@ -10,19 +10,12 @@
 #include <openssl/x509.h>
 #include <openssl/x509v3.h>
 
-#include <memory>
+#include "platform/owner.h"
 
 namespace quillmark {
 
-template <auto release>
-struct Release {
-    template <typename T>
-    void operator()(T* object) const {
-        release(object);
-    }
-};
 template <typename T, auto release>
-using CryptoOwner = std::unique_ptr<T, Release<release>>;
+using CryptoOwner = Owner<T, release>;
 
 using BioOwner = CryptoOwner<BIO, BIO_free_all>;
 using BignumOwner = CryptoOwner<BIGNUM, BN_free>;

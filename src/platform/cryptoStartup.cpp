@@ -2,15 +2,28 @@
 
 #include <openssl/provider.h>
 
-#include "platform/cryptoObjects.h"
+// There only in a process that looks for leaks.
+extern "C" __attribute__((weak)) void __lsan_disable();
+extern "C" __attribute__((weak)) void __lsan_enable();
 
 namespace quillmark {
 
 void startCrypto() {
     // Loading any provider by name switches off the automatic loading of the default one, so both are named.
-    using Provider = CryptoOwner<OSSL_PROVIDER, OSSL_PROVIDER_unload>;
-    static const Provider standard(OSSL_PROVIDER_load(nullptr, "default"));
-    static const Provider legacy(OSSL_PROVIDER_load(nullptr, "legacy"));
+    // They are never unloaded: threads and static objects may use libcrypto until the process has ended.
+    static const bool started = [] {
+        const bool looksForLeaks = __lsan_disable && __lsan_enable;
+        if (looksForLeaks) {
+            __lsan_disable();
+        }
+        OSSL_PROVIDER_load(nullptr, "default");
+        OSSL_PROVIDER_load(nullptr, "legacy");
+        if (looksForLeaks) {
+            __lsan_enable();
+        }
+        return true;
+    }();
+    (void)started;
 }
 
 }  // namespace quillmark

@@ -5,7 +5,8 @@
 
 #include <array>
 #include <cstdlib>
-#include <memory>
+
+#include "platform/owner.h"
 
 namespace quillmark {
 
@@ -36,10 +37,7 @@ std::string_view nameInLanguage() {
     return {};
 }
 
-struct CloseConverter {
-    void operator()(UConverter* converter) const { ucnv_close(converter); }
-};
-using Converter = std::unique_ptr<UConverter, CloseConverter>;
+using Converter = Owner<UConverter, ucnv_close>;
 
 Converter openConverter(std::string_view encoding) {
     // ICU's "windows-31j" and plain "ibm-943" map the wave dash and some signs otherwise.

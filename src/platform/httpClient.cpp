@@ -1,0 +1,415 @@
+// One engine serves both forms: HttpDownload drives a curl transfer through the multi interface just until
+// what its caller waits for is there (the end of the headers, then some bytes), and fetchHttp() reads such a
+// download to its end. Connecting is limited by curl, everything else by the loop in State::drive.
+#include "platform/httpClient.h"
+
+#include <curl/curl.h>
+#include <pthread.h>
+#include <signal.h>
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/cryptoStartup.h"
+#include "platform/owner.h"
+
+namespace quillmark {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+
+constexpr std::size_t largestHead = 256 << 10;
+
+// curl must not touch the signal handlers of a foreign process, so a peer that closes would raise SIGPIPE.
+// This keeps it away from the calling thread and takes back one that came meanwhile.
+class WithoutPipeSignal {
+public:
+    WithoutPipeSignal() {
+        sigemptyset(&pipe_);
+        sigaddset(&pipe_, SIGPIPE);
+        sigset_t pending;
+        sigpending(&pending);
+        wasPending_ = sigismember(&pending, SIGPIPE) == 1;
+        pthread_sigmask(SIG_BLOCK, &pipe_, &old_);
+    }
+    ~WithoutPipeSignal() {
+        const timespec now{};
+        while (!wasPending_ && sigtimedwait(&pipe_, nullptr, &now) < 0 && errno == EINTR) {
+        }
+        pthread_sigmask(SIG_SETMASK, &old_, nullptr);
+    }
+    WithoutPipeSignal(const WithoutPipeSignal&) = delete;
+    WithoutPipeSignal& operator=(const WithoutPipeSignal&) = delete;
+
+private:
+    sigset_t pipe_, old_;
+    bool wasPending_;
+};
+
+bool equalInAnyCase(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+std::string_view trimmed(std::string_view text) {
+    const std::size_t first = text.find_first_not_of(" \t\r\n");
+    return first == text.npos ? std::string_view()
+                              : text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
+}
+
+bool isHexDigit(char character) {
+    return std::isxdigit(static_cast<unsigned char>(character)) != 0;
+}
+
+std::string escapeAddress(std::string_view address) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    constexpr std::string_view unsafe = "\"<>\\^`{|}";
+    std::string result;
+    for (std::size_t i = 0; i < address.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(address[i]);
+        const bool isEscape =
+            byte == '%' && i + 2 < address.size() && isHexDigit(address[i + 1]) && isHexDigit(address[i + 2]);
+        if (byte <= 0x20 || byte >= 0x7F || unsafe.find(address[i]) != unsafe.npos ||
+            (byte == '%' && !isEscape)) {
+            result += {'%', digits[byte >> 4], digits[byte & 15]};
+        } else {
+            result += address[i];
+        }
+    }
+    return result;
+}
+
+bool isWebAddress(std::string_view address) {
+    return equalInAnyCase(address.substr(0, 7), "http://") ||
+           equalInAnyCase(address.substr(0, 8), "https://");
+}
+
+bool isSendable(const HttpHeader& header) {
+    constexpr std::string_view signs = "!#$%&'*+-.^_`|~";
+    return !header.name.empty() && std::all_of(header.name.begin(), header.name.end(), [&](char c) {
+        return std::isalnum(static_cast<unsigned char>(c)) || signs.find(c) != signs.npos;
+    }) && header.value.find_first_of(std::string_view("\r\n\0", 3)) == std::string::npos;
+}
+
+}  // namespace
+
+std::string_view httpAgentName() {
+    return "QuillMark (" QUILLMARK_VERSION ")";
+}
+
+std::string_view HttpHead::header(std::string_view name) const {
+    const auto found = std::find_if(headers.begin(), headers.end(),
+                                    [&](const HttpHeader& h) { return equalInAnyCase(h.name, name); });
+    return found == headers.end() ? std::string_view() : std::string_view(found->value);
+}
+
+std::string_view HttpHead::contentType() const {
+    const std::string_view value = header("Content-Type");
+    return trimmed(value.substr(0, value.find(';')));
+}
+
+struct HttpDownload::State {
+    HttpRequest request;
+    HttpHead head;
+    bool answered = false;  // the head is complete and that of the final reply
+    bool finished = false;
+    std::optional<HttpFailure> failure;
+
+    std::string received;  // what of the body waits for its reader, from `next` on
+    std::size_t next = 0;
+    std::int64_t bodyBytes = 0;
+    std::size_t headBytes = 0;
+    Clock::time_point start = Clock::now();
+
+    std::array<char, CURL_ERROR_SIZE> errorText{};
+    Owner<curl_slist, curl_slist_free_all> headerLines;
+    Owner<CURL, curl_easy_cleanup> transfer;
+    Owner<CURLM, curl_multi_cleanup> multi;
+
+    explicit State(const HttpRequest& wanted) : request(wanted) {}
+    ~State() { stop(); }
+
+    void open();
+    bool addHeader(const std::string& line);
+    template <typename Condition>
+    void drive(Condition isEnough);
+    void fail(HttpFailure::Kind kind, std::string text);
+    void finish(CURLcode code);
+    void stop();
+    std::int64_t bytesMoved() const;
+    static std::size_t takeHeader(char* data, std::size_t one, std::size_t length, void* self);
+    static std::size_t takeBody(char* data, std::size_t one, std::size_t length, void* self);
+};
+
+bool HttpDownload::State::addHeader(const std::string& line) {
+    curl_slist* longer = curl_slist_append(headerLines.get(), line.c_str());
+    if (longer) {
+        (void)headerLines.release();
+        headerLines.reset(longer);
+    }
+    return longer != nullptr;
+}
+
+void HttpDownload::State::open() {
+    static const bool canStart = [] {
+        startCrypto();
+        return curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    }();
+    if (!isWebAddress(request.address)) {
+        return fail(HttpFailure::Kind::address, "not an http or https address");
+    }
+    transfer.reset(canStart ? curl_easy_init() : nullptr);
+    multi.reset(canStart ? curl_multi_init() : nullptr);
+    // Without these lines curl would name a type for us and wait for a "100 Continue" that many never send.
+    bool good = transfer && multi && addHeader("Expect:");
+    bool namesType = false;
+    for (const HttpHeader& header : request.headers) {
+        if (!isSendable(header)) {
+            return fail(HttpFailure::Kind::address, "a header that cannot be sent");
+        }
+        namesType = namesType || equalInAnyCase(header.name, "Content-Type");
+        good =
+            good && addHeader(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
+    }
+    good = good && (namesType || addHeader("Content-Type:"));
+    if (!good) {
+        return fail(HttpFailure::Kind::connection, "curl cannot be set up");
+    }
+
+    const auto set = [&](CURLoption option, auto value) {
+        good = curl_easy_setopt(transfer.get(), option, value) == CURLE_OK && good;
+    };
+    set(CURLOPT_URL, escapeAddress(request.address).c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    set(CURLOPT_POSTREDIR, long{CURL_REDIR_POST_ALL});
+    set(CURLOPT_HTTP_VERSION, long{CURL_HTTP_VERSION_1_1});
+    set(CURLOPT_HTTP_CONTENT_DECODING, 0L);
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+    set(CURLOPT_HTTPHEADER, headerLines.get());
+    set(CURLOPT_USERAGENT, httpAgentName().data());
+    if (request.method == HttpMethod::post) {
+        set(CURLOPT_POST, 1L);
+        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+        set(CURLOPT_POSTFIELDS, request.body.c_str());
+    }
+    if (const char* roots = std::getenv("SSL_CERT_FILE"); roots && *roots) {
+        set(CURLOPT_CAINFO, roots);
+    }
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // a name server that never answers must not hold up the end either
+    const std::int64_t connect = request.limits.connect.count();
+    set(CURLOPT_CONNECTTIMEOUT_MS,
+        connect > 0 ? static_cast<long>(std::min<std::int64_t>(connect, INT_MAX)) : long{INT_MAX});
+    set(CURLOPT_ERRORBUFFER, errorText.data());
+    set(CURLOPT_HEADERFUNCTION, &State::takeHeader);
+    set(CURLOPT_HEADERDATA, static_cast<void*>(this));
+    set(CURLOPT_WRITEFUNCTION, &State::takeBody);
+    set(CURLOPT_WRITEDATA, static_cast<void*>(this));
+    if (!good || curl_multi_add_handle(multi.get(), transfer.get()) != CURLM_OK) {
+        return fail(HttpFailure::Kind::connection, "curl cannot be set up");
+    }
+    drive([this] { return answered; });
+}
+
+std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t length, void* self) {
+    State& state = *static_cast<State*>(self);
+    state.headBytes += length;
+    if (state.headBytes > largestHead) {
+        return 0;
+    }
+    if (state.answered) {  // behind a chunked body
+        return length;
+    }
+    const std::string_view line = trimmed({data, length});
+    if (line.starts_with("HTTP/")) {  // also after a redirect or a "100 Continue"
+        state.head = {};
+    } else if (const std::size_t colon = line.find(':'); colon != line.npos) {
+        state.head.headers.push_back(
+            {std::string(trimmed(line.substr(0, colon))), std::string(trimmed(line.substr(colon + 1)))});
+    } else if (line.empty()) {
+        long status = 0;
+        curl_easy_getinfo(state.transfer.get(), CURLINFO_RESPONSE_CODE, &status);
+        const bool isRedirect = status >= 300 && status < 400 && !state.head.header("Location").empty();
+        if (status >= 200 && !isRedirect) {
+            state.head.status = static_cast<int>(status);
+            state.answered = true;
+        }
+    }
+    return length;
+}
+
+std::size_t HttpDownload::State::takeBody(char* data, std::size_t, std::size_t length, void* self) {
+    State& state = *static_cast<State*>(self);
+    const std::int64_t limit = state.request.limits.bodyBytes;
+    const std::int64_t room = limit > 0 ? limit - state.bodyBytes : INT64_MAX;
+    const std::size_t taken = static_cast<std::size_t>(std::min(room, static_cast<std::int64_t>(length)));
+    state.received.append(data, taken);
+    state.bodyBytes += static_cast<std::int64_t>(taken);
+    if (taken < length) {
+        state.fail(HttpFailure::Kind::tooLarge, "more than " + std::to_string(limit) + " bytes");
+    }
+    return taken;  // less than `length` ends the transfer
+}
+
+std::int64_t HttpDownload::State::bytesMoved() const {
+    curl_off_t sent = 0;
+    curl_easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &sent);
+    return sent + bodyBytes + static_cast<std::int64_t>(headBytes);
+}
+
+// Moves the transfer on until the condition holds, the transfer ends or a limit is reached.
+template <typename Condition>
+void HttpDownload::State::drive(Condition isEnough) {
+    const WithoutPipeSignal guard;
+    std::int64_t moved = bytesMoved();
+    Clock::time_point lastMove = Clock::now();
+    while (!finished && !isEnough()) {
+        int running = 0;
+        if (curl_multi_perform(multi.get(), &running) != CURLM_OK) {
+            fail(HttpFailure::Kind::connection, "curl failed");
+            break;
+        }
+        int left = 0;
+        while (const CURLMsg* message = curl_multi_info_read(multi.get(), &left)) {
+            if (message->msg == CURLMSG_DONE) {
+                finish(message->data.result);
+            }
+        }
+        if (finished || isEnough()) {
+            break;
+        }
+        const Clock::time_point now = Clock::now();
+        if (const std::int64_t total = bytesMoved(); total != moved) {
+            moved = total;
+            lastMove = now;
+        }
+        milliseconds wait{1000};
+        for (const auto& [limit, since] :
+             {std::pair(request.limits.idle, lastMove), std::pair(request.limits.whole, start)}) {
+            if (limit.count() > 0) {
+                wait = std::min(wait, std::chrono::ceil<milliseconds>(since + limit - now));
+            }
+        }
+        if (wait.count() <= 0) {
+            fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
+            break;
+        }
+        curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);
+    }
+    if (finished) {
+        stop();
+    }
+}
+
+void HttpDownload::State::fail(HttpFailure::Kind kind, std::string text) {
+    if (!failure) {  // the first one is the cause of those that follow
+        failure = HttpFailure{kind, std::move(text)};
+    }
+    finished = true;
+}
+
+void HttpDownload::State::finish(CURLcode code) {
+    finished = true;
+    if (code == CURLE_OK) {
+        if (!answered) {
+            fail(HttpFailure::Kind::noHttp, "no HTTP answer");
+        }
+        return;
+    }
+    using Kind = HttpFailure::Kind;
+    double connected = 0;
+    long status = 0;
+    curl_easy_getinfo(transfer.get(), CURLINFO_PRETRANSFER_TIME, &connected);
+    curl_easy_getinfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
+    Kind kind = answered ? Kind::cutOff : connected > 0 ? Kind::noHttp : Kind::connection;
+    switch (code) {
+        case CURLE_URL_MALFORMAT:
+        case CURLE_TOO_MANY_REDIRECTS:
+            kind = Kind::address;
+            break;
+        case CURLE_UNSUPPORTED_PROTOCOL:
+            // Also what curl calls an answer without a status line; a redirect has a status.
+            kind = connected > 0 && status == 0 ? Kind::noHttp : Kind::address;
+            break;
+        case CURLE_OPERATION_TIMEDOUT:
+            kind = Kind::timeLimit;
+            break;
+        case CURLE_PEER_FAILED_VERIFICATION:
+        case CURLE_SSL_CACERT_BADFILE:
+            kind = Kind::certificate;
+            break;
+        case CURLE_COULDNT_RESOLVE_HOST:
+        case CURLE_COULDNT_RESOLVE_PROXY:
+        case CURLE_COULDNT_CONNECT:
+        case CURLE_SSL_CONNECT_ERROR:
+            kind = Kind::connection;
+            break;
+        default:
+            break;
+    }
+    fail(kind, errorText[0] ? errorText.data() : curl_easy_strerror(code));
+}
+
+// Closes the connection; closing TLS writes, too.
+void HttpDownload::State::stop() {
+    const WithoutPipeSignal guard;
+    if (multi && transfer) {
+        curl_multi_remove_handle(multi.get(), transfer.get());
+    }
+    transfer.reset();
+    multi.reset();
+}
+
+HttpDownload::HttpDownload(const HttpRequest& request) : state_(std::make_unique<State>(request)) {
+    state_->open();
+}
+
+HttpDownload::~HttpDownload() = default;
+
+const HttpHead& HttpDownload::head() const {
+    return state_->head;
+}
+
+const std::optional<HttpFailure>& HttpDownload::failure() const {
+    return state_->failure;
+}
+
+std::size_t HttpDownload::read(std::span<char> buffer) {
+    State& state = *state_;
+    if (state.next == state.received.size()) {
+        state.received.clear();
+        state.next = 0;
+        if (!state.finished && !buffer.empty()) {
+            state.drive([&state] { return !state.received.empty(); });
+        }
+    }
+    const std::size_t length = std::min(buffer.size(), state.received.size() - state.next);
+    std::copy_n(state.received.data() + state.next, length, buffer.data());
+    state.next += length;
+    return length;
+}
+
+HttpReply fetchHttp(const HttpRequest& request) {
+    HttpDownload download(request);
+    HttpReply reply;
+    std::array<char, 65536> piece;
+    while (const std::size_t length = download.read(piece)) {
+        reply.body.append(piece.data(), length);
+    }
+    reply.head = download.head();
+    reply.failure = download.failure();
+    if (reply.failure) {
+        reply.body.clear();  // half an answer must not pass for one
+    }
+    return reply;
+}
+
+}  // namespace quillmark
