@@ -1,0 +1,46 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The rules that LxUri lives by, as functions from text to text. Not part of the public interface.
+namespace TrelCommon::uriText {
+
+using icu::UnicodeString;
+
+inline std::u16string_view view(const UnicodeString& text) {
+    return {text.getBuffer(), static_cast<std::size_t>(text.length())};
+}
+
+// What a person or a document gave, without surrounding blanks, url(...) and quotes. A text that stood in
+// url(...) is a URI reference; any other may also be a path.
+struct Reference {
+    UnicodeString text;
+    bool inUrlForm = false;
+};
+Reference strip(const UnicodeString& text);
+
+// Index of the colon behind the scheme, or -1. A drive letter is no scheme.
+std::int32_t schemeColon(const UnicodeString& text);
+bool startsWithFile(const UnicodeString& text);
+
+UnicodeString unescape(const UnicodeString& text);
+UnicodeString normalise(const Reference& reference);
+UnicodeString resolve(const UnicodeString& base, const Reference& reference);
+
+// The path that a text means, for showing and comparing. Drive and network paths have backslashes.
+UnicodeString localPath(const UnicodeString& text);
+// The same as bytes for the file system; nothing when the text is no file or cannot be one here.
+std::optional<std::string> openablePath(const UnicodeString& text);
+
+// "C:..." or "\\server...": paths of another system, which must not become odd names in the current folder.
+bool isForeignPath(std::u16string_view path);
+bool isForeignPath(std::string_view path);
+
+UnicodeString fromPath(std::string_view path);
+
+}  // namespace TrelCommon::uriText
