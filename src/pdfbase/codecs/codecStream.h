@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstddef>
+
+#include "pdfbase/export.h"
+#include "pdfbase/io/memoryStream.h"
+
+// A memory stream behind functions in the manner of C files, for image codecs that read and write through
+// such functions. Seeking moves the read position only: writing always goes on where it stopped.
+struct PDFCORE_EXPORT FtCMemStream : PDF_Base::PDFMemStream {
+    explicit FtCMemStream(int blockSize) : PDFMemStream(nullptr, blockSize, false) {}
+};
+
+extern "C" {
+PDFCORE_EXPORT FtCMemStream* FtCMemStreamOpen();
+// Chooses blocks of nearly equal size for the bytes that are expected.
+PDFCORE_EXPORT FtCMemStream* FtCMemStreamCreate(unsigned sizeHint);
+PDFCORE_EXPORT int FtCMemStreamClose(FtCMemStream* stream);
+// Reading and writing give the number of bytes, not of items.
+PDFCORE_EXPORT std::size_t FtCMemStreamRead(void* destination, std::size_t size, std::size_t count,
+                                            FtCMemStream* stream);
+PDFCORE_EXPORT std::size_t FtCMemStreamWrite(const void* source, std::size_t size, std::size_t count,
+                                             FtCMemStream* stream);
+// 1 for an unknown `whence`. A position outside the data is refused without a word.
+PDFCORE_EXPORT int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whence);
+PDFCORE_EXPORT long FtCMemStreamTell(FtCMemStream* stream);
+PDFCORE_EXPORT int FtCMemStreamFlush(FtCMemStream* stream);
+PDFCORE_EXPORT int FtCMemStreamError(FtCMemStream* stream);
+}
+
+namespace PDF_Base {
+
+PDFCORE_EXPORT unsigned codecBlockSize(unsigned sizeHint);
+
+}  // namespace PDF_Base

@@ -1,0 +1,125 @@
+#include "pdfbase/codecs/filterEngine.h"
+
+#include <limits>
+#include <new>
+
+#include "pdfbase/codecs/asciiFilters.h"
+#include "pdfbase/codecs/flate.h"
+#include "pdfbase/codecs/lzw.h"
+#include "pdfbase/codecs/predictor.h"
+#include "pdfbase/codecs/runLength.h"
+
+// Decoding runs the codec first and then, over all of its output, the predictor. Codecs throw when memory or
+// the limit of the output runs out; that becomes a result code here and nowhere else.
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::size_t largestInput = std::numeric_limits<std::int32_t>::max();
+
+template <typename Codec>
+int resultOf(ByteView input, Codec codec) {
+    if (input.size() > largestInput)
+        return FILTER_NO_MEMORY;
+    try {
+        return codec();
+    } catch (const std::bad_alloc&) {
+        return FILTER_NO_MEMORY;
+    } catch (const std::length_error&) {
+        return FILTER_NO_MEMORY;
+    }
+}
+
+int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
+    switch (parameters.type) {
+        case FILTER_FLATE:
+            return FtCFlateDecode(input, output);
+        case FILTER_LZW:
+            return FtCLzwDecode(input, parameters, output);
+        case FILTER_ASCIIHEX:
+            return FtCAsciiHexDecode(input, output);
+        case FILTER_ASCII85:
+            return FtCAscii85Decode(input, output);
+        case FILTER_RUNLENGTH:
+            return FtCRunLengthDecode(input, output);
+        case FILTER_CCITT:
+        case FILTER_DCT:
+        case FILTER_JBIG2:
+        case FILTER_JPX:
+        case FILTER_UNSUPPORTED:
+            return FILTER_NOT_SUPPORTED;
+        default:
+            return FILTER_SUCCESS;
+    }
+}
+
+int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark, FilterOutput& output) {
+    switch (parameters.type) {
+        case FILTER_FLATE:
+            return FtCFlateEncode(input, output);
+        case FILTER_ASCIIHEX:
+            return FtCAsciiHexEncode(input, output);
+        case FILTER_ASCII85:
+            return FtCAscii85Encode(input, output, endMark);
+        case FILTER_RUNLENGTH:
+            return FtCRunLengthEncode(input, output);
+        case FILTER_CCITT:
+        case FILTER_DCT:
+        case FILTER_JPX:
+        case FILTER_UNSUPPORTED:
+            return FILTER_NOT_SUPPORTED;
+        default:
+            return FILTER_SUCCESS;
+    }
+}
+
+int appendTo(FtCMemBlockTD& block, ByteView bytes) {
+    if (bytes.empty())
+        return FILTER_SUCCESS;
+    if (bytes.size() > largestInput)
+        return FILTER_NO_MEMORY;
+    return FtCMemBlockAppend(&block, bytes.data(), static_cast<int>(bytes.size()));
+}
+
+ByteView contentOf(const FtCMemBlockTD& block) {
+    return {block.data, block.length > 0 ? static_cast<std::size_t>(block.length) : 0};
+}
+
+}  // namespace
+
+int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
+    int result = resultOf(input, [&] { return decodeWithCodec(input, parameters, output); });
+    if (result != FILTER_SUCCESS && (parameters.type == FILTER_FLATE || parameters.type == FILTER_LZW))
+        output.clear();
+    // ASCII85 data that only lacks its end mark is complete enough to go on with.
+    const bool usable = result == FILTER_SUCCESS || result == FILTER_ASCII85_ERROR;
+    if (!usable || output.size() == 0 || !isPredictor(parameters.predictor))
+        return result;
+    const std::vector<std::uint8_t> differences = output.take();
+    return resultOf(input, [&] { return FtCPredictDecode(differences, parameters, output); });
+}
+
+int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark, FilterOutput& output) {
+    return resultOf(input, [&] { return encodeWithCodec(input, parameters, endMark, output); });
+}
+
+}  // namespace PDF_Base
+
+int FtCDecode(FtCMemBlockTD* input, FtCMemBlockTD* output, const PDF_Base::FilterContTD* parameters) {
+    FtCMemBlockRewind(output, 1);
+    input->position = input->length;
+    PDF_Base::FilterOutput decoded;
+    const int result = PDF_Base::decodeFilter(PDF_Base::contentOf(*input), *parameters, decoded);
+    const int appended = PDF_Base::appendTo(*output, decoded.view());
+    return result != FILTER_SUCCESS ? result : appended;
+}
+
+int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output, const PDF_Base::FilterContTD* parameters,
+              int flag) {
+    PDF_Base::FilterOutput encoded;
+    const int result = PDF_Base::encodeFilter(PDF_Base::contentOf(*input), *parameters, flag == 2, encoded);
+    if (parameters->type == FILTER_FLATE || parameters->type == FILTER_RUNLENGTH)
+        FtCMemBlockRewind(output, 1);
+    const int appended = PDF_Base::appendTo(*output, encoded.view());
+    return result != FILTER_SUCCESS ? result : appended;
+}

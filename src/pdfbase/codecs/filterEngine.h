@@ -1,0 +1,27 @@
+#pragma once
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+#include "pdfbase/codecs/memoryBlock.h"
+#include "pdfbase/export.h"
+
+// The filter engine takes the bytes of a stream through one filter. Both entries give a FILTER_RESULT, throw
+// nothing and keep no state between calls.
+extern "C" {
+// Replaces the content of `output` by the decoded input. What it holds after a failure is no result.
+PDFCORE_EXPORT int FtCDecode(FtCMemBlockTD* input, FtCMemBlockTD* output,
+                             const PDF_Base::FilterContTD* parameters);
+// `flag` 2 closes ASCII85 data with its end mark. Flate and RunLength replace the content of `output`, the
+// others write from its position on. LZW and JBIG2 cannot be encoded and give 0 without any output.
+PDFCORE_EXPORT int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output,
+                             const PDF_Base::FilterContTD* parameters, int flag);
+}
+
+namespace PDF_Base {
+
+// The same with views and vectors, for C++ callers. `output` is empty at the start and knows its limit.
+PDFCORE_EXPORT int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output);
+PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark,
+                                FilterOutput& output);
+
+}  // namespace PDF_Base

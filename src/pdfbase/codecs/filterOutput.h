@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+namespace PDF_Base {
+
+using ByteView = std::span<const std::uint8_t>;
+
+// The most that one filter may produce. A few kilobytes of Flate data can stand for terabytes.
+inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
+
+// The growing output of a codec. Whatever would exceed the limit throws std::length_error before any memory
+// is taken for it; the engine turns that into a result code.
+class FilterOutput {
+public:
+    explicit FilterOutput(std::size_t limit = maximumFilterOutput) : limit_(limit) {}
+
+    std::size_t size() const { return bytes_.size(); }
+    std::uint8_t* data() { return bytes_.data(); }
+    ByteView view() const { return bytes_; }
+    std::vector<std::uint8_t> take() { return std::exchange(bytes_, {}); }
+    void clear() { bytes_.clear(); }
+
+    void append(std::uint8_t byte) {
+        checkRoom(1);
+        bytes_.push_back(byte);
+    }
+    void append(ByteView bytes) {
+        checkRoom(bytes.size());
+        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+    }
+    void append(std::size_t count, std::uint8_t byte) {
+        checkRoom(count);
+        bytes_.insert(bytes_.end(), count, byte);
+    }
+    // Adds zeroed bytes and gives the first of them. It stays valid until the next addition.
+    std::uint8_t* extend(std::size_t count) {
+        append(count, std::uint8_t{0});
+        return data() + size() - count;
+    }
+
+private:
+    void checkRoom(std::size_t count) const {
+        if (count > limit_ - bytes_.size())
+            throw std::length_error("filter output exceeds its limit");
+    }
+
+    std::vector<std::uint8_t> bytes_;
+    std::size_t limit_;
+};
+
+}  // namespace PDF_Base

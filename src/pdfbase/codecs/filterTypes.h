@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The filters of PDF streams by the numbers under which chains and callers of the engine name them.
+enum FILTER_TYPE : std::int32_t {
+    FILTER_FLATE = 1,
+    FILTER_LZW = 2,
+    FILTER_ASCIIHEX = 3,
+    FILTER_ASCII85 = 4,
+    FILTER_RUNLENGTH = 5,
+    FILTER_CCITT = 6,
+    FILTER_DCT = 7,
+    FILTER_JBIG2 = 8,
+    FILTER_JPX = 9,
+    FILTER_UNSUPPORTED = 10,
+};
+
+// What the engine and the chains answer. LZW decoding may also answer any other positive number: the input
+// bytes that it had read when it had to give up.
+enum FILTER_RESULT : int {
+    FILTER_SUCCESS = 0,
+    FILTER_NO_MEMORY = 2,  // also when the output would exceed its limit
+    FILTER_NOT_SUPPORTED = 5,
+    FILTER_DATA_ERROR = 8,  // Flate, LZW and predictors
+    FILTER_ASCII85_ERROR = 9,
+    FILTER_ASCIIHEX_ERROR = 10,
+    FILTER_CHAIN_UNSUPPORTED = 2000,
+};
+
+namespace PDF_Base {
+
+// One filter with its parameters: fifteen 32-bit integers, whose order callers rely on, and the globals of
+// JBIG2. An entry made by hand has early change 0; data of PDF files usually needs 1 for LZW.
+struct FilterContTD {
+    std::int32_t type = 0;
+    std::int32_t columns = 0;
+    std::int32_t rows = 0;  // 0: as many as the data holds
+    std::int32_t quality = 0;
+    std::int32_t colors = 0;
+    std::int32_t k = 0;
+    std::int32_t encodedByteAlign = 1;
+    std::int32_t predictor = 0;
+    std::int32_t bitsPerComponent = 0;
+    std::int32_t reserved = 0;
+    std::int32_t jbig2GlobalsLength = 0;
+    std::int32_t lzwVariant = 0;  // not 0: as in GIF
+    std::int32_t earlyChange = 0;
+    std::int32_t gifMinimumCodeSize = 0;
+    std::int32_t forceYCbCr = 0;
+    const std::uint8_t* jbig2Globals = nullptr;  // not owned
+};
+
+static_assert(offsetof(FilterContTD, forceYCbCr) == 14 * sizeof(std::int32_t));
+
+}  // namespace PDF_Base

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pdfbase/codecs/filterOutput.h"
+
+namespace PDF_Base {
+
+// FlateDecode over zlib. Both give a FILTER_RESULT. A stream that is cut short decodes to what it still
+// holds; bytes behind its end are ignored.
+int FtCFlateDecode(ByteView input, FilterOutput& output);
+int FtCFlateEncode(ByteView input, FilterOutput& output);
+
+}  // namespace PDF_Base

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// The two ways in which LZW codes are packed into bytes. PDF begins a byte with its highest bit and usually
+// widens the codes one code earlier than it must; GIF begins with the lowest bit.
+struct LzwFormat {
+    bool lowestBitFirst = false;
+    bool earlyChange = true;
+    int minimumCodeSize = 8;  // bits of a plain value: 1 to 11
+
+    static LzwFormat pdf(bool earlyChange) { return {false, earlyChange, 8}; }
+    static LzwFormat gif(int minimumCodeSize) { return {true, false, minimumCodeSize}; }
+};
+
+// Appends the decoded bytes and gives the number of input bytes that belong to the data. It is smaller than
+// the input when the end code came earlier, or a code that stands for nothing.
+PDFCORE_EXPORT std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output);
+
+// LZWDecode as the engine offers it: a FILTER_RESULT, or the number of bytes read when others than line ends
+// follow the data.
+int FtCLzwDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
+
+}  // namespace PDF_Base

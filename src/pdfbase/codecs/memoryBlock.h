@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfbase/export.h"
+
+struct FtCMemStream;
+
+// The byte block through which callers of the filter engine pass data. Callers also fill it by hand: its
+// storage comes from calloc or realloc, and a zeroed record is an empty block.
+struct FtCMemBlockTD {
+    std::int32_t capacity = 0;
+    std::int32_t position = 0;
+    std::int32_t length = 0;
+    std::uint8_t* data = nullptr;
+};
+
+// Results are 0, or 2 when memory runs out or the block would pass 2,147,483,647 bytes. A block that could
+// not grow stays as it was.
+extern "C" {
+PDFCORE_EXPORT int FtCMemBlockInit(FtCMemBlockTD* block, int size);
+// Writes at the position, where the block then ends.
+PDFCORE_EXPORT int FtCMemBlockAppend(FtCMemBlockTD* block, const void* bytes, int count);
+// Appends what the stream holds from its read position on.
+PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
+PDFCORE_EXPORT int FtCMemBlockRead(FtCMemBlockTD* block, void* destination, int count);
+// Back to the start; with flag 1 the block is empty afterwards and keeps its storage.
+PDFCORE_EXPORT FtCMemBlockTD* FtCMemBlockRewind(FtCMemBlockTD* block, int flag);
+PDFCORE_EXPORT FtCMemBlockTD* FtCMemBlockSwap(FtCMemBlockTD* first, FtCMemBlockTD* second);
+PDFCORE_EXPORT int FtCMemBlockFree(FtCMemBlockTD* block);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+
+namespace PDF_Base {
+
+// 2 (TIFF) and 10 to 15 (PNG); every other number means that the data was not predicted.
+constexpr bool isPredictor(int number) {
+    return number == 2 || (number >= 10 && number <= 15);
+}
+
+// Turns decoded differences back into samples, by the predictor, columns, rows, colours and bits of the
+// parameters. A partial row at the end is dropped. Data that cannot be undone, or holds no whole row, gives
+// FILTER_DATA_ERROR and no output.
+int FtCPredictDecode(ByteView data, const FilterContTD& parameters, FilterOutput& output);
+
+}  // namespace PDF_Base

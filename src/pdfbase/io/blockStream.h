@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <istream>
+#include <memory>
+#include <streambuf>
+#include <vector>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// A simple memory stream in blocks: reading and writing go byte by byte to numbered positions, without areas
+// in between. A source is taken over completely when the stream is made. Seeking both positions at once moves
+// neither of them and only answers where they would be.
+class PDFCORE_EXPORT MemStrStreamBuf : public std::streambuf {
+public:
+    MemStrStreamBuf(std::istream* source, int blockSize);
+    MemStrStreamBuf(const MemStrStreamBuf&) = delete;
+    MemStrStreamBuf& operator=(const MemStrStreamBuf&) = delete;
+
+    void initialize() { put_ = get_ = size_ = 0; }
+    void setKeepMemory(bool) {}  // everything is kept
+    char* getcharpos() const { return pptr(); }
+    std::int64_t pcount() const { return size_; }
+
+protected:
+    int_type underflow() override;
+    int_type uflow() override;
+    int_type pbackfail(int_type character) override;
+    std::streamsize xsputn(const char* bytes, std::streamsize count) override;
+    int_type overflow(int_type character) override;
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
+                     std::ios_base::openmode which) override;
+    pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
+
+private:
+    std::vector<std::unique_ptr<char[]>> blocks_;
+    std::int64_t put_ = 0;
+    std::int64_t get_ = 0;
+    std::int64_t size_ = 0;  // the highest position written
+    std::int64_t blockSize_;
+};
+
+class PDFCORE_EXPORT MemStrStream : public std::iostream {
+public:
+    // A source that breaks off (badbit) leaves this stream in the same state.
+    explicit MemStrStream(std::istream* source = nullptr);
+
+    void initializeBuffer() { buffer_.initialize(); }
+    void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
+    char* getcharpos() const { return buffer_.getcharpos(); }
+    std::int64_t pcount() const { return buffer_.pcount(); }
+    void close() const {}
+    // There is no compressed view: the stream returns to its start, and the answer is null.
+    std::iostream* getGzipStream();
+
+private:
+    MemStrStreamBuf buffer_;
+};
+
+}  // namespace PDF_Base

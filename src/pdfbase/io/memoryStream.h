@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <istream>
+#include <memory>
+#include <streambuf>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// A growable memory in blocks of one size that are never moved. With a source it first holds what that
+// stream delivers, read block by block when somebody asks for it: a stream that can only be read forward
+// becomes one that can be searched and whose length is known. Reading and writing have positions of their
+// own, from 0 to the length.
+//
+// A source that breaks off (badbit) is not a source that ends: what it delivered stays readable, but reading
+// on throws std::ios_base::failure, which a stream turns into badbit, and seeks from the end fail.
+class PDFCORE_EXPORT PDFMemStreamBuf : public std::streambuf {
+public:
+    explicit PDFMemStreamBuf(std::istream* source = nullptr, int blockSize = 8192, bool ownsSource = false);
+    ~PDFMemStreamBuf() override;
+    PDFMemStreamBuf(const PDFMemStreamBuf&) = delete;
+    PDFMemStreamBuf& operator=(const PDFMemStreamBuf&) = delete;
+
+    // False: blocks in front of both positions are given up as reading goes on.
+    void setKeepMemory(bool keep) { keepMemory_ = keep; }
+    // What this source delivers comes behind the present content.
+    void setSource(std::istream* source, bool ownsSource);
+    // Both positions return to 0. When memory is not kept, the source starts again, too.
+    void initialize();
+    // Reads the rest of the source first.
+    std::int64_t length();
+    bool isBroken() const { return broken_; }
+
+protected:
+    int_type underflow() override;
+    int_type overflow(int_type character) override;
+    int_type pbackfail(int_type character) override;
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
+                     std::ios_base::openmode which) override;
+    pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
+
+private:
+    std::int64_t getPosition() const { return getStart_ + (gptr() - eback()); }
+    std::int64_t putPosition() const { return putStart_ + (pptr() - pbase()); }
+    std::int64_t endOfBlocks() const;
+    void flushBuffer();
+    void appendBuffer();
+    void readSource();
+    void readSourceTo(std::int64_t position);
+    void dropSource();
+    bool holds(std::int64_t position) const;
+    std::int64_t blockOf(std::int64_t position) const;
+    char* block(std::int64_t start) const;
+    void setGetArea(std::int64_t position);
+    void setPutArea(std::int64_t position);
+
+    std::deque<std::unique_ptr<char[]>> blocks_;
+    std::int64_t firstStart_ = 0;  // position of the first block that is still held
+    std::int64_t length_ = 0;      // without what lies in the put area
+    std::int64_t getStart_ = 0;    // positions of the blocks in which the two areas lie
+    std::int64_t putStart_ = 0;
+    int blockSize_;
+    std::istream* source_;
+    bool ownsSource_;
+    bool keepMemory_ = true;
+    bool broken_ = false;
+};
+
+class PDFCORE_EXPORT PDFMemStream : public std::iostream {
+public:
+    explicit PDFMemStream(std::istream* source = nullptr, int blockSize = 8192, bool ownsSource = false);
+
+    // Sets badbit when the source broke off: the length is then only that of what arrived.
+    std::int64_t length();
+    void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
+    void setSource(std::istream* source, bool ownsSource) { buffer_.setSource(source, ownsSource); }
+    void initializeBuffer() { buffer_.initialize(); }
+    void close() const {}
+
+private:
+    PDFMemStreamBuf buffer_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+// Encoders that the product does not have: they make input for its decoders, and qpdf tells whether they are
+// right.
+using Bytes = std::vector<std::uint8_t>;
+
+struct LzwSample {
+    bool lowestBitFirst = false;  // GIF
+    bool earlyChange = true;
+    int minimumCodeSize = 8;
+    bool clearFullTable = true;  // false: goes on with the full table
+};
+Bytes encodeLzw(const Bytes& data, LzwSample sample = {});
+
+struct Samples {
+    int columns;
+    int colors;
+    int bits;
+    int rowBytes() const { return (columns * colors * bits + 7) / 8; }
+};
+// `filter` 0 to 4 for every row, or 5 for all of them in turn.
+Bytes predictPng(const Bytes& data, Samples samples, int filter);
+Bytes predictTiff(const Bytes& data, Samples samples);
