@@ -1,0 +1,44 @@
+#include "pdfbase/object/array.h"
+
+namespace PDF_Base {
+
+template <class T>
+PDFArray<T>::~PDFArray() {
+    if constexpr (std::is_same_v<T, PDFSmartPtr<PDFObject>>) {
+        for (const T& element : elements) {
+            if (element) {
+                element->leaveParent(this);
+            }
+        }
+    }
+}
+
+template <class T>
+PDFSmartPtr<PDFObject> PDFArray<T>::clone(bool deep) {
+    if (!deep) {
+        return PDFSmartPtr<PDFObject>(this);
+    }
+    const auto copy = makeObject<PDFArray<T>>(getType());
+    if constexpr (std::is_same_v<T, PDFSmartPtr<PDFObject>>) {
+        copy->elements.reserve(elements.size());
+        for (const T& element : elements) {
+            copy->elements.push_back(element ? element->clone(true) : element);
+        }
+    } else {
+        copy->elements = elements;
+    }
+    return copy;
+}
+
+template class PDFArray<PDFSmartPtr<PDFObject>>;
+template class PDFArray<long>;
+template class PDFArray<float>;
+
+void storeIn(PDFObjectArray& array, PDFObject* element) {
+    array.elements.emplace_back(element);
+    if (element) {
+        element->setParent(&array);
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+namespace arrayKinds {
+
+template <class T>
+inline constexpr ObjType of = OBJ_ARRAY;
+template <>
+inline constexpr ObjType of<long> = OBJ_INT_ARRAY;
+template <>
+inline constexpr ObjType of<float> = OBJ_REAL_ARRAY;
+
+}  // namespace arrayKinds
+
+// An array of objects, integers or reals. Everybody may read `elements`; the arrays of a document are edited
+// with appendTo, insertInto and eraseFrom, which mark the change. The reader makes an array the parent of its
+// elements; appending doesn't.
+template <class T>
+class PDFCORE_EXPORT PDFArray : public PDFObject {
+public:
+    explicit PDFArray(ObjType kind = arrayKinds::of<T>) : PDFObject(kind) {}
+    PDFArray(const PDFArray&) = delete;
+    PDFArray& operator=(const PDFArray&) = delete;
+    ~PDFArray() override;
+
+    // A deep clone of a subclass is a plain array of the same kind.
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return arrayKinds::of<T>; }
+
+    std::vector<T> elements;
+};
+
+using PDFObjectArray = PDFArray<PDFSmartPtr<PDFObject>>;
+
+extern template class PDFArray<PDFSmartPtr<PDFObject>>;
+extern template class PDFArray<long>;
+extern template class PDFArray<float>;
+
+class PDFCORE_EXPORT PDFIntArray : public PDFArray<long> {};
+
+class PDFCORE_EXPORT PDFRealArray : public PDFArray<float> {};
+
+// Four reals in the order given; for page boxes the lower left and the upper right corner.
+class PDFCORE_EXPORT PDFRect : public PDFRealArray {
+public:
+    PDFRect(float first, float second, float third, float fourth) {
+        elements = {first, second, third, fourth};
+    }
+};
+
+// Adds an element while reading a file: the array becomes its parent, and nothing is marked.
+PDFCORE_EXPORT void storeIn(PDFObjectArray& array, PDFObject* element);
+
+template <class T>
+void appendTo(PDFArray<T>& array, std::type_identity_t<T> element) {
+    array.elements.push_back(std::move(element));
+    array.setModified(true);
+}
+inline void appendTo(PDFObjectArray& array, PDFObject* element) {
+    appendTo(array, PDFSmartPtr<PDFObject>(element));
+}
+
+// Before the element at `index`; behind the last one when there is none.
+template <class T>
+void insertInto(PDFArray<T>& array, std::size_t index, std::type_identity_t<T> element) {
+    const auto at = static_cast<std::ptrdiff_t>(std::min(index, array.elements.size()));
+    array.elements.insert(array.elements.begin() + at, std::move(element));
+    array.setModified(true);
+}
+inline void insertInto(PDFObjectArray& array, std::size_t index, PDFObject* element) {
+    insertInto(array, index, PDFSmartPtr<PDFObject>(element));
+}
+
+// Removes up to `count` elements from `index` on; nothing beyond the last one.
+template <class T>
+void eraseFrom(PDFArray<T>& array, std::size_t index, std::size_t count = 1) {
+    const std::size_t end =
+        index + std::min(count, array.elements.size() - std::min(index, array.elements.size()));
+    if (index >= end) {
+        return;
+    }
+    const auto first = array.elements.begin() + static_cast<std::ptrdiff_t>(index);
+    const auto last = array.elements.begin() + static_cast<std::ptrdiff_t>(end);
+    if constexpr (std::is_same_v<T, PDFSmartPtr<PDFObject>>) {
+        std::for_each(first, last, [&array](const T& element) {
+            if (element) {
+                element->leaveParent(&array);
+            }
+        });
+    }
+    array.elements.erase(first, last);
+    array.setModified(true);
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "pdfbase/object/scalars.h"
+#include "pdfbase/object/text.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+class PDFWriter;
+
+// Names and their values, in the order of the names' bytes; also the base of every dictionary-shaped object
+// (pages, fonts, annotations, ...). Values are handed out borrowed: the dictionary owns them.
+class PDFCORE_EXPORT PDFDictionary : public PDFObject {
+public:
+    using Entries = std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>>;
+
+    PDFDictionary() : PDFObject(OBJ_DICTIONARY) {}
+    // With this /Type.
+    explicit PDFDictionary(const PDFName& type);
+    PDFDictionary(const PDFDictionary&) = delete;
+    PDFDictionary& operator=(const PDFDictionary&) = delete;
+    ~PDFDictionary() override;
+
+    static PDFDictionary* create() { return new PDFDictionary; }  // not held by anybody yet
+
+    // Null when absent. A reference is returned as it is.
+    PDFObject* getValueOf(const PDFName& name) const;
+    // A reference is followed through the document; a direct value gets this dictionary as its parent.
+    PDFObject* getParsedValueOf(PDFDocument* document, const PDFName& name);
+    // The same, leaving parents alone; true when the value is held directly.
+    std::pair<PDFObject*, bool> getMacroParsedValueOf(PDFDocument* document, const PDFName& name);
+
+    // Sets an entry and leaves the modified flag as it is: for reading a file, and for getters that remember
+    // an inherited value. Null removes the entry.
+    void store(const PDFName& name, PDFObject* value);
+
+    // Edits: they mark the outermost container as modified. Null removes the entry.
+    void put(const PDFName& name, PDFObject* value) { setValue(name, value, true); }
+    void put(const PDFName& name, const PDFSmartPtr<PDFObject>& value) { setValue(name, value.get(), true); }
+    void setValue(const PDFName& name, bool value) { put(name, new PDFBoolean(value)); }
+    void setValue(const PDFName& name, int value) { put(name, new PDFNumeric(value)); }
+    void setValue(const PDFName& name, long value) { put(name, new PDFNumeric(value)); }
+    void setValue(const PDFName& name, float value) { put(name, new PDFNumeric(value)); }
+    void setValue(const PDFName& name, double value) { put(name, new PDFNumeric(value)); }
+    void setValue(const PDFName& name, const char* text, bool asName);
+    template <class T>
+    void setValue(const PDFName& name, T* pointer) = delete;  // would count as a boolean
+    // With false the outermost container's flag is cleared, also after earlier edits; new code uses store().
+    void setValue(const PDFName& name, PDFObject* value, bool flag);
+
+    void setValue(const PDFName& name, std::nullptr_t, bool) { remove(name); }
+
+    void remove(const PDFName& name);
+    void clear();
+
+    // Both add what is absent here, sharing the values. The first marks this dictionary in any case.
+    void merge(const PDFDictionary& other);
+    void mergeDifferent(const PDFDictionary& other);
+
+    int size() const { return static_cast<int>(entries_.size()); }
+    const Entries& entries() const { return entries_; }
+    // By position in the order of names; null beyond the last. To visit all entries use entries().
+    PDFObject* getObjValue(int index);
+
+    using PDFObject::isType;
+    // Whether /Type is this name.
+    bool isType(const PDFName& type) const;
+
+    bool doWrite(PDFWriter* writer) { return output(writer); }
+
+    // A deep clone is a plain dictionary, whatever the class of this one.
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_DICTIONARY; }
+
+private:
+    // Subclasses write themselves.
+    virtual bool output(PDFWriter* writer);
+
+    void removeAll();
+
+    Entries entries_;
+};
+
+// Sets a number in a dictionary of a document, so that the next save knows of it.
+template <class Number>
+void setNumber(PDFDictionary& dictionary, const PDFName& name, Number value) {
+    dictionary.setValue(name, value);
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <string>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// PDFDocEncoding, the one-byte encoding of PDF text strings. TAB has no byte in it; line ends are only
+// accepted by IsPdfDocCode.
+class PDFCORE_EXPORT CDocCode {
+public:
+    // "?" for a byte that stands for nothing.
+    char16_t getUnicode(unsigned char byte) const;
+    bool pfGetPdfDocChar(char16_t unit, char& byte) const;
+    // Appends the text's bytes; false at the first unit that has none.
+    bool IsPdfDocCode(const icu::UnicodeString& text, std::string& bytes) const;
+};
+
+}  // namespace PDF_Base

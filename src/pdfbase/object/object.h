@@ -1,0 +1,112 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+template <class T>
+class PDFCORE_EXPORT PDFSmartPtr;  // exported, or arrays of it would not be
+
+enum ObjType : std::int32_t {
+    OBJ_NONE = 0,
+    OBJ_BOOLEAN = 1,
+    OBJ_INTEGER = 2,
+    OBJ_REAL = 3,
+    OBJ_STRING = 4,
+    OBJ_NAME = 5,
+    OBJ_ARRAY = 6,
+    OBJ_DICTIONARY = 7,
+    OBJ_NULL = 8,
+    OBJ_STREAM = 9,
+    OBJ_INDIRECT = 10,
+    OBJ_ORIGIN = 11,
+    OBJ_INT_ARRAY = 12,
+    OBJ_REAL_ARRAY = 13,
+};
+
+// An object that counts its holders. A new one has the count 0: take every `new` straight into a PDFSmartPtr,
+// for release() on an object that nobody holds deletes it. A copy starts with a count of its own.
+class PDFCORE_EXPORT PDFRCObject {
+public:
+    int addRef() const { return ++count_; }
+    int release() const {
+        const int left = --count_;
+        if (left <= 0) {
+            delete this;
+        }
+        return left;
+    }
+    // Lowers the count and never deletes: for handing an object over to a holder that has its own reference.
+    int removeRef() const { return --count_; }
+    int getRefCount() const { return count_; }
+
+    // Kinds are compared for equality; a real number is no integer, a stream no dictionary.
+    bool isA(ObjType kind) const { return kind_ == kind; }
+    static ObjType getStaticType() { return OBJ_NONE; }
+
+protected:
+    PDFRCObject() = default;
+    PDFRCObject(const PDFRCObject& other) : kind_(other.kind_) {}
+    PDFRCObject& operator=(const PDFRCObject& other) {
+        kind_ = other.kind_;
+        return *this;
+    }
+    virtual ~PDFRCObject();
+
+    ObjType kind_ = OBJ_NONE;
+
+private:
+    mutable std::int32_t count_ = 0;
+};
+
+// Any PDF value. It knows the container that holds it, so that a change anywhere marks the outermost
+// container, normally a numbered object of the document, as modified. The link never owns; containers clear
+// it when the value leaves them.
+class PDFCORE_EXPORT PDFObject : public PDFRCObject {
+public:
+    PDFObject() = default;
+    explicit PDFObject(ObjType kind) { kind_ = kind; }
+    // A copy belongs to no container and counts as unmodified and unwritten.
+    PDFObject(const PDFObject& other) : PDFRCObject(other) {}
+    PDFObject& operator=(const PDFObject& other) {
+        PDFRCObject::operator=(other);
+        return *this;
+    }
+
+    ObjType getType() const { return kind_; }
+    void setType(ObjType kind) { kind_ = kind; }
+    bool isType(ObjType kind) const { return kind_ == kind; }
+
+    // The object's own flag; only the outermost container's flag tells whether an edit counted.
+    bool isModified() const { return modified_; }
+    // Stores the flag in the outermost container and returns it.
+    bool setModified(bool flag);
+
+    bool isWritten() const { return written_; }
+    void setWritten(bool flag) { written_ = flag; }
+
+    PDFObject* getParent() const { return parent_; }
+    void setParent(PDFObject* container) { parent_ = container; }
+    // Called by a container for each value that leaves it.
+    void leaveParent(const PDFObject* container) {
+        if (parent_ == container) {
+            parent_ = nullptr;
+        }
+    }
+
+    // With `deep` a copy of everything held directly; references stay references. Without it most kinds
+    // answer with themselves.
+    virtual PDFSmartPtr<PDFObject> clone(bool deep) = 0;
+
+protected:
+    void markSelfModified() { modified_ = true; }
+
+private:
+    PDFObject* parent_ = nullptr;
+    bool modified_ = false;
+    bool written_ = false;
+};
+
+}  // namespace PDF_Base

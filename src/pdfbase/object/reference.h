@@ -1,0 +1,60 @@
+#pragma once
+
+#include <compare>
+
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+
+// Number and generation of an indirect object: the key of every object map. Ordered by number, then
+// generation.
+struct IndirectObj {
+    unsigned number = 0;
+    unsigned generation = 0;
+
+    IndirectObj() = default;
+    IndirectObj(unsigned objectNumber, unsigned objectGeneration)
+        : number(objectNumber), generation(objectGeneration) {}
+
+    auto operator<=>(const IndirectObj&) const = default;
+};
+
+// A reference to an object of a document ("5 0 R"). It doesn't own what it names.
+class PDFCORE_EXPORT PDFIndirect : public PDFObject {
+public:
+    enum ParseType { PARSE_NORMAL = 0 };  // without influence
+
+    PDFIndirect() : PDFObject(OBJ_INDIRECT) {}
+    PDFIndirect(unsigned number, unsigned generation, PDFDocument* document)
+        : PDFObject(OBJ_INDIRECT), reference_(number, generation), document_(document) {}
+    explicit PDFIndirect(const IndirectObj& reference) : PDFObject(OBJ_INDIRECT), reference_(reference) {}
+    PDFIndirect(const PDFIndirect&) = default;
+
+    // Everything but the document.
+    void init(const PDFIndirect& other);
+    void operator=(const PDFIndirect& other);
+
+    const IndirectObj& getReference() const { return reference_; }
+    unsigned getNumber() const { return reference_.number; }
+    unsigned getGeneration() const { return reference_.generation; }
+    void setValue(unsigned number, unsigned generation) { reference_ = IndirectObj(number, generation); }
+
+    PDFDocument* getDoc() const { return document_; }
+    void setDoc(PDFDocument* document) { document_ = document; }
+
+    // The object that this reference names in the given document, decrypted and owned by it; null when it
+    // cannot be loaded. The reference's own document is not asked.
+    PDFObject* parse(PDFDocument* document, ParseType type = PARSE_NORMAL);
+
+    // Always a new plain reference; the object itself is not cloned.
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_INDIRECT; }
+
+private:
+    IndirectObj reference_;
+    PDFDocument* document_ = nullptr;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+class PDFCORE_EXPORT PDFBoolean : public PDFObject {
+public:
+    PDFBoolean() : PDFBoolean(true) {}
+    explicit PDFBoolean(bool value) : PDFObject(OBJ_BOOLEAN), value_(value) {}
+
+    bool getValue() const { return value_; }
+    void setValue(bool value) { value_ = value; }
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_BOOLEAN; }
+
+private:
+    bool value_;
+};
+
+// A 32-bit integer or a single-precision real; the kind tells which. An integer outside 32 bits becomes a
+// real. A number read from a file may also carry its source text, when that says more than we keep.
+class PDFCORE_EXPORT PDFNumeric : public PDFObject {
+public:
+    PDFNumeric() : PDFNumeric(0) {}
+    explicit PDFNumeric(int value) : PDFNumeric(static_cast<long>(value)) {}
+    explicit PDFNumeric(long value);
+    explicit PDFNumeric(float value);
+    explicit PDFNumeric(double value) : PDFNumeric(static_cast<float>(value)) {}
+    PDFNumeric(const PDFNumeric& other);
+    PDFNumeric& operator=(const PDFNumeric&) = delete;
+    ~PDFNumeric() override;
+
+    // A real is cut towards zero. Exact also for large integers that carry their source text.
+    long getInt() const;
+    float getReal() const;
+
+    // These mark the number only, not its container: inside a document use setNumber() of dictionary.h.
+    void setValue(int value) { setValue(static_cast<long>(value)); }
+    void setValue(long value);
+    void setValue(float value);
+    void setValue(double value) { setValue(static_cast<float>(value)); }
+
+    // Sets the value and marks nothing: for reading a file.
+    void store(long value);
+    void store(float value);
+
+    // Remembers how the file wrote the number, if writing our value would give another number.
+    void keepSourceText(std::string_view source);
+    // Empty when there is none to keep; otherwise it is written in place of the value.
+    std::string_view getSourceText() const;
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    // A checked PDFSmartPtr<PDFNumeric> therefore takes integers only; numberIn() takes both.
+    static ObjType getStaticType() { return OBJ_INTEGER; }
+
+private:
+    union {
+        std::int32_t integer_;
+        float real_;
+    };
+    std::unique_ptr<const std::string> sourceText_;
+};
+
+// The object as a number, integer or real; else null.
+PDFCORE_EXPORT PDFNumeric* numberIn(PDFObject* object);
+
+class PDFCORE_EXPORT PDFNull : public PDFObject {
+public:
+    PDFNull() : PDFObject(OBJ_NULL) {}
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_NULL; }
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "pdfbase/object/dictionary.h"
+
+namespace PDF_Base {
+
+// Where the bytes of a stream lie that hasn't been read yet.
+class PDFCORE_EXPORT ContentSource {
+public:
+    virtual ~ContentSource();
+    virtual std::int64_t length() const = 0;
+    // Reads up to `count` bytes from a position counted from the start of the content; gives the number read.
+    virtual std::int64_t read(std::int64_t position, char* to, std::int64_t count) = 0;
+};
+
+// A dictionary of parameters and a block of bytes, encoded or decoded. The bytes may stay in their source
+// until somebody asks for them. Stream and dictionary have a modified flag each: see hasChanges().
+class PDFCORE_EXPORT PDFStream : public PDFObject {
+public:
+    PDFStream() : PDFObject(OBJ_STREAM) {}
+    explicit PDFStream(PDFDictionary* parameters);
+    // The bytes from `start` up to `end`, read at once; fewer when the source ends before.
+    PDFStream(PDFDictionary* parameters, std::istream& source, long start, long end);
+    PDFStream(PDFDictionary* parameters, const char* bytes, long length);
+    PDFStream(PDFDictionary* parameters, std::shared_ptr<ContentSource> source);
+    PDFStream(const PDFStream&) = delete;
+    PDFStream& operator=(const PDFStream&) = delete;
+
+    PDFDictionary* getParam() const { return parameters_.get(); }
+
+    // What setLength() announced may exceed the bytes that are there: read them with bytes().
+    std::int64_t getLength() const { return length_; }
+    bool empty() const { return length_ == 0; }
+    const char* getContent() const;  // null when there is none
+    std::span<const std::uint8_t> bytes() const;
+
+    // Whether the content still lies in its source. fetchContent() reads and keeps it, as everything does
+    // that asks for the bytes.
+    bool isDeferred() const { return source_ != nullptr; }
+    void fetchContent() const;
+    // Passes the content on in small pieces without keeping it; gives the number of bytes that the stream
+    // took. Fewer than getLength() mean a source cut short or a failed output.
+    std::int64_t copyContentTo(std::ostream& output) const;
+
+    bool isDecodedStream() const { return decoded_; }
+    void setIsDecodedStream(bool decoded) { decoded_ = decoded; }
+
+    // Replace the content and leave flags and /Length as they are: for reading, decrypting and decoding.
+    void storeContent(std::vector<std::uint8_t> bytes);
+    void storeContent(std::shared_ptr<ContentSource> source);
+
+    // Edits.
+    void erase();
+    void resize(int count);  // zeroed bytes
+    void setLength(int length);
+    void setContent(const char* bytes, long length);  // sets /Length, too
+    void put(const PDFName& name, PDFObject* value);  // into the dictionary
+
+    bool hasChanges() const { return isModified() || (parameters_ && parameters_->isModified()); }
+
+    // Reads the content behind the keyword "stream", as many bytes as setLength() announced or the source
+    // holds. False, with nothing changed, when no end of line follows the keyword.
+    bool readStream(std::istream* source);
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_STREAM; }
+
+private:
+    PDFDictionary& parameters();
+
+    PDFSmartPtr<PDFDictionary> parameters_;
+    mutable std::vector<std::uint8_t> content_;
+    mutable std::shared_ptr<ContentSource> source_;
+    mutable std::int64_t length_ = 0;
+    bool decoded_ = false;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+class PDFOriginObj;
+
+// A PDF string: bytes, and how the writer is to put them. Text is UTF-16 when the bytes begin with a
+// byte-order mark, which is part of the content and of the length; else it is PDFDocEncoding.
+class PDFCORE_EXPORT PDFString : public PDFObject {
+public:
+    PDFString() : PDFObject(OBJ_STRING) {}
+    explicit PDFString(const char* text);
+    PDFString(const char* bytes, int length, bool noEdit = false);
+    explicit PDFString(std::string_view bytes);
+    // A byte-order mark is put in front unless the units begin with one.
+    PDFString(const char16_t* units, int count);
+    PDFString(const char16_t* units, int count, bool bigEndian);
+    explicit PDFString(std::u16string_view text);
+    // From source bytes in the hexadecimal form; any other form gives an empty string.
+    explicit PDFString(const PDFOriginObj* origin);
+    PDFString(const PDFString&) = default;
+    // Takes the bytes and the write-as-stored flag; the other two flags are cleared.
+    PDFString& operator=(const PDFString& other);
+
+    // Each of these replaces the content and marks a string as modified that held something before.
+    void putString(const char* bytes, long length);  // throws std::length_error for a negative length
+    void putString(std::string_view bytes);
+    void putUniStr(const char16_t* units, long count, bool bigEndian);  // the units are stored as given
+    void putUniStr(const char16_t* units, long count);
+    void setHexStr(const char* digits, int count);
+
+    // Borrowed. The bytes may contain zeros; a string that was never filled has null.
+    const char* getString() const { return storage_.empty() ? nullptr : storage_.data(); }
+    long getLenth() const { return static_cast<long>(bytes().size()); }
+    std::string_view bytes() const;
+
+    bool isPDFDocEncoding() const { return !isPDFUnicodeEncoding(); }
+    bool isPDFUnicodeEncoding() const;
+
+    // The text in either encoding, without its mark. Changes nothing.
+    std::u16string text() const;
+
+    // These convert the stored content in place, without marking it, and give its first unit behind the mark.
+    // A zero unit follows the text.
+    const char16_t* getCPUEndianUniStr() const;
+    const char16_t* getBigEndianUniStr() const;
+    const char16_t* getLittleEndianUniStr() const;
+
+    // Removes language escape sequences (ESC ... ESC) from a Unicode string.
+    void treatUnicodeStr();
+
+    // Between percent-escaped UTF-8 and the narrow interface encoding; see uriText.h. Content that cannot be
+    // converted stays as it is.
+    void URIEncodeToCode();
+    void toURIEncode();
+
+    // Written as <...> instead of (...).
+    void putStringType(bool hex) { hex_ = hex; }
+    bool getStringType() const { return hex_; }
+    // The writer doesn't escape the bytes of a literal string.
+    void setNoEdit(const bool& noEdit) { noEdit_ = noEdit; }
+    bool isNoEdit() const { return noEdit_; }
+    bool getEditMode() const { return noEdit_; }
+    // The writer leaves a Unicode string in the byte order in which it is stored.
+    void setWirteNotToBigEndian(bool asStored) { writeAsStored_ = asStored; }
+    bool IsWriteNotToBigEndian() const { return writeAsStored_; }
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_STRING; }
+
+private:
+    void fill(std::string&& content) const;
+    const char16_t* convertTo(bool bigEndian) const;
+
+    bool writeAsStored_ = false;
+    bool noEdit_ = false;
+    bool hex_ = false;
+    // The content and three zero bytes, so that even one of odd length can be read as units; empty when the
+    // string was never filled.
+    mutable std::string storage_;
+};
+
+// A PDF name, kept with its leading slash and its escapes exactly as given. Names compare as unsigned bytes.
+class PDFCORE_EXPORT PDFName : public PDFObject {
+public:
+    PDFName() : PDFObject(OBJ_NAME) {}
+    PDFName(const char* text) : PDFObject(OBJ_NAME), text_(text ? text : "") {}
+    PDFName(std::string text) : PDFObject(OBJ_NAME), text_(std::move(text)) {}
+    PDFName(const PDFName&) = default;
+    PDFName& operator=(const PDFName& other) = default;
+
+    void putName(const char* text) { text_ = text ? text : ""; }
+    const char* getName() const { return text_.c_str(); }
+    const std::string& text() const { return text_; }
+
+    bool operator==(const PDFName& other) const { return text_ == other.text_; }
+    bool operator<(const PDFName& other) const { return text_ < other.text_; }
+
+    PDFSmartPtr<PDFObject> clone(bool deep) override;
+    static ObjType getStaticType() { return OBJ_NAME; }
+
+private:
+    std::string text_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,64 @@
+#include "pdfbase/object/uriText.h"
+
+#include "pdfbase/object/hexText.h"
+#include "platform/textEncoding.h"
+
+namespace PDF_Base {
+
+namespace {
+
+using quillmark::narrowEncoding;
+
+std::optional<std::string> convert(std::string_view bytes, std::string_view from, std::string_view to) {
+    const auto text = quillmark::decodeText(bytes, from, quillmark::Unmappable::refuse);
+    return text ? quillmark::encodeText(*text, to, quillmark::Unmappable::refuse) : std::nullopt;
+}
+
+// A percent sign without two hexadecimal digits stays as text.
+std::string unescape(std::string_view uri, int lowestByte) {
+    std::string bytes;
+    for (std::size_t i = 0; i < uri.size(); ++i) {
+        if (uri[i] == '%' && i + 2 < uri.size()) {
+            const int high = hexDigitValue(uri[i + 1]);
+            const int low = hexDigitValue(uri[i + 2]);
+            if (high >= 0 && low >= 0 && high * 16 + low >= lowestByte) {
+                bytes += static_cast<char>(high * 16 + low);
+                i += 2;
+                continue;
+            }
+        }
+        bytes += uri[i];
+    }
+    return bytes;
+}
+
+}  // namespace
+
+std::string uriToText(std::string_view uri) {
+    return convert(unescape(uri, 0x80), "UTF-8", narrowEncoding()).value_or(std::string(uri));
+}
+
+std::optional<std::string> decodeUri(std::string_view uri) {
+    return convert(unescape(uri, 0), "UTF-8", narrowEncoding());
+}
+
+std::string textToUri(std::string_view text) {
+    const auto utf8 = convert(text, narrowEncoding(), "UTF-8");
+    if (!utf8) {
+        return std::string(text);
+    }
+    std::string uri;
+    for (char c : *utf8) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (byte < 0x80) {
+            uri += c;
+        } else {
+            uri += '%';
+            uri += upperHexDigits[byte >> 4];
+            uri += upperHexDigits[byte & 15];
+        }
+    }
+    return uri;
+}
+
+}  // namespace PDF_Base
