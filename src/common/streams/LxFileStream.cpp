@@ -1,0 +1,39 @@
+#include "common/streams/LxFileStream.h"
+
+#include <filesystem>
+
+namespace TrelCommon {
+
+namespace {
+
+// The standard buffer refuses some combinations and truncates with `out | ate`, so it never sees `ate`.
+std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
+    using std::ios_base;
+    ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;
+    if (mode & ios_base::out) {
+        const bool append = mode & (ios_base::in | ios_base::ate | ios_base::app);
+        result |= append && !(mode & ios_base::trunc) ? ios_base::app : ios_base::trunc;
+    }
+    return result;
+}
+
+}  // namespace
+
+LxFileStreamBuf* LxFileStreamBuf::open(const std::string& path, std::ios_base::openmode mode) {
+    // The system would cut a path at a zero character and open another file.
+    if (is_open() || path.find('\0') != std::string::npos) {
+        return nullptr;
+    }
+    // Reading a directory only fails after a successful open.
+    std::error_code ignored;
+    if (std::filesystem::is_directory(path, ignored)) {
+        return nullptr;
+    }
+    return std::filebuf::open(path, standardMode(mode)) ? this : nullptr;
+}
+
+LxFileStreamBuf* LxFileStreamBuf::close() {
+    return std::filebuf::close() ? this : nullptr;
+}
+
+}  // namespace TrelCommon

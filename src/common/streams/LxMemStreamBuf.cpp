@@ -1,0 +1,451 @@
+// A block comes into being in appendBuffer, which fills it from the sources. The get area shows the valid
+// bytes of one block. The put area shows all of a block but its last byte, which goes through overflow, so
+// that the step to the next block is never missed. What was written counts only after flushBuffer, with
+// which every operation begins.
+
+#include "common/streams/LxMemStreamBuf.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace TrelCommon {
+
+namespace {
+
+using std::ios_base;
+
+constexpr auto nowhere = std::streamoff(-1);
+
+// One byte goes through overflow, so a block needs two; offsets in the areas are int.
+unsigned int soundBlockSize(unsigned int size) {
+    return std::clamp(size, 2U, 1U << 30);
+}
+
+// Reads some bytes, at least one unless the stream has ended or failed. A long istream::read that ends in an
+// exception gives no count, and its good bytes would be lost: so only what has already arrived is asked for.
+std::streamsize readSome(std::istream& in, char* target, std::size_t size) {
+    try {
+        if (in.peek() != std::istream::traits_type::eof()) {
+            const std::streamsize wanted = static_cast<std::streamsize>(size);
+            const std::streamsize arrived = in.rdbuf()->in_avail();  // 0: unbuffered, as standard input
+            in.read(target, arrived > 0 ? std::min(arrived, wanted) : wanted);
+        }
+    } catch (...) {
+        // A stream told to throw. Its state says what happened.
+    }
+    return in.gcount();
+}
+
+std::string_view patternText(const char* pattern, unsigned int length) {
+    return length ? std::string_view(pattern, length) : std::string_view(pattern);
+}
+
+}  // namespace
+
+LxMemStreamBuf::LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource)
+    : blockSize_(soundBlockSize(blockSize)) {
+    if (source) {
+        sources_.emplace_back(source, ownSource);
+    }
+}
+
+LxMemStreamBuf::LxMemStreamBuf(const LxMemStreamBuf& other)
+    : std::streambuf(), blockSize_(other.blockSize_), keepMemory_(other.keepMemory_) {}
+
+LxMemStreamBuf::~LxMemStreamBuf() = default;
+
+void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
+    if (blocks_.empty()) {
+        blockSize_ = soundBlockSize(blockSize);
+    }
+}
+
+// Without `allocate`, only the two last blocks stay, and the older one's memory becomes the new block.
+void LxMemStreamBuf::appendBuffer(bool allocate) {
+    std::unique_ptr<char[]> memory;
+    if (allocate || blocks_.size() < 2) {
+        memory.reset(new char[blockSize_]);
+    } else {
+        dropFront(blocks_.size() - 2);
+        memory = std::move(blocks_.front());
+        dropFront(1);
+    }
+    blocks_.push_back(std::move(memory));
+    used_ = 0;
+    fillLastBlock();
+}
+
+void LxMemStreamBuf::fillLastBlock() {
+    while (!sources_.empty() && used_ < blockSize_) {
+        std::istream& source = *sources_.front().stream;
+        const std::streamsize count = readSome(source, blocks_.back().get() + used_, blockSize_ - used_);
+        used_ += static_cast<std::size_t>(count);
+        if (count == 0) {
+            cutOff_ = source.bad();
+            // What follows a gap must not look like its continuation.
+            sources_.erase(sources_.begin(), cutOff_ ? sources_.end() : sources_.begin() + 1);
+        }
+    }
+}
+
+void LxMemStreamBuf::dropFront(std::size_t count) {
+    blocks_.erase(blocks_.begin(), blocks_.begin() + static_cast<std::ptrdiff_t>(count));
+    if (readBlock_ < count) {
+        setg(nullptr, nullptr, nullptr);
+    }
+    if (writeBlock_ < count) {
+        setp(nullptr, nullptr);
+    }
+    readBlock_ -= std::min(count, readBlock_);
+    writeBlock_ -= std::min(count, writeBlock_);
+}
+
+void LxMemStreamBuf::flushBuffer() {
+    if (pbase() && writeBlock_ + 1 == blocks_.size()) {
+        used_ = std::max(used_, writePlace().offset);
+    }
+}
+
+void LxMemStreamBuf::loadAll() {
+    flushBuffer();
+    while (!sources_.empty()) {
+        appendBuffer(true);
+    }
+}
+
+std::size_t LxMemStreamBuf::validBytes(std::size_t block) const {
+    return block + 1 == blocks_.size() ? used_ : blockSize_;
+}
+
+std::int64_t LxMemStreamBuf::loadedLength() const {
+    return blocks_.empty() ? 0 : position({blocks_.size() - 1, used_});
+}
+
+std::int64_t LxMemStreamBuf::position(Place place) const {
+    return static_cast<std::int64_t>(place.block * blockSize_ + place.offset);
+}
+
+std::int64_t LxMemStreamBuf::length() {
+    loadAll();
+    return loadedLength();
+}
+
+void LxMemStreamBuf::setSource(std::istream* source, bool ownSource) {
+    if (!source) {
+        return;
+    }
+    flushBuffer();
+    sources_.emplace_back(source, ownSource);
+    if (cutOff_) {
+        sources_.clear();
+    } else if (!blocks_.empty()) {
+        fillLastBlock();
+    }
+    moveTo(readPosition(), ios_base::in);
+}
+
+void LxMemStreamBuf::readFrom(Place place) {
+    char* start = blocks_[place.block].get();
+    setg(start, start + place.offset, start + validBytes(place.block));
+    readBlock_ = place.block;
+}
+
+void LxMemStreamBuf::writeFrom(Place place) {
+    char* start = blocks_[place.block].get();
+    setp(start, start + blockSize_ - 1);
+    pbump(static_cast<int>(place.offset));
+    writeBlock_ = place.block;
+}
+
+LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
+    flushBuffer();
+    if (!eback()) {
+        if (blocks_.empty()) {
+            appendBuffer(keepMemory_);
+        }
+        readFrom({0, 0});
+    } else if (gptr() == egptr()) {
+        const Place place = readPlace();
+        if (place.offset < validBytes(readBlock_)) {
+            readFrom(place);  // something was written behind it since
+        } else if (readBlock_ + 1 < blocks_.size()) {
+            readFrom({readBlock_ + 1, 0});
+        } else if (!sources_.empty()) {
+            appendBuffer(keepMemory_);
+            readFrom({blocks_.size() - 1, 0});
+        }
+    }
+    if (gptr() != egptr()) {
+        return traits_type::to_int_type(*gptr());
+    }
+    if (cutOff_) {
+        // The only way for a buffer to set badbit on the stream; end of file would mean complete data.
+        throw ios_base::failure("The source of the data ended in an error.");
+    }
+    return traits_type::eof();
+}
+
+LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
+    if (traits_type::eq_int_type(character, traits_type::eof())) {
+        return traits_type::not_eof(character);
+    }
+    if (!pbase()) {
+        if (blocks_.empty()) {
+            appendBuffer(true);
+        }
+        writeFrom({0, 0});
+    }
+    *pptr() = traits_type::to_char_type(character);
+    if (pptr() != epptr()) {
+        pbump(1);
+        return character;
+    }
+    if (writeBlock_ + 1 == blocks_.size()) {
+        used_ = blockSize_;
+        appendBuffer(true);  // if that throws, the put area still stands before the last byte
+    }
+    writeFrom({writeBlock_ + 1, 0});
+    return character;
+}
+
+// Only steps back: the data isn't changed, whatever the character.
+LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
+    if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
+        return traits_type::eof();
+    }
+    if (gptr() != eback()) {
+        gbump(-1);
+    } else if (readBlock_ > 0) {
+        readFrom({readBlock_ - 1, blockSize_ - 1});
+    } else {
+        return traits_type::eof();
+    }
+    return character;
+}
+
+// Loads blocks until the position lies inside the data, or until there are no more. False when it lies
+// outside; the very end is inside.
+bool LxMemStreamBuf::load(std::int64_t position) {
+    flushBuffer();
+    if (blocks_.empty()) {
+        appendBuffer(true);
+    }
+    while (position >= loadedLength() && !sources_.empty()) {
+        appendBuffer(true);
+    }
+    return position >= 0 && position <= loadedLength();
+}
+
+std::int64_t LxMemStreamBuf::moveTo(std::int64_t position, ios_base::openmode which) {
+    if (!load(position)) {
+        return nowhere;
+    }
+    const auto size = static_cast<std::int64_t>(blockSize_);
+    const Place place{static_cast<std::size_t>(position / size), static_cast<std::size_t>(position % size)};
+    if (place.block == blocks_.size()) {
+        appendBuffer(true);
+    }
+    if (which & ios_base::in) {
+        readFrom(place);
+    }
+    if (which & ios_base::out) {
+        writeFrom(place);
+    }
+    return position;
+}
+
+LxMemStreamBuf::pos_type LxMemStreamBuf::seekpos(pos_type position, ios_base::openmode which) {
+    const auto target = static_cast<std::int64_t>(off_type(position));
+    if (!load(target) || (cutOff_ && target >= loadedLength())) {
+        return pos_type(nowhere);
+    }
+    return pos_type(moveTo(target, which));
+}
+
+LxMemStreamBuf::pos_type LxMemStreamBuf::seekoff(off_type offset, ios_base::seekdir direction,
+                                                 ios_base::openmode which) {
+    std::int64_t base = 0;
+    if (direction == ios_base::cur) {
+        base = which == ios_base::in ? readPosition() : writePosition();
+        if (offset == 0) {
+            return pos_type(moveTo(base, which));  // only asks where it is, which cut off data may answer
+        }
+    } else if (direction == ios_base::end) {
+        base = length();
+        if (cutOff_) {
+            return pos_type(nowhere);  // nobody knows where the end would have been
+        }
+    } else if (direction != ios_base::beg) {
+        return pos_type(nowhere);
+    }
+    std::int64_t target;
+    if (__builtin_add_overflow(base, std::int64_t{offset}, &target)) {
+        return pos_type(nowhere);
+    }
+    return seekpos(pos_type(target), which);
+}
+
+// Searching: a Place runs ahead over the blocks; the read position follows only on success.
+
+LxMemStreamBuf::Place LxMemStreamBuf::startReading() {
+    moveTo(readPosition(), ios_base::in);
+    return readPlace();
+}
+
+// At the end of a block, goes on to the next one and loads it when need be. False at the end of the data.
+bool LxMemStreamBuf::findByte(Place& place) {
+    while (place.offset >= validBytes(place.block)) {
+        if (place.block + 1 == blocks_.size()) {
+            if (sources_.empty()) {
+                return false;
+            }
+            appendBuffer(true);
+        }
+        place = {place.block + 1, 0};
+    }
+    return true;
+}
+
+bool LxMemStreamBuf::passText(Place& place, std::string_view text) {
+    Place next = place;
+    for (const char character : text) {
+        if (!findByte(next) || blocks_[next.block][next.offset] != character) {
+            return false;
+        }
+        ++next.offset;
+    }
+    place = next;
+    return true;
+}
+
+bool LxMemStreamBuf::searchSeek(const char* pattern, unsigned int length) {
+    const std::string_view text = patternText(pattern, length);
+    if (text.empty()) {
+        return false;
+    }
+    Place place = startReading();
+    while (findByte(place)) {
+        const char* block = blocks_[place.block].get();
+        const std::size_t valid = validBytes(place.block);
+        const void* first = std::memchr(block + place.offset, text.front(), valid - place.offset);
+        if (!first) {
+            place.offset = valid;
+            continue;
+        }
+        place.offset = static_cast<std::size_t>(static_cast<const char*>(first) - block);
+        if (Place behind = place; passText(behind, text)) {
+            readFrom(place);
+            return true;
+        }
+        ++place.offset;
+    }
+    return false;
+}
+
+bool LxMemStreamBuf::skipSeek(const char* pattern, unsigned int length) {
+    const std::string_view text = patternText(pattern, length);
+    Place place = startReading();
+    if (text.empty() || !passText(place, text)) {
+        return false;
+    }
+    readFrom(place);
+    return true;
+}
+
+void LxMemStreamBuf::seekEOL() {
+    Place place = startReading();
+    for (bool lineEnded = false; findByte(place); ++place.offset) {
+        const char character = blocks_[place.block][place.offset];
+        const bool lineEnd = character == '\r' || character == '\n';
+        if (lineEnded && !lineEnd) {
+            break;
+        }
+        lineEnded = lineEnd;
+    }
+    readFrom(place);
+}
+
+unsigned int LxMemStreamBuf::getBuffer(const char*& bytes) {
+    startReading();
+    bytes = gptr();
+    const unsigned int count = getRemains();
+    moveTo(readPosition() + count, ios_base::in);
+    return count;
+}
+
+void LxMemStreamBuf::appendToString(std::string& text) {
+    text.reserve(text.size() + static_cast<std::size_t>(length()));
+    for (std::size_t block = 0; block < blocks_.size(); ++block) {
+        text.append(blocks_[block].get(), validBytes(block));
+    }
+}
+
+std::int64_t LxMemStreamBuf::copyStream(std::istream& in, std::int64_t maximum) {
+    std::int64_t total = 0;
+    while (in.good() && total < maximum) {
+        moveTo(writePosition(), ios_base::out);
+        const auto [block, offset] = writePlace();
+        const auto size = std::min(static_cast<std::int64_t>(blockSize_ - offset), maximum - total);
+        const std::streamsize count = readSome(in, pptr(), static_cast<std::size_t>(size));
+        if (block + 1 == blocks_.size()) {
+            used_ = std::max(used_, offset + static_cast<std::size_t>(count));
+        }
+        moveTo(writePosition() + count, ios_base::out);
+        total += count;
+    }
+    return total;
+}
+
+void LxMemStreamBuf::remove() {
+    sources_.clear();
+    cutOff_ = false;
+    if (!blocks_.empty()) {
+        blocks_.resize(1);
+        used_ = 0;
+        setp(nullptr, nullptr);
+        moveTo(0, ios_base::in | ios_base::out);
+    }
+}
+
+void LxMemStreamBuf::trim(std::int64_t size) {
+    if (size < 0 || size >= length()) {
+        return;
+    }
+    // An area may lie in a block that goes away.
+    const std::int64_t readTarget = std::min(readPosition(), size);
+    const std::int64_t writeTarget = std::min(writePosition(), size);
+    setg(nullptr, nullptr, nullptr);
+    setp(nullptr, nullptr);
+    blocks_.resize(static_cast<std::size_t>((size + blockSize_ - 1) / blockSize_));
+    used_ = blocks_.empty() ? 0 : static_cast<std::size_t>((size - 1) % blockSize_ + 1);
+    cutOff_ = false;
+    moveTo(readTarget, ios_base::in);
+    moveTo(writeTarget, ios_base::out);
+}
+
+void LxMemStreamBuf::abandonBuffer() {
+    if (eback()) {
+        flushBuffer();
+        dropFront(readBlock_);
+    }
+}
+
+// Everything but the sources, which are read to their end first.
+void LxMemStreamBuf::copyContent(LxMemStreamBuf& other) {
+    other.loadAll();
+    for (const std::unique_ptr<char[]>& block : other.blocks_) {
+        blocks_.emplace_back(new char[blockSize_]);
+        std::memcpy(blocks_.back().get(), block.get(), other.validBytes(blocks_.size() - 1));
+    }
+    used_ = other.used_;
+    cutOff_ = other.cutOff_;
+    if (other.eback()) {
+        readFrom(other.readPlace());
+    }
+    if (other.pbase()) {
+        writeFrom(other.writePlace());
+    }
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <istream>
+#include <memory>
+#include <streambuf>
+#include <string>
+#include <string_view>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// The buffer of LxMemStream: data in a chain of equally large blocks that never move, so pointers into them
+// stay valid while they are held. Blocks are filled from the queued sources only when an operation needs
+// them. Positions count from the first block still held.
+class TRELCOMMON_EXPORT LxMemStreamBuf : public std::streambuf {
+public:
+    LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource);
+    LxMemStreamBuf(const LxMemStreamBuf& other);  // takes the settings only, neither data nor sources
+    ~LxMemStreamBuf() override;
+    LxMemStreamBuf& operator=(const LxMemStreamBuf&) = delete;
+
+    // Off: reading on and on holds two blocks. Seeks, searches and writes still keep what they load.
+    void setKeepMemory(bool keep) { keepMemory_ = keep; }
+    // Its bytes follow those of the sources before it. An owned source is deleted when it is used up.
+    void setSource(std::istream* source, bool ownSource);
+    unsigned int getGrowBytes() const { return blockSize_; }
+    void setGrowBytes(unsigned int blockSize);  // only while there is no block
+
+    std::int64_t length();  // reads all sources
+    // True once a source has ended in an error: the data stops there, but that isn't its end.
+    bool isCutOff() const { return cutOff_; }
+
+    void remove();                 // empties the buffer and forgets the sources
+    void trim(std::int64_t size);  // cuts the data; a larger size changes nothing
+    void abandonBuffer();          // frees the blocks in front of the one being read
+
+    // Looks for the text from the read position on, and moves to its first byte.
+    bool searchSeek(const char* pattern, unsigned int length);
+    // Moves behind the text when it stands at the read position. For both: length 0 means a C string, and
+    // on false the position stays.
+    bool skipSeek(const char* pattern, unsigned int length);
+    void seekEOL();  // to the start of the next line that isn't empty
+
+    unsigned int getRemains() const { return static_cast<unsigned int>(egptr() - gptr()); }
+    // Hands out the next bytes in one piece, up to a block, and moves behind them; 0 at the end.
+    unsigned int getBuffer(const char*& bytes);
+    void appendToString(std::string& text);
+    // Writes up to `maximum` bytes of `in` at the write position; gives their number.
+    std::int64_t copyStream(std::istream& in, std::int64_t maximum);
+
+protected:
+    int_type underflow() override;
+    int_type overflow(int_type character) override;
+    int_type pbackfail(int_type character) override;
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
+                     std::ios_base::openmode which) override;
+    pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
+
+private:
+    friend class LxMemStream;
+
+    struct Source {
+        Source(std::istream* source, bool own) : stream(source), owner(own ? source : nullptr) {}
+        std::istream* stream;
+        std::unique_ptr<std::istream> owner;
+    };
+    // A byte of the data. The offset may be the end of the block.
+    struct Place {
+        std::size_t block;
+        std::size_t offset;
+    };
+
+    void appendBuffer(bool allocate);
+    void fillLastBlock();
+    void dropFront(std::size_t count);
+    void flushBuffer();
+    void loadAll();
+
+    std::size_t validBytes(std::size_t block) const;
+    std::int64_t loadedLength() const;
+    std::int64_t position(Place place) const;
+    Place readPlace() const { return {readBlock_, static_cast<std::size_t>(gptr() - eback())}; }
+    Place writePlace() const { return {writeBlock_, static_cast<std::size_t>(pptr() - pbase())}; }
+    std::int64_t readPosition() const { return eback() ? position(readPlace()) : 0; }
+    std::int64_t writePosition() const { return pbase() ? position(writePlace()) : 0; }
+
+    void readFrom(Place place);
+    void writeFrom(Place place);
+    bool load(std::int64_t position);
+    std::int64_t moveTo(std::int64_t position, std::ios_base::openmode which);
+    Place startReading();
+    bool findByte(Place& place);
+    bool passText(Place& place, std::string_view text);
+    void copyContent(LxMemStreamBuf& other);
+
+    std::deque<std::unique_ptr<char[]>> blocks_;  // all full but the last
+    std::size_t used_ = 0;                        // valid bytes of the last block
+    std::deque<Source> sources_;                  // while there are any, the last block is full too
+    std::size_t readBlock_ = 0;                   // where the get area lies, if there is one
+    std::size_t writeBlock_ = 0;                  // the same for the put area
+    unsigned int blockSize_;
+    bool keepMemory_ = true;
+    bool cutOff_ = false;
+};
+
+}  // namespace TrelCommon
