@@ -1,0 +1,120 @@
+#include "pdfbase/security/cryptFilters.h"
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+
+namespace PDF_Base {
+namespace {
+
+const std::string identity = "/Identity";
+
+PDFObject* resolved(PDFObject* object) {
+    if (auto* reference = objectAs<PDFIndirect>(object))
+        return reference->parse(reference->getDoc());
+    return object;
+}
+
+bool isName(PDFObject* object, const char* text) {
+    const auto* name = objectAs<PDFName>(resolved(object));
+    return name && name->text() == text;
+}
+
+// The crypt filter that a stream chose for itself, if it has one.
+std::optional<std::string> ownFilter(const PDFDictionary& stream) {
+    PDFObject* const filter = resolved(stream.getValueOf("/Filter"));
+    PDFObject* parameters = resolved(stream.getValueOf("/DecodeParms"));
+    if (auto* filters = objectAs<PDFObjectArray>(filter)) {
+        std::size_t index = 0;
+        while (index < filters->elements.size() && !isName(filters->elements[index].get(), "/Crypt"))
+            ++index;
+        if (index == filters->elements.size())
+            return std::nullopt;
+        if (auto* all = objectAs<PDFObjectArray>(parameters))
+            parameters = index < all->elements.size() ? resolved(all->elements[index].get()) : nullptr;
+    } else if (!isName(filter, "/Crypt")) {
+        return std::nullopt;
+    } else if (auto* all = objectAs<PDFObjectArray>(parameters)) {
+        parameters = all->elements.empty() ? nullptr : resolved(all->elements.front().get());
+    }
+    const auto* dictionary = objectAs<PDFDictionary>(parameters);
+    const auto* name = dictionary ? objectAs<PDFName>(resolved(dictionary->getValueOf("/Name"))) : nullptr;
+    return name ? name->text() : identity;
+}
+
+std::optional<B_EncryptType> methodNamed(const std::string& name) {
+    if (name == "/V2")
+        return ENCRYPT_RC4;
+    if (name == "/AESV2")
+        return ENCRYPT_AES;
+    if (name.empty() || name == "/None")
+        return ENCRYPT_NONE;
+    return std::nullopt;
+}
+
+}  // namespace
+
+std::string nameIn(const PDFDictionary& dictionary, const char* key) {
+    const auto* name = objectAs<PDFName>(dictionary.getValueOf(key));
+    return name ? name->text() : std::string();
+}
+
+B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictionary* stream) const {
+    if (!stream)
+        return encryptObject.number != 0 && object.number == encryptObject.number ? ENCRYPT_NONE : strings;
+    const std::string type = nameIn(*stream, "/Type");
+    if (type == "/XRef")
+        return ENCRYPT_NONE;
+    if (!named)
+        return streams;
+    if (type == "/Metadata" && !encryptMetadata)
+        return ENCRYPT_NONE;
+    if (const auto filter = ownFilter(*stream)) {
+        // A filter that isn't there can't be undone: such data stay as they are.
+        const auto found = methods.find(*filter);
+        return found == methods.end() ? ENCRYPT_NONE : found->second;
+    }
+    return streams;
+}
+
+std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
+    NamedFilters result;
+    const auto* filters = objectAs<PDFDictionary>(encrypt.getValueOf("/CF"));
+    if (filters)
+        for (const auto& [name, value] : filters->entries())
+            if (const auto* filter = objectAs<PDFDictionary>(value.get())) {
+                const auto method = methodNamed(nameIn(*filter, "/CFM"));
+                if (!method)
+                    return std::nullopt;
+                result.methods[name] = *method;
+            }
+
+    // Without a name the usual filters count, and RC4 when there are none.
+    const auto chosen = [&](const char* key) {
+        const std::string name = nameIn(encrypt, key);
+        if (!name.empty())
+            return name;
+        for (const char* usual : {"/StdCF", "/DefaultCryptFilter"})
+            if (result.methods.contains(usual))
+                return std::string(usual);
+        return std::string();
+    };
+    const auto take = [&](const std::string& name, B_EncryptType& method) {
+        if (name.empty())
+            return true;
+        const auto found = result.methods.find(name);
+        if (name != identity && found == result.methods.end())
+            return false;
+        method = name == identity ? ENCRYPT_NONE : found->second;
+        return true;
+    };
+    const std::string streamName = chosen("/StmF");
+    if (!take(streamName, result.streams) || !take(chosen("/StrF"), result.strings))
+        return std::nullopt;
+    // When only attachments are encrypted, the streams' filter is /Identity, which has no dictionary.
+    for (const std::string& name : {streamName, std::string("/StdCF"), std::string("/DefaultCryptFilter")})
+        if (filters && !result.streamFilter)
+            result.streamFilter = objectAs<PDFDictionary>(filters->getValueOf(name));
+    return result;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "pdfbase/object/reference.h"
+#include "pdfbase/security/objectCipher.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFObject;
+
+// Which method applies to a string or a stream of a document. From /V 4 on a document names filters for its
+// strings and its streams, and a stream may choose another one for itself.
+struct CryptFilters {
+    IndirectObj encryptObject;  // that of /Encrypt, whose own strings are plain; 0 0 when it has no number
+    bool named = false;         // /V 4
+    bool encryptMetadata = true;
+    B_EncryptType strings = ENCRYPT_RC4;
+    B_EncryptType streams = ENCRYPT_RC4;
+    std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, with their slash
+
+    // For a stream with this dictionary, or for a string (null), of the object.
+    B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
+};
+
+// What /CF, /StmF and /StrF of a /V 4 dictionary say. No value when a filter uses an unknown method, or when
+// one is named that isn't there: its contents could not be read.
+struct NamedFilters {
+    B_EncryptType strings = ENCRYPT_RC4;
+    B_EncryptType streams = ENCRYPT_RC4;
+    std::map<std::string, B_EncryptType> methods;
+    const PDFDictionary* streamFilter = nullptr;  // borrowed; holds /Recipients and /EncryptMetadata
+};
+std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt);
+
+// The text of a name held directly; empty for anything else.
+std::string nameIn(const PDFDictionary& dictionary, const char* key);
+
+}  // namespace PDF_Base

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "pdfbase/signature/pkcsio.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+// One PKCS#7 object of enveloped data: a message that the holders of certain certificates can read. The
+// operations return 1, or 0 with errorText(). Certificates and keys are borrowed.
+class PDFCORE_EXPORT PDFEncryptionEnvelope : public PKCS7_IO {
+public:
+    PDFEncryptionEnvelope();
+    ~PDFEncryptionEnvelope() override;
+
+    // "des3" (the default), "des", "rc2-40", "rc2-64" or "rc2-128"; other names change nothing.
+    void setCipher(const char* name);
+    void addRecipient(CryptoHandle certificate);
+    int encrypt(std::istream& message);
+    int writeDer(std::ostream& out);
+
+    int readDer(std::istream& in);  // always 1; a failed read leaves no object
+    int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
+    int decrypt(std::ostream& out);
+
+    void freeObject();
+    const std::string& errorText() const;
+
+private:
+    int fail(const char* text);
+
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,94 @@
+#include "pdfbase/security/publicKeyHandler.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+
+#include "pdfbase/security/digests.h"
+#include "pdfbase/security/encryptionEnvelope.h"
+#include "platform/randomBytes.h"
+
+namespace PDF_Base {
+namespace {
+
+constexpr std::size_t seedSize = 20;
+constexpr std::size_t messageSize = seedSize + 4;  // and the permissions, least significant byte first
+
+std::string fileKeyFrom(std::string_view seed, const std::vector<std::string>& envelopes,
+                        bool encryptMetadata) {
+    std::string all;
+    for (const std::string& envelope : envelopes)
+        all += envelope;
+    const auto digest = sha1({seed, all, encryptMetadata ? "" : "\xFF\xFF\xFF\xFF"});
+    return {digest.data(), digest.size()};
+}
+
+std::optional<std::string> openEnvelope(const std::string& bytes, CryptoHandle certificate,
+                                        CryptoHandle privateKey) {
+    PDFEncryptionEnvelope envelope;
+    std::istringstream source(bytes);
+    std::ostringstream message;
+    envelope.readDer(source);
+    if (!envelope.setDecryptKey(certificate, privateKey) || !envelope.decrypt(message))
+        return std::nullopt;
+    return message.str();
+}
+
+std::string sealEnvelope(const std::string& message, const std::vector<CryptoHandle>& certificates) {
+    PDFEncryptionEnvelope envelope;
+    std::istringstream source(message);
+    std::ostringstream bytes;
+    envelope.setCipher("des3");
+    for (const CryptoHandle certificate : certificates)
+        envelope.addRecipient(certificate);
+    if (!envelope.encrypt(source))
+        throw std::runtime_error(envelope.errorText());
+    if (!envelope.writeDer(bytes))
+        throw std::runtime_error("encrypt message file fail");
+    return bytes.str();
+}
+
+}  // namespace
+
+std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
+                                            CryptoHandle certificate, CryptoHandle privateKey,
+                                            bool encryptMetadata) {
+    std::optional<std::string> message;
+    for (const std::string& envelope : envelopes)
+        if (!message)
+            message = openEnvelope(envelope, certificate, privateKey);
+    if (!message || message->size() != messageSize)
+        return std::nullopt;
+    std::uint32_t permissions = 0;
+    for (std::size_t i = 0; i < 4; ++i)
+        permissions |= std::uint32_t{static_cast<unsigned char>((*message)[seedSize + i])} << (8 * i);
+    return OpenedEnvelope{
+        static_cast<int>(permissions),
+        fileKeyFrom(std::string_view(*message).substr(0, seedSize), envelopes, encryptMetadata)};
+}
+
+SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& recipients,
+                              bool encryptMetadata) {
+    const bool complete = std::all_of(recipients.begin(), recipients.end(), [](const auto& group) {
+        return std::find(group.second.begin(), group.second.end(), CryptoHandle{0}) == group.second.end();
+    });
+    std::string message(messageSize, '\0');
+    // A seed that isn't random would be a key known to everybody.
+    if (recipients.empty() || !complete ||
+        !quillmark::randomBytes(std::as_writable_bytes(std::span(message).first(seedSize))))
+        throw std::runtime_error("encrypt message file fail");
+
+    SealedEnvelopes result;
+    for (const auto& [permissions, certificates] : recipients) {
+        for (std::size_t i = 0; i < 4; ++i)
+            message[seedSize + i] = static_cast<char>(static_cast<unsigned>(permissions) >> (8 * i));
+        result.envelopes.push_back(sealEnvelope(message, certificates));
+    }
+    result.fileKey =
+        fileKeyFrom(std::string_view(message).substr(0, seedSize), result.envelopes, encryptMetadata);
+    return result;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+// Encryption for certificates: the file key comes from a random seed, which each recipient gets in a PKCS#7
+// envelope together with his permissions. The key also depends on all envelopes, as stored and in their
+// order. A file key has 20 bytes here; the document uses as many as its key length says.
+
+struct OpenedEnvelope {
+    int permissions = 0;
+    std::string fileKey;
+};
+// None when no envelope opens with this certificate and its key.
+std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
+                                            CryptoHandle certificate, CryptoHandle privateKey,
+                                            bool encryptMetadata);
+
+struct SealedEnvelopes {
+    std::vector<std::string> envelopes;  // one for each permission word
+    std::string fileKey;
+};
+// Throws std::runtime_error "encrypt message file fail" when there is no recipient, when a recipient has no
+// certificate, or when encrypting fails.
+SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& recipients,
+                              bool encryptMetadata);
+
+}  // namespace PDF_Base

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// The password algorithms of the standard security handler, revisions 2 to 4, as functions of what an
+// encryption dictionary says. Passwords are bytes, of which the first 32 count.
+struct PasswordEntries {
+    int revision = 0;           // /R
+    std::size_t keyLength = 0;  // in bytes; a length outside 5 to 16 fits no password
+    std::string owner = {};     // /O, 32 bytes
+    std::string user = {};      // /U, 32 bytes
+    std::int32_t permissions = -1;
+    std::string fileIdentifier = {};  // the first element of /ID
+    bool encryptMetadata = true;
+};
+
+inline constexpr std::size_t passwordLimit = 32;
+
+// The file key that belongs to a user password, whether or not it is the document's.
+PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_view userPassword);
+
+// The file key when this is the document's user password.
+PDFCORE_EXPORT std::optional<std::string> keyForUserPassword(const PasswordEntries& entries,
+                                                             std::string_view userPassword);
+
+// What the owner password makes of /O. It was the owner password when the result is the user password.
+PDFCORE_EXPORT std::string userPasswordFromOwner(const PasswordEntries& entries,
+                                                 std::string_view ownerPassword);
+
+// The values of /O and /U for new passwords. The second needs the file key, which depends on /O.
+PDFCORE_EXPORT std::string ownerEntry(const PasswordEntries& entries, std::string_view ownerPassword,
+                                      std::string_view userPassword);
+PDFCORE_EXPORT std::string userEntry(const PasswordEntries& entries, std::string_view key);
+
+}  // namespace PDF_Base

@@ -1,0 +1,287 @@
+#include "smallPdf.h"
+
+#include <cstring>
+#include <functional>
+#include <regex>
+#include <stdexcept>
+
+#include "bytes.h"
+#include "pdfbase/object/array.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+class Parser {
+public:
+    Parser(const std::string& bytes, std::size_t at) : bytes_(bytes), at_(at) {}
+
+    PDFSmartPtr<PDFObject> object() {
+        skip();
+        if (take("<<")) {
+            const auto dictionary = makeObject<PDFDictionary>();
+            while (!take(">>")) {
+                const std::string key = word();
+                dictionary->store(key, object().get());
+            }
+            if (!take("stream"))
+                return PDFSmartPtr<PDFObject>(dictionary.get());
+            at_ = bytes_.find('\n', at_ - 1) + 1;
+            const long length = numberIn(dictionary->getValueOf("/Length"))->getInt();
+            return PDFSmartPtr<PDFObject>(new PDFStream(dictionary.get(), bytes_.data() + at_, length));
+        }
+        if (take("[")) {
+            const auto array = makeObject<PDFObjectArray>();
+            while (!take("]"))
+                storeIn(*array, object().get());
+            return PDFSmartPtr<PDFObject>(array.get());
+        }
+        if (take("<")) {
+            const std::size_t end = bytes_.find('>', at_);
+            const std::string text = fromHex(bytes_.substr(at_, end - at_));
+            at_ = end + 1;
+            return makeObject<PDFString>(std::string_view(text));
+        }
+        if (take("("))
+            return literal();
+        const std::string token = word();
+        if (token[0] == '/')
+            return makeObject<PDFName>(token);
+        if (token == "true" || token == "false")
+            return makeObject<PDFBoolean>(token == "true");
+        if (token == "null")
+            return makeObject<PDFNull>();
+        std::smatch match;
+        const std::string rest = bytes_.substr(at_, 20);
+        if (std::regex_search(rest, match, std::regex(R"(^\s+(\d+)\s+R\b)"))) {
+            at_ += static_cast<std::size_t>(match.length());
+            return makeObject<PDFIndirect>(static_cast<unsigned>(std::stoul(token)), 0U, nullptr);
+        }
+        const auto number = makeObject<PDFNumeric>(std::stof(token));
+        if (token.find('.') == std::string::npos)
+            number->store(std::stol(token));
+        number->keepSourceText(token);
+        return PDFSmartPtr<PDFObject>(number.get());
+    }
+
+private:
+    void skip() { at_ = std::min(bytes_.find_first_not_of(" \r\n\t", at_), bytes_.size()); }
+    bool take(const char* text) {
+        skip();
+        if (bytes_.compare(at_, std::strlen(text), text) != 0)
+            return false;
+        at_ += std::strlen(text);
+        return true;
+    }
+    std::string word() {
+        skip();
+        const std::size_t end = std::min(bytes_.find_first_of(" \r\n\t/<>[]()", at_ + 1), bytes_.size());
+        const std::string text = bytes_.substr(at_, end - at_);
+        if (text.empty())
+            throw std::runtime_error("end of the file");
+        at_ = end;
+        return text;
+    }
+    PDFSmartPtr<PDFObject> literal() {
+        std::string text;
+        for (int depth = 1;; ++at_) {
+            char c = bytes_.at(at_);
+            if (c == '(')
+                ++depth;
+            if (c == ')' && --depth == 0)
+                break;
+            if (c == '\\') {
+                c = bytes_.at(++at_);
+                if (c >= '0' && c <= '7') {
+                    int value = 0, digits = 0;
+                    for (; digits < 3 && bytes_.at(at_) >= '0' && bytes_[at_] <= '7'; ++digits, ++at_)
+                        value = value * 8 + bytes_[at_] - '0';
+                    --at_;
+                    c = static_cast<char>(value);
+                } else if (const auto known = std::string_view("nrtbf").find(c); known != std::string::npos) {
+                    c = "\n\r\t\b\f"[known];
+                }
+            }
+            text += c;
+        }
+        ++at_;
+        return makeObject<PDFString>(std::string_view(text));
+    }
+
+    const std::string& bytes_;
+    std::size_t at_;
+};
+
+// Calls `change` for every string inside the object.
+void forStrings(PDFObject* object, const std::function<void(PDFString&)>& change) {
+    if (auto* text = objectAs<PDFString>(object))
+        change(*text);
+    if (auto* array = objectAs<PDFObjectArray>(object))
+        for (const auto& element : array->elements)
+            forStrings(element.get(), change);
+    if (auto* dictionary = objectAs<PDFDictionary>(object))
+        for (const auto& entry : dictionary->entries())
+            forStrings(entry.second.get(), change);
+    if (auto* stream = objectAs<PDFStream>(object))
+        forStrings(stream->getParam(), change);
+}
+
+std::string_view contentOf(const PDFStream& stream) {
+    return {stream.getContent() ? stream.getContent() : "", stream.bytes().size()};
+}
+
+std::string text(PDFObject* object) {
+    if (auto* value = objectAs<PDFString>(object))
+        return "<" + toHex(value->bytes()) + ">";
+    if (auto* value = objectAs<PDFName>(object))
+        return value->text();
+    if (auto* value = objectAs<PDFBoolean>(object))
+        return value->getValue() ? "true" : "false";
+    if (auto* value = objectAs<PDFIndirect>(object))
+        return std::to_string(value->getNumber()) + " 0 R";
+    if (auto* value = numberIn(object))
+        return std::to_string(value->getInt());
+    std::string result;
+    if (auto* array = objectAs<PDFObjectArray>(object)) {
+        for (const auto& element : array->elements)
+            result += text(element.get()) + " ";
+        return "[" + result + "]";
+    }
+    if (auto* stream = objectAs<PDFStream>(object))
+        return text(stream->getParam()) + "\nstream\n" + std::string(contentOf(*stream)) + "\nendstream";
+    if (auto* dictionary = objectAs<PDFDictionary>(object)) {
+        for (const auto& [key, value] : dictionary->entries())
+            result += key + " " + text(value.get()) + " ";
+        return "<<" + result + ">>";
+    }
+    return "null";
+}
+
+}  // namespace
+
+SmallPdf SmallPdf::parse(const std::string& bytes) {
+    SmallPdf file;
+    static const std::regex header(R"((\d+) 0 obj\b)");
+    for (std::sregex_iterator i(bytes.begin(), bytes.end(), header), end; i != end; ++i)
+        file.objects[static_cast<unsigned>(std::stoul(i->str(1)))] =
+            Parser(bytes, static_cast<std::size_t>(i->position() + i->length())).object();
+    file.trailer = Parser(bytes, bytes.rfind("trailer") + 7).object().get();
+    return file;
+}
+
+PDFDictionary* SmallPdf::dictionary(unsigned number) const {
+    PDFObject* const object = objects.at(number).get();
+    if (auto* stream = objectAs<PDFStream>(object))
+        return stream->getParam();
+    return objectAs<PDFDictionary>(object);
+}
+
+PDFDictionary* SmallPdf::fromTrailer(const char* key) const {
+    PDFObject* const value = trailer->getValueOf(key);
+    const auto* reference = objectAs<PDFIndirect>(value);
+    return reference ? dictionary(reference->getNumber()) : objectAs<PDFDictionary>(value);
+}
+
+void SmallPdf::open(PDFEncrypt& security) const {
+    if (const auto* reference = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt")))
+        security.init(*reference);
+    const auto* identifiers = objectAs<PDFObjectArray>(trailer->getValueOf("/ID"));
+    const auto* first = identifiers ? objectAs<PDFString>(identifiers->elements.at(0).get()) : nullptr;
+    security.initParams(first ? first->bytes() : std::string_view());
+    security.setDictionary(fromTrailer("/Encrypt"));
+    if (security.getFilterType() == FILTER_STANDARD)
+        security.calPassWordState();
+    if (security.getFilterType() == FILTER_PUBLIC_KEY)
+        security.calcPKIKeyState();
+}
+
+SmallPdf SmallPdf::decrypted(const PDFEncrypt& security) const {
+    SmallPdf plain{.objects = {}, .trailer = trailer};
+    for (const auto& [number, stored] : objects) {
+        const PDFSmartPtr<PDFObject>& object = plain.objects[number] = stored->clone(true);
+        const IndirectObj reference(number, 0);
+        forStrings(object.get(), [&](PDFString& string) {
+            string.putString(security.decrypt(reference, string.bytes()).value());
+        });
+        if (auto* stream = objectAs<PDFStream>(object.get())) {
+            const std::string content =
+                security.decrypt(reference, contentOf(*stream), stream->getParam()).value();
+            stream->setContent(content.data(), static_cast<long>(content.size()));
+        }
+    }
+    return plain;
+}
+
+std::string SmallPdf::write(PDFEncrypt& security, int version) const {
+    std::map<unsigned, PDFSmartPtr<PDFObject>> written;
+    for (const auto& [number, object] : objects)
+        written[number] = object->clone(true);
+    const PDFSmartPtr<PDFDictionary> newTrailer(trailer->clone(true).get());
+
+    security.keepSourceSecurity();
+    if (security.wantsPlainOutput())
+        newTrailer->remove("/Encrypt");
+    if (security.wantsEncryption() && !security.wantsPlainOutput()) {
+        if (const auto* old = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt")))
+            written.erase(old->getNumber());
+        const unsigned number = written.rbegin()->first + 1;
+        security.calcFileID(security.fileIdentifier(), *makeObject<PDFDictionary>());
+        if (version >= 6)
+            security.setEncryptMode(ENCRYPT_AES);
+        if (security.getFilterType() == FILTER_STANDARD)
+            security.setRevision(version >= 4 ? 3 : 2);
+        security.setValue(number, 0);
+        const auto encrypt = makeObject<PDFDictionary>();
+        security.doEncryption(*encrypt);
+        written[number] = encrypt.get();
+        newTrailer->put("/Encrypt", new PDFIndirect(number, 0, nullptr));
+    }
+    const auto identifiers = makeObject<PDFObjectArray>();
+    appendTo(*identifiers, new PDFString(security.fileIdentifier()));
+    appendTo(*identifiers, new PDFString("another"));
+    newTrailer->put("/ID", identifiers.get());
+    newTrailer->setValue("/Size", static_cast<int>(written.rbegin()->first + 1));
+
+    std::string bytes = "%PDF-1." + std::to_string(version) + "\n";
+    std::string table;
+    unsigned next = 1;
+    for (const auto& [number, object] : written) {
+        const IndirectObj reference(number, 0);
+        forStrings(object.get(),
+                   [&](PDFString& string) { string.putString(security.encrypt(reference, string.bytes())); });
+        if (auto* stream = objectAs<PDFStream>(object.get())) {
+            const std::string content = security.encrypt(reference, contentOf(*stream), stream->getParam());
+            stream->setContent(content.data(), static_cast<long>(content.size()));
+        }
+        for (; next < number; ++next)
+            table += "0000000000 65535 f \n";
+        std::string position = std::to_string(bytes.size());
+        table += std::string(10 - position.size(), '0') + position + " 00000 n \n";
+        ++next;
+        bytes += std::to_string(number) + " 0 obj\n" + text(object.get()) + "\nendobj\n";
+    }
+    const std::string start = std::to_string(bytes.size());
+    return bytes + "xref\n0 " + std::to_string(next) + "\n0000000000 65535 f \n" + table + "trailer\n" +
+           text(newTrailer.get()) + "\nstartxref\n" + start + "\n%%EOF\n";
+}
+
+std::string samplePdf() {
+    const auto stream = [](const std::string& entries, const std::string& content) {
+        return "<<" + entries + "/Length " + std::to_string(content.size()) + ">>\nstream\n" + content +
+               "\nendstream";
+    };
+    const std::string objects[] = {
+        "<</Type/Catalog/Pages 2 0 R/Metadata 6 0 R>>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<<>>/Contents 4 0 R>>",
+        stream("", sampleContents),
+        "<</Title<" + toHex(sampleTitle) + ">>>",
+        stream("/Type/Metadata/Subtype/XML", sampleMetadata),
+    };
+    std::string bytes;
+    unsigned number = 0;
+    for (const std::string& object : objects)
+        bytes += std::to_string(++number) + " 0 obj\n" + object + "\nendobj\n";
+    PDFEncrypt none;
+    return SmallPdf::parse(bytes + "trailer\n<</Root 1 0 R/Info 5 0 R>>").write(none);
+}
