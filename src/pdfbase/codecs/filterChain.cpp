@@ -1,0 +1,210 @@
+#include "pdfbase/codecs/filterChain.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <string_view>
+
+#include "pdfbase/codecs/filterEngine.h"
+#include "pdfbase/codecs/predictor.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+#include "pdfbase/object/stream.h"
+
+// Reading first lists the filters, then gives each its parameters. Decoding hands the output of one filter to
+// the next; the stream itself changes when the last one has succeeded.
+namespace PDF_Base {
+
+namespace {
+
+// Borrowed. Null when a reference names nothing that can be loaded.
+PDFObject* resolved(PDFObject* value) {
+    for (int steps = 0; value != nullptr && value->isA(OBJ_INDIRECT); ++steps) {
+        auto* reference = objectAs<PDFIndirect>(value);
+        value =
+            steps < 10 && reference->getDoc() != nullptr ? reference->parse(reference->getDoc()) : nullptr;
+    }
+    return value;
+}
+
+PDFObject* entryOf(PDFDictionary& dictionary, const char* name) {
+    return resolved(dictionary.getValueOf(PDFName(name)));
+}
+
+std::int32_t numberOf(PDFDictionary& dictionary, const char* name, std::int32_t absent) {
+    const PDFNumeric* number = numberIn(entryOf(dictionary, name));
+    using Limits = std::numeric_limits<std::int32_t>;
+    return number == nullptr
+               ? absent
+               : static_cast<std::int32_t>(std::clamp<long>(number->getInt(), Limits::min(), Limits::max()));
+}
+
+bool isFlateOrLzw(FILTER_TYPE type) {
+    return type == FILTER_FLATE || type == FILTER_LZW;
+}
+
+// The names in /Filter, an empty one for whatever is no name.
+std::vector<std::string> namesIn(PDFObject* filter) {
+    const auto nameOf = [](PDFObject* value) {
+        const auto* name = objectAs<PDFName>(resolved(value));
+        return name == nullptr ? std::string() : std::string(name->getName());
+    };
+    PDFObject* value = resolved(filter);
+    if (filter != nullptr && value == nullptr)
+        return {std::string()};  // a lost /Filter must not make encoded bytes count as plain ones
+    std::vector<std::string> names;
+    if (auto* array = objectAs<PDFObjectArray>(value))
+        for (const auto& element : array->elements)
+            names.push_back(nameOf(element.get()));
+    else if (objectAs<PDFName>(value) != nullptr)
+        names.push_back(nameOf(value));
+    return names;
+}
+
+FilterContTD filterWith(FILTER_TYPE type, PDFDictionary* parameters) {
+    FilterContTD filter;
+    filter.type = type;
+    const PDFSmartPtr<PDFDictionary> none(new PDFDictionary);
+    PDFDictionary& values = parameters == nullptr ? *none : *parameters;
+    if (isFlateOrLzw(type)) {
+        filter.predictor = numberOf(values, "/Predictor", 1);
+        filter.columns = numberOf(values, "/Columns", 1);
+        filter.colors = numberOf(values, "/Colors", 1);
+        filter.bitsPerComponent = numberOf(values, "/BitsPerComponent", 8);
+        filter.earlyChange = numberOf(values, "/EarlyChange", 1);
+    } else if (type == FILTER_CCITT) {
+        const auto* align = objectAs<PDFBoolean>(entryOf(values, "/EncodedByteAlign"));
+        filter.encodedByteAlign = align != nullptr && align->getValue() ? 1 : 0;
+        filter.k = numberOf(values, "/K", 0);
+        filter.columns = numberOf(values, "/Columns", 1728);
+        filter.rows = numberOf(values, "/Rows", 0);
+    }
+    return filter;
+}
+
+// Filters put together by hand leave most fields 0.
+FilterContTD withDefaults(FilterContTD filter) {
+    if (!isFlateOrLzw(FILTER_TYPE(filter.type)))
+        filter.predictor = 0;
+    filter.rows = filter.type == FILTER_CCITT ? filter.rows : 0;
+    if (filter.columns == 0)
+        filter.columns = 1;
+    if (filter.colors <= 0)
+        filter.colors = 1;
+    if (filter.bitsPerComponent <= 0)
+        filter.bitsPerComponent = 8;
+    return filter;
+}
+
+}  // namespace
+
+FILTER_TYPE PDFFilter::GetFilterType(const std::string& name) {
+    constexpr std::array<std::string_view, 7> names = {
+        "/FlateDecode",     "/LZWDecode",      "/ASCIIHexDecode", "/ASCII85Decode",
+        "/RunLengthDecode", "/CCITTFaxDecode", "/DCTDecode"};
+    const auto found = std::find(names.begin(), names.end(), name);
+    return found == names.end() ? FILTER_UNSUPPORTED : FILTER_TYPE(found - names.begin() + 1);
+}
+
+void PDFFilter::read(PDFDictionary* dictionary) {
+    const std::vector<std::string> names = namesIn(dictionary->getValueOf(PDFName("/Filter")));
+    std::vector<FILTER_TYPE> types;
+    std::transform(names.begin(), names.end(), std::back_inserter(types), GetFilterType);
+
+    PDFObject* parameters = entryOf(*dictionary, "/DecodeParms");
+    auto* array = objectAs<PDFObjectArray>(parameters);
+    // One dictionary beside several filters belongs to the one that can use it.
+    auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
+    if (owner == types.rend())
+        owner = std::find(types.rbegin(), types.rend(), FILTER_CCITT);
+    const std::size_t ownerIndex = static_cast<std::size_t>(types.rend() - owner) - 1;
+
+    for (std::size_t i = 0; i < types.size(); ++i) {
+        if (names[i] == "/Crypt")
+            continue;  // the security handler has done its work
+        PDFObject* own = i == ownerIndex ? parameters : nullptr;
+        if (array != nullptr)
+            own = i < array->elements.size() ? resolved(array->elements[i].get()) : nullptr;
+        addFilter(static_cast<unsigned>(i), filterWith(types[i], objectAs<PDFDictionary>(own)));
+    }
+}
+
+int PDFFilter::filterStream(PDFStream& stream) const {
+    std::vector<std::uint8_t> decoded;
+    const int result = decode(stream.bytes(), decoded);
+    if (result == FILTER_SUCCESS) {
+        stream.storeContent(std::move(decoded));
+        stream.setIsDecodedStream(true);
+    }
+    return result;
+}
+
+int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::size_t limit) const {
+    for (const auto& [index, filter] : filters_)
+        if (filter.type < FILTER_FLATE || filter.type > FILTER_RUNLENGTH)
+            return FILTER_CHAIN_UNSUPPORTED;
+
+    std::vector<std::uint8_t> current;
+    for (const auto& [index, filter] : filters_) {
+        FilterOutput output(limit);
+        const int result = decodeFilter(bytes, withDefaults(filter), output);
+        // Files without the end mark of ASCII85 are common, and nothing is missing in them.
+        const bool onlyMarkMissing =
+            filter.type == FILTER_ASCII85 && result == FILTER_ASCII85_ERROR && output.size() > 0;
+        if (result != FILTER_SUCCESS && !onlyMarkMissing)
+            return result;
+        current = output.take();
+        bytes = current;
+    }
+    if (filters_.empty())
+        current.assign(bytes.begin(), bytes.end());
+    decoded = std::move(current);
+    return FILTER_SUCCESS;
+}
+
+int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {
+    std::vector<FilterContTD> order;
+    for (const auto& [index, filter] : filters_) {
+        const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_RUNLENGTH &&
+                               filter.type != FILTER_LZW && !isPredictor(filter.predictor);
+        if (!canEncode)
+            return FILTER_CHAIN_UNSUPPORTED;
+        order.insert(forward ? order.end() : order.begin(), filter);
+    }
+    std::vector<std::uint8_t> current;
+    for (const FilterContTD& filter : order) {
+        FilterOutput output(std::numeric_limits<std::int32_t>::max());
+        const int result = encodeFilter(bytes, filter, true, output);
+        if (result != FILTER_SUCCESS)
+            return result;
+        current = output.take();
+        bytes = current;
+    }
+    if (filters_.empty())
+        current.assign(bytes.begin(), bytes.end());
+    encoded = std::move(current);
+    return FILTER_SUCCESS;
+}
+
+std::optional<std::vector<std::uint8_t>> PDFFilter::encode(ByteView bytes) const {
+    std::vector<std::uint8_t> encoded;
+    if (DeflateStream(bytes, encoded, false) != FILTER_SUCCESS)
+        return std::nullopt;
+    return encoded;
+}
+
+int PDFFilter::defilterStreamType(char* buffer, unsigned& length, bool forward) const {
+    constexpr std::size_t spareBytes = 128;
+    std::vector<std::uint8_t> encoded;
+    const int result = DeflateStream({reinterpret_cast<std::uint8_t*>(buffer), length}, encoded, forward);
+    if (result != FILTER_SUCCESS)
+        return result;
+    if (encoded.size() > length + spareBytes)
+        return FILTER_NO_MEMORY;
+    std::copy(encoded.begin(), encoded.end(), buffer);
+    length = static_cast<unsigned>(encoded.size());
+    return FILTER_SUCCESS;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFStream;
+
+// The filters of a stream in the order in which they are undone, with their parameters. Read from the
+// stream's dictionary or put together by hand, it decodes the stream or encodes bytes. A chain that fails
+// anywhere, or names a filter that we can't undo, changes nothing.
+class PDFCORE_EXPORT PDFFilter {
+public:
+    // Adds the filters that /Filter and /DecodeParms name, with indices from 0 on. An index that is taken
+    // keeps its filter. References are followed.
+    void read(PDFDictionary* parameters);
+    void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
+
+    // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
+    // 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
+    int filterStream(PDFStream& stream) const;
+    // The same over bytes; `decoded` changes on success only. `limit` holds for the output of each filter.
+    int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
+               std::size_t limit = maximumFilterOutput) const;
+
+    // The bytes that decode() turns back into these; nothing when a filter cannot encode (LZW, any predictor)
+    // or memory runs out.
+    std::optional<std::vector<std::uint8_t>> encode(ByteView bytes) const;
+    // For callers that keep a buffer of `length` + 128 bytes: 2, with nothing changed, when the result is
+    // longer than that. `forward` applies the first filter first. New code uses encode().
+    int defilterStreamType(char* buffer, unsigned& length, bool forward) const;
+
+private:
+    static FILTER_TYPE GetFilterType(const std::string& name);
+    int DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const;
+
+    std::map<unsigned, FilterContTD> filters_;
+};
+
+}  // namespace PDF_Base

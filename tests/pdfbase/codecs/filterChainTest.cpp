@@ -1,0 +1,269 @@
+#include "pdfbase/codecs/filterChain.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <string>
+
+#include "pdfbase/codecs/filterEngine.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+#include "pdfbase/object/stream.h"
+#include "sampleEncoders.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+using Object = PDFSmartPtr<PDFObject>;
+using Numbers = std::vector<std::pair<const char*, int>>;
+
+Object name(const char* text) {
+    return Object(new PDFName(text));
+}
+Object arrayOf(std::vector<Object> elements) {
+    auto* array = new PDFObjectArray;
+    array->elements = std::move(elements);
+    return Object(array);
+}
+Object dictionaryOf(const Numbers& numbers) {
+    auto* dictionary = new PDFDictionary;
+    const Object held(dictionary);
+    for (const auto& [key, number] : numbers)
+        dictionary->setValue(PDFName(key), number);
+    return held;
+}
+
+Bytes bytesOf(const std::string& text) {
+    return {text.begin(), text.end()};
+}
+Bytes encoded(int type, const Bytes& data) {
+    FilterContTD filter;
+    filter.type = type;
+    FilterOutput output;
+    EXPECT_EQ(encodeFilter(data, filter, true, output), 0);
+    return output.take();
+}
+
+PDFSmartPtr<PDFStream> streamOf(const Object& filter, const Object& parameters, const Bytes& content) {
+    auto* dictionary = new PDFDictionary;
+    auto stream = makeObject<PDFStream>(dictionary);
+    if (filter)
+        dictionary->store(PDFName("/Filter"), filter.get());
+    if (parameters)
+        dictionary->store(PDFName("/DecodeParms"), parameters.get());
+    dictionary->store(PDFName("/Length"), new PDFNumeric(4711));
+    dictionary->setModified(false);
+    stream->storeContent(content);
+    return stream;
+}
+
+int decode(PDFStream& stream) {
+    PDFFilter chain;
+    chain.read(stream.getParam());
+    return chain.filterStream(stream);
+}
+
+// A file with one stream for each entry; the first has the object number 1.
+struct RawStream {
+    std::string dictionary;
+    Bytes data;
+};
+std::string pdfWith(const std::vector<RawStream>& streams) {
+    std::string pdf = "%PDF-1.5\n";
+    std::string table = "0000000000 65535 f \n";
+    const auto add = [&](const std::string& body) {
+        char row[21];
+        std::snprintf(row, sizeof row, "%010zu 00000 n \n", pdf.size());
+        table += row;
+        pdf += std::to_string(table.size() / 20 - 1) + " 0 obj\n" + body + "\nendobj\n";
+    };
+    for (const RawStream& stream : streams)
+        add("<<" + stream.dictionary + " /Length " + std::to_string(stream.data.size()) + ">>\nstream\n" +
+            std::string(stream.data.begin(), stream.data.end()) + "\nendstream");
+    add("<</Type /Pages /Kids [] /Count 0>>");
+    const std::string pages = std::to_string(streams.size() + 1);
+    add("<</Type /Catalog /Pages " + pages + " 0 R>>");
+    const std::string start = std::to_string(pdf.size());
+    const std::string size = std::to_string(table.size() / 20);
+    return pdf + "xref\n0 " + size + "\n" + table + "trailer\n<</Size " + size + " /Root " +
+           std::to_string(streams.size() + 2) + " 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
+}
+
+}  // namespace
+
+// qpdf decodes the streams and thereby proves the encoders, ours and those of the tests; what it gives is
+// what our decoders must give.
+TEST(FilterChain, AgreesWithQpdf) {
+    std::mt19937 random(5);
+    Bytes noise(3000), steps(3000);
+    for (std::size_t i = 0; i < noise.size(); ++i) {
+        noise[i] = static_cast<std::uint8_t>(random());
+        steps[i] = static_cast<std::uint8_t>(i / 7 + random() % 3);
+    }
+    struct Case {
+        const char* filter;
+        Numbers parameters;
+        Bytes encoded;
+    };
+    std::vector<Case> cases;
+    const std::pair<const char*, int> ours[] = {{"/FlateDecode", FILTER_FLATE},
+                                                {"/ASCIIHexDecode", FILTER_ASCIIHEX},
+                                                {"/ASCII85Decode", FILTER_ASCII85},
+                                                {"/RunLengthDecode", FILTER_RUNLENGTH}};
+    for (const auto& [filter, type] : ours)
+        for (const Bytes& data : {noise, steps, Bytes(1000, 0), Bytes{1}})
+            cases.push_back({filter, {}, encoded(type, data)});
+    for (const int early : {0, 1})
+        cases.push_back({"/LZWDecode", {{"/EarlyChange", early}}, encodeLzw(steps, {false, early == 1})});
+    cases.push_back({"/LZWDecode", {}, encodeLzw(Bytes(9000, 'x'))});
+    for (const int pixel : {1, 2, 3, 4, 6})
+        for (int row = 0; row <= 5; ++row) {
+            const int bits = pixel % 2 == 0 && pixel > 2 ? 16 : 8;
+            const Samples samples{20, pixel * 8 / bits, bits};
+            const Numbers parameters = {{"/Predictor", 15},
+                                        {"/Columns", samples.columns},
+                                        {"/Colors", samples.colors},
+                                        {"/BitsPerComponent", bits}};
+            cases.push_back(
+                {"/FlateDecode", parameters, encoded(FILTER_FLATE, predictPng(noise, samples, row))});
+        }
+    for (const Samples samples : {Samples{21, 1, 1}, Samples{21, 1, 2}, Samples{21, 1, 4}, Samples{20, 1, 8},
+                                  Samples{20, 3, 8}, Samples{20, 1, 16}, Samples{20, 3, 16}})
+        cases.push_back({"/LZWDecode",
+                         {{"/Predictor", 2},
+                          {"/Columns", samples.columns},
+                          {"/Colors", samples.colors},
+                          {"/BitsPerComponent", samples.bits}},
+                         encodeLzw(predictTiff(noise, samples))});
+
+    std::vector<RawStream> streams;
+    for (const Case& one : cases) {
+        std::string dictionary = std::string("/Filter ") + one.filter + " /DecodeParms <<";
+        for (const auto& [key, number] : one.parameters)
+            dictionary += std::string(key) + " " + std::to_string(number) + " ";
+        streams.push_back({dictionary + ">>", one.encoded});
+    }
+    const TemporaryFolder folder;
+    const std::string path = folder.file("streams.pdf");
+    writeFile(path, pdfWith(streams));
+    for (std::size_t i = 0; i < cases.size(); ++i) {
+        const ToolResult judge =
+            runTool({"qpdf", "--show-object=" + std::to_string(i + 1), "--filtered-stream-data", path});
+        ASSERT_EQ(judge.exitCode, 0) << judge.errors;
+        ASSERT_FALSE(judge.output.empty());
+        const auto stream =
+            streamOf(name(cases[i].filter), dictionaryOf(cases[i].parameters), cases[i].encoded);
+        EXPECT_EQ(decode(*stream), 0);
+        const auto bytes = stream->bytes();
+        EXPECT_TRUE(std::string(bytes.begin(), bytes.end()) == judge.output) << streams[i].dictionary;
+    }
+}
+
+TEST(FilterChain, GivesEachFilterItsParameters) {
+    const Bytes data = bytesOf("abcdefghijabcdefghij");
+    const Bytes predicted = predictPng(data, {5, 1, 8}, 2);
+    const Bytes zipped = encoded(FILTER_FLATE, predicted);
+    const Bytes hex = encoded(FILTER_ASCIIHEX, zipped);
+    const Object png = dictionaryOf({{"/Predictor", 12}, {"/Columns", 5}});
+    const Object flate = name("/FlateDecode"), hexName = name("/ASCIIHexDecode");
+    const Object null(new PDFNull);
+    const struct {
+        const char* what;
+        Object filter, parameters;
+        Bytes content;
+        Bytes expected;
+    } cases[] = {
+        {"a name and a dictionary", flate, png, zipped, data},
+        {"two arrays", arrayOf({flate}), arrayOf({png}), zipped, data},
+        {"an array beside a name", flate, arrayOf({png}), zipped, data},
+        {"one for the second filter", arrayOf({hexName, flate}), arrayOf({null, png}), hex, data},
+        {"one dictionary for two filters", arrayOf({hexName, flate}), png, hex, data},
+        {"too few of them", arrayOf({hexName, flate}), arrayOf({null}), hex, predicted},
+        {"a predictor that isn't for Flate", hexName, png, encoded(FILTER_ASCIIHEX, data), data},
+        {"an encryption filter", arrayOf({name("/Crypt"), flate}), arrayOf({null, png}), zipped, data},
+        {"no filter", {}, {}, data, data},
+        {"no end mark", name("/ASCII85Decode"), {}, bytesOf("9jqo^"), bytesOf("Man ")},
+    };
+    for (const auto& one : cases) {
+        const auto stream = streamOf(one.filter, one.parameters, one.content);
+        EXPECT_EQ(decode(*stream), 0) << one.what;
+        EXPECT_EQ(Bytes(stream->bytes().begin(), stream->bytes().end()), one.expected) << one.what;
+        EXPECT_TRUE(stream->isDecodedStream());
+        EXPECT_FALSE(stream->hasChanges()) << "looking at a stream is no edit";
+    }
+}
+
+TEST(FilterChain, AFailureChangesNothing) {
+    const Object hexName = name("/ASCIIHexDecode"), flate = name("/FlateDecode");
+    const Bytes hex = encoded(FILTER_ASCIIHEX, bytesOf("not compressed"));
+    const Object lost(new PDFIndirect(5, 0, nullptr));
+    const struct {
+        Object filter, parameters;
+        int expected;
+    } cases[] = {
+        {arrayOf({hexName, flate}), {}, 8},
+        {arrayOf({hexName, hexName}), {}, 10},
+        {arrayOf({hexName, name("/ASCII85Decode"), name("/DCTDecode")}), {}, 2000},
+        {arrayOf({hexName, Object(new PDFNumeric(1))}), {}, 2000},
+        {name("/AHx"), {}, 2000},
+        {name("/JPXDecode"), {}, 2000},
+        {name("/CCITTFaxDecode"), {}, 2000},
+        {lost, {}, 2000},
+        {arrayOf({lost}), {}, 2000},
+    };
+    for (const auto& one : cases) {
+        const auto stream = streamOf(one.filter, one.parameters, hex);
+        EXPECT_EQ(decode(*stream), one.expected);
+        EXPECT_EQ(Bytes(stream->bytes().begin(), stream->bytes().end()), hex);
+        EXPECT_FALSE(stream->isDecodedStream());
+        EXPECT_EQ(numberIn(stream->getParam()->getValueOf(PDFName("/Length")))->getInt(), 4711);
+    }
+}
+
+TEST(FilterChain, EncodesWhatItDecodes) {
+    const Bytes data = bytesOf("some text, some text");
+    PDFFilter chain;
+    FilterContTD filter;
+    for (const int type : {FILTER_ASCII85, FILTER_FLATE}) {
+        filter.type = type;
+        chain.addFilter(static_cast<unsigned>(10 - type), filter);
+    }
+    const auto packed = chain.encode(data);
+    ASSERT_TRUE(packed);
+    Bytes unpacked;
+    EXPECT_EQ(chain.decode(*packed, unpacked), 0);
+    EXPECT_EQ(unpacked, data);
+    EXPECT_EQ(chain.decode(*packed, unpacked, data.size() - 1), 2);
+
+    // In place, as far as the buffer can hold it.
+    PDFFilter flate;
+    filter.type = FILTER_FLATE;
+    flate.addFilter(1, filter);
+    std::string buffer(1000 + 128, 'x');
+    unsigned length = 1000;
+    EXPECT_EQ(flate.defilterStreamType(buffer.data(), length, true), 0);
+    EXPECT_EQ(Bytes(buffer.begin(), buffer.begin() + length), encoded(FILTER_FLATE, Bytes(1000, 'x')));
+
+    PDFFilter hex;
+    filter.type = FILTER_ASCIIHEX;
+    hex.addFilter(0, filter);
+    std::string full(129 + 128, 'x');
+    const std::string before = full;
+    length = 129;  // would need one byte more than there is
+    EXPECT_EQ(hex.defilterStreamType(full.data(), length, true), 2);
+    EXPECT_EQ(length, 129U);
+    EXPECT_EQ(full, before);
+
+    // Nothing may be written under the name of a filter that cannot produce it.
+    filter.type = FILTER_LZW;
+    hex.addFilter(1, filter);
+    EXPECT_FALSE(hex.encode(data));
+    filter.type = FILTER_FLATE;
+    filter.predictor = 12;
+    flate.addFilter(2, filter);
+    EXPECT_FALSE(flate.encode(data));
+}
