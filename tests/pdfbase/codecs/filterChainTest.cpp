@@ -142,10 +142,12 @@ TEST(FilterChain, AgreesWithQpdf) {
 
     std::vector<RawStream> streams;
     for (const Case& one : cases) {
-        std::string dictionary = std::string("/Filter ") + one.filter + " /DecodeParms <<";
+        std::string parameters;
         for (const auto& [key, number] : one.parameters)
-            dictionary += std::string(key) + " " + std::to_string(number) + " ";
-        streams.push_back({dictionary + ">>", one.encoded});
+            parameters += std::string(key) + " " + std::to_string(number) + " ";
+        streams.push_back({std::string("/Filter ") + one.filter +
+                               (parameters.empty() ? "" : " /DecodeParms <<" + parameters + ">>"),
+                           one.encoded});
     }
     const TemporaryFolder folder;
     const std::string path = folder.file("streams.pdf");
