@@ -2,7 +2,6 @@
 
 #include <cstring>
 #include <functional>
-#include <regex>
 #include <stdexcept>
 
 #include "bytes.h"
@@ -51,10 +50,8 @@ public:
             return makeObject<PDFBoolean>(token == "true");
         if (token == "null")
             return makeObject<PDFNull>();
-        std::smatch match;
-        const std::string rest = bytes_.substr(at_, 20);
-        if (std::regex_search(rest, match, std::regex(R"(^\s+(\d+)\s+R\b)"))) {
-            at_ += static_cast<std::size_t>(match.length());
+        if (bytes_.compare(at_, 4, " 0 R") == 0) {
+            at_ += 4;
             return makeObject<PDFIndirect>(static_cast<unsigned>(std::stoul(token)), 0U, nullptr);
         }
         const auto number = makeObject<PDFNumeric>(std::stof(token));
@@ -161,10 +158,12 @@ std::string text(PDFObject* object) {
 
 SmallPdf SmallPdf::parse(const std::string& bytes) {
     SmallPdf file;
-    static const std::regex header(R"((\d+) 0 obj\b)");
-    for (std::sregex_iterator i(bytes.begin(), bytes.end(), header), end; i != end; ++i)
-        file.objects[static_cast<unsigned>(std::stoul(i->str(1)))] =
-            Parser(bytes, static_cast<std::size_t>(i->position() + i->length())).object();
+    const std::string_view mark = " 0 obj";
+    for (std::size_t at = bytes.find(mark); at != std::string::npos; at = bytes.find(mark, at + 1)) {
+        const std::size_t number = bytes.find_last_not_of("0123456789", at - 1) + 1;
+        file.objects[static_cast<unsigned>(std::stoul(bytes.substr(number, at - number)))] =
+            Parser(bytes, at + mark.size()).object();
+    }
     file.trailer = Parser(bytes, bytes.rfind("trailer") + 7).object().get();
     return file;
 }
