@@ -7,6 +7,7 @@
 #include <openssl/evp.h>
 #include <openssl/pkcs12.h>
 #include <openssl/pkcs7.h>
+#include <openssl/ts.h>
 #include <openssl/x509.h>
 #include <openssl/x509v3.h>
 
@@ -17,13 +18,19 @@ namespace quillmark {
 template <typename T, auto release>
 using CryptoOwner = Owner<T, release>;
 
+using AttributeOwner = CryptoOwner<X509_ATTRIBUTE, X509_ATTRIBUTE_free>;
 using BioOwner = CryptoOwner<BIO, BIO_free_all>;
 using BignumOwner = CryptoOwner<BIGNUM, BN_free>;
 using CipherContextOwner = CryptoOwner<EVP_CIPHER_CTX, EVP_CIPHER_CTX_free>;
 using DigestContextOwner = CryptoOwner<EVP_MD_CTX, EVP_MD_CTX_free>;
+using IntegerOwner = CryptoOwner<ASN1_INTEGER, ASN1_INTEGER_free>;
 using KeyOwner = CryptoOwner<EVP_PKEY, EVP_PKEY_free>;
 using Pkcs12Owner = CryptoOwner<PKCS12, PKCS12_free>;
 using Pkcs7Owner = CryptoOwner<PKCS7, PKCS7_free>;
+using TimeStampInfoOwner = CryptoOwner<TS_TST_INFO, TS_TST_INFO_free>;
+using TimeStampRequestOwner = CryptoOwner<TS_REQ, TS_REQ_free>;
+using TimeStampResponseOwner = CryptoOwner<TS_RESP, TS_RESP_free>;
+using TimeStampVerifierOwner = CryptoOwner<TS_VERIFY_CTX, TS_VERIFY_CTX_free>;
 using X509Owner = CryptoOwner<X509, X509_free>;
 using X509CrlOwner = CryptoOwner<X509_CRL, X509_CRL_free>;
 using X509NameOwner = CryptoOwner<X509_NAME, X509_NAME_free>;

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "platform/cryptoStartup.h"
+#include "platform/digests.h"
 
 using namespace quillmark;
 
@@ -209,6 +210,34 @@ std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIden
     X509_CRL_sort(crl.get());
     require(X509_CRL_sign(crl.get(), issuer.key.get(), EVP_sha256()) > 0, "CRL");
     return written<i2d_X509_CRL_bio>(crl.get());
+}
+
+std::string makeTimeStampToken(const std::string& digest, const TestIdentity& authority) {
+    const EVP_MD* algorithm = digestBySize(digest.size());
+    const CryptoOwner<X509_ALGOR, X509_ALGOR_free> algorithmId(X509_ALGOR_new());
+    X509_ALGOR_set_md(algorithmId.get(), algorithm);
+    const CryptoOwner<TS_MSG_IMPRINT, TS_MSG_IMPRINT_free> imprint(TS_MSG_IMPRINT_new());
+    TS_MSG_IMPRINT_set_algo(imprint.get(), algorithmId.get());
+    std::string copy = digest;
+    TS_MSG_IMPRINT_set_msg(imprint.get(), reinterpret_cast<unsigned char*>(copy.data()),
+                           static_cast<int>(copy.size()));
+    const TimeStampRequestOwner request(TS_REQ_new());
+    TS_REQ_set_version(request.get(), 1);
+    TS_REQ_set_msg_imprint(request.get(), imprint.get());
+    TS_REQ_set_cert_req(request.get(), 1);
+
+    const CryptoOwner<TS_RESP_CTX, TS_RESP_CTX_free> context(TS_RESP_CTX_new());
+    const CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free> policy(OBJ_txt2obj("1.2.3.4.1", 1));
+    require(TS_RESP_CTX_set_signer_cert(context.get(), authority.certificate.get()), "time stamping");
+    TS_RESP_CTX_set_signer_key(context.get(), authority.key.get());
+    TS_RESP_CTX_set_signer_digest(context.get(), EVP_sha256());
+    TS_RESP_CTX_set_def_policy(context.get(), policy.get());
+    TS_RESP_CTX_add_md(context.get(), algorithm);
+    const BioOwner encoded(BIO_new(BIO_s_mem()));
+    i2d_TS_REQ_bio(encoded.get(), request.get());
+    const TimeStampResponseOwner response(TS_RESP_create_response(context.get(), encoded.get()));
+    require(response && TS_RESP_get_token(response.get()), "time stamping");
+    return written<i2d_PKCS7_bio>(TS_RESP_get_token(response.get()));
 }
 
 std::string makePkcs12(const TestIdentity& identity, const std::string& passwordInUtf8,

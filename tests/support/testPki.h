@@ -61,6 +61,10 @@ struct TestPki {
 std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIdentity*>& revoked,
                     int days = 30);
 
+// An RFC 3161 token (a ContentInfo in DER) for a digest of 20, 32, 48 or 64 bytes.
+std::string makeTimeStampToken(const std::string& digest,
+                               const TestIdentity& authority = TestPki::timeStamper());
+
 enum class Pkcs12Cipher { current, rc2With40Bits };
 
 // A PKCS#12 container in DER with key, certificate and the certificates of `chain`.

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <openssl/bio.h>
+
+#include <algorithm>
+#include <array>
+#include <istream>
+#include <string_view>
+
+namespace PDF_Base {
+
+// Gives bytes to a libcrypto filter. Its write function takes an int, so larger contents go in pieces.
+inline bool feedContent(BIO* content, std::string_view bytes) {
+    constexpr std::size_t largest = 1 << 30;
+    while (!bytes.empty()) {
+        const int size = static_cast<int>(std::min(bytes.size(), largest));
+        if (BIO_write(content, bytes.data(), size) != size) {
+            return false;
+        }
+        bytes.remove_prefix(static_cast<std::size_t>(size));
+    }
+    return true;
+}
+
+// The rest of a stream; false also when reading it fails or nothing was left.
+inline bool feedContent(BIO* content, std::istream& in) {
+    std::array<char, 1 << 16> piece;
+    bool any = false;
+    while (in.read(piece.data(), piece.size()), in.gcount() > 0) {
+        any = true;
+        if (!feedContent(content, std::string_view(piece.data(), static_cast<std::size_t>(in.gcount())))) {
+            return false;
+        }
+    }
+    return any && in.eof() && !in.bad();
+}
+
+}  // namespace PDF_Base

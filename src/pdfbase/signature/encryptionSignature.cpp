@@ -1,0 +1,169 @@
+// A signature is made in this order: its PKCS#7 object with signer, attributes and certificates; the signed
+// bytes through the digest; the signature value. The time-stamp token comes later, in timeStampToken.cpp.
+
+#include "pdfbase/signature/encryptionSignature.h"
+
+#include <fstream>
+
+#include "pdfbase/signature/contentFeed.h"
+#include "platform/cryptoStartup.h"
+#include "platform/digests.h"
+#include "platform/fileReplacement.h"
+
+namespace PDF_Base {
+
+using quillmark::BioOwner;
+
+namespace {
+
+X509* certificateOf(CryptoHandle handle) {
+    return reinterpret_cast<X509*>(handle);
+}
+
+}  // namespace
+
+PDFEncryptionSignature::PDFEncryptionSignature() {
+    quillmark::startCrypto();
+}
+PDFEncryptionSignature::~PDFEncryptionSignature() = default;
+
+int PDFEncryptionSignature::fail(const char* text) {
+    errorText_ = text;
+    return 0;
+}
+
+const char* PDFEncryptionSignature::getErrorText() const {
+    return errorText_.c_str();
+}
+
+int PDFEncryptionSignature::setSigner(CryptoHandle certificate, CryptoHandle key) {
+    signerCertificate_ = certificate;
+    signerKey_ = key;
+    return certificate && key &&
+           X509_check_private_key(certificateOf(certificate), reinterpret_cast<EVP_PKEY*>(key)) == 1;
+}
+
+void PDFEncryptionSignature::makeCertificateList(bool include) {
+    if (CertificateList& list = include ? included_ : trusted_; !list) {
+        list.emplace();
+    }
+}
+
+void PDFEncryptionSignature::addCertificate(bool include, CryptoHandle certificate) {
+    if (CertificateList& list = include ? included_ : trusted_; list && certificate) {
+        list->push_back(certificate);
+    }
+}
+
+std::vector<PKCS7_SIGNER_INFO*> PDFEncryptionSignature::signers() const {
+    std::vector<PKCS7_SIGNER_INFO*> result;
+    const auto* infos = signature_ ? PKCS7_get_signer_info(signature_.get()) : nullptr;
+    for (int index = 0; index < sk_PKCS7_SIGNER_INFO_num(infos); ++index) {
+        result.push_back(sk_PKCS7_SIGNER_INFO_value(infos, index));
+    }
+    return result;
+}
+
+BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
+    signature_.reset(PKCS7_new());
+    PKCS7* signature = signature_.get();
+    PKCS7_SIGNER_INFO* signer = nullptr;
+    if (signature && signerCertificate_ && signerKey_ && PKCS7_set_type(signature, NID_pkcs7_signed)) {
+        signer =
+            PKCS7_add_signature(signature, certificateOf(signerCertificate_),
+                                reinterpret_cast<EVP_PKEY*>(signerKey_), quillmark::digestByKind(digestKind));
+    }
+    if (!signer) {
+        fail("PKCS7_add_signature return null");
+        return nullptr;
+    }
+    bool complete = PKCS7_add_signed_attribute(signer, NID_pkcs9_contentType, V_ASN1_OBJECT,
+                                               OBJ_nid2obj(NID_pkcs7_data)) == 1 &&
+                    PKCS7_add_certificate(signature, certificateOf(signerCertificate_)) == 1;
+    for (CryptoHandle certificate : included_.value_or(std::vector<CryptoHandle>())) {
+        complete = complete && PKCS7_add_certificate(signature, certificateOf(certificate)) == 1;
+    }
+    complete = complete && PKCS7_content_new(signature, NID_pkcs7_data) == 1 &&
+               PKCS7_set_detached(signature, 1) == 1;
+    BioOwner content(complete ? PKCS7_dataInit(signature, nullptr) : nullptr);
+    if (!content) {
+        fail("PKCS7_dataInit return null");
+    }
+    return content;
+}
+
+int PDFEncryptionSignature::finishSignature(BIO* content) {
+    return PKCS7_dataFinal(signature_.get(), content) == 1 ? 1 : fail("PKCS7_dataFinal return 0");
+}
+
+int PDFEncryptionSignature::signData(const char* data, std::int64_t length, int digestKind) {
+    if (!data || length <= 0) {
+        return fail("read message file fail");
+    }
+    const std::string_view whole(data, static_cast<std::size_t>(length));
+    return signRanges({&whole, 1}, digestKind);
+}
+
+int PDFEncryptionSignature::signRanges(std::span<const std::string_view> ranges, int digestKind) {
+    const BioOwner content = startSignature(digestKind);
+    if (!content) {
+        return 0;
+    }
+    for (std::string_view range : ranges) {
+        if (!feedContent(content.get(), range)) {
+            return fail("BIO write message data error");
+        }
+    }
+    return finishSignature(content.get());
+}
+
+int PDFEncryptionSignature::signFile(const char* path, int digestKind) {
+    std::ifstream file(path ? path : "", std::ios::binary);
+    if (file.peek() == std::ifstream::traits_type::eof()) {
+        return fail("read message file fail");
+    }
+    const BioOwner content = startSignature(digestKind);
+    if (!content) {
+        return 0;
+    }
+    return feedContent(content.get(), file) ? finishSignature(content.get())
+                                            : fail("BIO write message data error");
+}
+
+int PDFEncryptionSignature::writeSignature(std::ostream& out) {
+    return writeDer<PKCS7>(i2d_PKCS7, out, signature_.get());
+}
+
+int PDFEncryptionSignature::writeSignatureFile(const char* path) {
+    if (!path) {
+        return fail("p7file invalid");
+    }
+    quillmark::FileReplacement file(path);
+    if (!file.isOpen()) {
+        return fail("write p7file error");
+    }
+    return writeSignature(file.stream()) && file.commit();
+}
+
+int PDFEncryptionSignature::readSignature(std::istream& in) {
+    signature_.reset(readDer<PKCS7>(d2i_PKCS7, in, nullptr));
+    return 1;
+}
+
+int PDFEncryptionSignature::readSignatureFile(const char* path) {
+    if (!path) {
+        return fail("p7file invalid");
+    }
+    std::ifstream file(path, std::ios::binary);
+    if (!file) {
+        return fail("read p7file error");
+    }
+    readSignature(file);
+    return signature_ ? 1 : fail("read p7file error");
+}
+
+void PDFEncryptionSignature::freeSignature() {
+    signature_.reset();
+}
+
+}  // namespace PDF_Base

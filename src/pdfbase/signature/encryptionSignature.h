@@ -1,0 +1,95 @@
+#pragma once
+
+// For the project's own sources; not installed. signatureContext.h is what callers see.
+
+#include <cstdint>
+#include <iosfwd>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/signature/pkcsio.h"
+#include "platform/cryptoHandle.h"
+#include "platform/cryptoObjects.h"
+
+namespace PDF_Base {
+
+// One detached PKCS#7 signature: made over given bytes, completed with a time-stamp token, written as DER; or
+// read and verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
+// throws.
+class PDFCORE_EXPORT PDFEncryptionSignature : public PKCS7_IO {
+public:
+    PDFEncryptionSignature();
+    ~PDFEncryptionSignature() override;
+
+    // 1 when the key belongs to the certificate. Neither is owned.
+    int setSigner(CryptoHandle certificate, CryptoHandle key);
+
+    // The certificates that the signature carries besides the signer's (`include`), or those that
+    // verification trusts. addCertificate() does nothing before its list was made.
+    void makeCertificateList(bool include);
+    void addCertificate(bool include, CryptoHandle certificate);
+
+    // `digestKind` is that of quillmark::digestByKind().
+    int signData(const char* data, std::int64_t length, int digestKind);
+    int signRanges(std::span<const std::string_view> ranges, int digestKind);
+    int signFile(const char* path, int digestKind);
+
+    int writeSignature(std::ostream& out);
+    int writeSignatureFile(const char* path);
+    int readSignature(std::istream& in);  // always 1; afterwards there is no signature when reading failed
+    int readSignatureFile(const char* path);
+    void freeSignature();
+
+    const char* getErrorText() const;
+
+    // What a requester of time stamps needs. The size of `digest` on entry chooses the algorithm: 20, 32, 48
+    // or 64 bytes; any other means 20.
+    int generateNonce(int bits, std::vector<unsigned char>& nonce);
+    int getSignatureDigest(std::vector<unsigned char>& digest, std::vector<unsigned char>& signatureValue);
+    // The whole stream must be one DER ContentInfo of type signedData.
+    int embedTimeStampToken(std::istream& token);
+    int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
+
+    // RFC 3161 requests for the signature value. Without a digest SHA-1.
+    int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
+                     std::vector<unsigned char>& result);
+    quillmark::IntegerOwner createNonce(int bits);
+    quillmark::TimeStampRequestOwner createTimeStampQuery(const EVP_MD* digest, const char* policy,
+                                                          bool noNonce, bool certReq);
+    quillmark::TimeStampRequestOwner createQueryFromToken(TS_TST_INFO* information);
+    int writeTimeStampQuery(std::ostream& out);
+    int writeTimeStampQueryFile(const char* path);
+
+    // Both write a plain report of the certificate paths. Errors in a path are reported and accepted down to
+    // the signer's fifth issuer: these tell whether the bytes were signed, not whether to trust the signer.
+    int verifyData(const char* data, std::int64_t length, std::ostream& out);
+    int verifyTimeStamps(std::ostream& out);
+    int verifyFile(const char* dataPath, const char* reportPath);
+    int verifyTimeStampsFile(const char* reportPath);
+
+private:
+    using CertificateList = std::optional<std::vector<CryptoHandle>>;
+
+    int fail(const char* text);
+    std::vector<PKCS7_SIGNER_INFO*> signers() const;
+    quillmark::BioOwner startSignature(int digestKind);  // takes the signed bytes; null on failure
+    int finishSignature(BIO* content);
+    int embedToken(std::string_view token);
+    quillmark::X509StoreOwner makeTrustStore(const PKCS7& source, bool trustedFirst,
+                                             std::string& report) const;
+    quillmark::BioOwner startVerification();  // takes the signed bytes; null on failure
+    int verifySigners(BIO* content, std::string& report, std::string& progress);
+    int verifyTokens(std::string& report);
+
+    CryptoHandle signerCertificate_ = 0;
+    CryptoHandle signerKey_ = 0;
+    CertificateList included_;
+    CertificateList trusted_;
+    quillmark::Pkcs7Owner signature_;
+    std::string errorText_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,180 @@
+// The whole file is read into one buffer. There the placeholder is found, /ByteRange written and the
+// signature made over the buffer's two ranges. Only when all that has succeeded, the changed part is written
+// back.
+
+#include "pdfbase/signature/signatureContext.h"
+
+#include <algorithm>
+#include <iostream>
+#include <memory>
+#include <optional>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/signature/encryptionSignature.h"
+#include "pdfbase/signature/timeStamp.h"
+#include "platform/hexText.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::string_view contentsKey = "/Contents";
+constexpr std::int64_t holeSize = 20000;
+constexpr std::int64_t rangeFieldSize = 40;
+constexpr std::size_t mostDigits = 19960;
+
+[[noreturn]] void throwWrong() {
+    throw std::runtime_error("Error:calculate signature is wrong.\n");
+}
+
+struct File {
+    std::unique_ptr<char[]> bytes;
+    std::int64_t size = 0;
+
+    std::string_view text() const { return {bytes.get(), static_cast<std::size_t>(size)}; }
+};
+
+// Empty when the stream is, or cannot tell its length.
+File readWhole(std::iostream& stream) {
+    File file;
+    stream.clear();  // an end-of-file bit from earlier reading is no error
+    stream.seekp(0, std::ios::end);
+    file.size = std::max<std::int64_t>(stream.tellp(), 0);
+    if (file.size == 0) {
+        return file;
+    }
+    file.bytes = std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(file.size));
+    stream.seekg(0, std::ios::beg);
+    if (!stream.read(file.bytes.get(), file.size)) {
+        throwWrong();
+    }
+    return file;
+}
+
+// The offset of the key of the first placeholder behind `pos`, when there is room for it.
+std::optional<std::int64_t> findPlaceholder(const File& file, std::int64_t pos) {
+    if (pos < 0 || pos >= file.size) {
+        return std::nullopt;
+    }
+    const std::size_t key = file.text().find(contentsKey, static_cast<std::size_t>(pos));
+    if (key == std::string_view::npos || static_cast<std::int64_t>(key) == pos) {
+        return std::nullopt;
+    }
+    const std::int64_t hole = static_cast<std::int64_t>(key + contentsKey.size()) + 1;
+    return file.size - hole > holeSize + rangeFieldSize ? std::optional<std::int64_t>(key) : std::nullopt;
+}
+
+std::string byteRangeText(const SignatureByteRange& range) {
+    std::string text = "/ByteRange[" + std::to_string(range.offset1) + ' ' + std::to_string(range.length1) +
+                       ' ' + std::to_string(range.offset2) + ' ' + std::to_string(range.length2) + ']';
+    if (text.size() > rangeFieldSize) {
+        throwWrong();
+    }
+    text.resize(rangeFieldSize, ' ');
+    return text;
+}
+
+}  // namespace
+
+SignatureByteRange::SignatureByteRange(std::int64_t start, std::int64_t rest)
+    : offset1(0), length1(start), offset2(start + holeSize), length2(rest + rangeFieldSize) {}
+
+SignatureContext::SignatureContext(const TimeStamp* timeStamp, const CryptoHandle* certificates,
+                                   unsigned count, int digestKind)
+    : timeStamp_(timeStamp), certificates_(certificates), count_(count), digestKind_(digestKind) {}
+SignatureContext::SignatureContext() = default;
+SignatureContext::~SignatureContext() = default;
+
+void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key,
+                                     CryptoHandle certificate) {
+    const bool signs = key != 0 && certificate != 0;
+    const File file = pos < 0 ? File() : readWhole(stream);
+    const std::optional<std::int64_t> placeholder = findPlaceholder(file, pos);
+    if (!placeholder) {
+        if (signs) {
+            throwWrong();
+        }
+        return;
+    }
+
+    char* const start = file.bytes.get() + *placeholder;
+    char* const hole = start + contentsKey.size() + 1;
+    char* const field = hole + holeSize;
+    char* const end = field + rangeFieldSize;
+    const SignatureByteRange range(hole - file.bytes.get(), file.bytes.get() + file.size - end);
+    const std::string rangeText = byteRangeText(range);
+    hole[-1] = ' ';
+    hole[0] = '<';
+    hole[holeSize - 1] = '>';
+    std::copy(rangeText.begin(), rangeText.end(), field);
+
+    if (signs) {
+        std::ostringstream der;
+        if (!sign(key, certificate, file.bytes.get(), der, range)) {
+            throwWrong();
+        }
+        const std::string bytes = der.str();
+        const std::string digits = quillmark::hexText(
+            {reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}, quillmark::HexCase::lower);
+        if (digits.size() > mostDigits) {
+            throw std::runtime_error("Error:Signature contents exceed the limit.\n");
+        }
+        std::copy(digits.begin(), digits.end(), hole + 1);
+    }
+
+    stream.seekp(*placeholder, std::ios::beg);
+    stream.write(start, end - start);
+    stream.flush();
+    if (!stream.good()) {
+        throwWrong();
+    }
+}
+
+bool SignatureContext::sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
+                            const SignatureByteRange& range) {
+    PDFEncryptionSignature signature;
+    if (!signature.setSigner(certificate, key)) {
+        return false;
+    }
+    if (certificates_ && count_ > 0) {
+        signature.makeCertificateList(true);
+        std::for_each_n(certificates_, count_,
+                        [&](CryptoHandle extra) { signature.addCertificate(true, extra); });
+    }
+    const std::string_view ranges[] = {{output + range.offset1, static_cast<std::size_t>(range.length1)},
+                                       {output + range.offset2, static_cast<std::size_t>(range.length2)}};
+    if (!signature.signRanges(ranges, digestKind_)) {
+        return false;
+    }
+    if (timeStamp_) {
+        (*timeStamp_)(signature);
+    }
+    return signature.writeSignature(der) != 0;
+}
+
+bool SignatureContext::verify(const char* data, std::int64_t length, std::istream& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report) {
+    PDFEncryptionSignature checked;
+    checked.readSignature(signature);
+    checked.makeCertificateList(false);
+    for (int index = 0; trusted && index < count; ++index) {
+        checked.addCertificate(false, trusted[index]);
+    }
+    std::ostringstream paths;
+    if (!checked.verifyData(data, length, paths)) {
+        throw std::runtime_error(checked.getErrorText());
+    }
+    report << "verify signature,build certificate path and data complete:\n" << paths.str();
+    paths.str({});
+    if (checked.verifyTimeStamps(paths)) {
+        report << "verify signature time stamp,build certificate path and data complete:\n" << paths.str();
+    } else {
+        report << checked.getErrorText();
+    }
+    return true;
+}
+
+}  // namespace PDF_Base

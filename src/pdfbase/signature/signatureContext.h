@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+
+#include "pdfbase/export.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+class TimeStamp;
+
+// The entries of /ByteRange: all of a file but the hole that the signature goes into.
+struct SignatureByteRange {
+    // `start` is the hole's offset, `rest` the number of bytes behind hole and /ByteRange field.
+    SignatureByteRange(std::int64_t start, std::int64_t rest);
+
+    std::int64_t offset1, length1, offset2, length2;
+};
+
+// Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, a hole of
+// 20,000 bytes ("<", zeros, ">") and 40 blanks for /ByteRange. Also checks signatures over given bytes. Lives
+// for one call and owns nothing it is given.
+class PDFCORE_EXPORT SignatureContext {
+public:
+    // `timeStamp` may be null. `certificates` go into the signature behind the signer's; 0 is skipped.
+    // `digestKind`: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other SHA-1.
+    SignatureContext(const TimeStamp* timeStamp, const CryptoHandle* certificates, unsigned count,
+                     int digestKind);
+    SignatureContext();
+    ~SignatureContext();
+
+    // Fills the first placeholder behind offset `pos`. Throws a std::exception when the signature cannot be
+    // made or placed; the file is then as it was, unless writing it back is what failed. Without key or
+    // certificate only /ByteRange is written, and a missing placeholder is no error.
+    void signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key, CryptoHandle certificate);
+
+    // Signs the two ranges of `output` and writes the signature's DER. False when key and certificate do not
+    // belong together or signing fails; exceptions of the time stamp pass through.
+    bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
+              const SignatureByteRange& range);
+
+    // True when the DER signature is one over the data; throws a std::exception when not. Whether to trust
+    // the signer is not decided here: the report tells of errors in the certificate paths and in the time
+    // stamp.
+    bool verify(const char* data, std::int64_t length, std::istream& signature, const CryptoHandle* trusted,
+                int count, std::ostream& report);
+
+private:
+    const TimeStamp* timeStamp_ = nullptr;
+    const CryptoHandle* certificates_ = nullptr;
+    unsigned count_ = 0;
+    int digestKind_ = 0;
+};
+
+}  // namespace PDF_Base

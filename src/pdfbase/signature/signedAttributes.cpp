@@ -1,0 +1,108 @@
+#include "pdfbase/signature/signedAttributes.h"
+
+#include <ctime>
+
+namespace PDF_Base {
+
+using quillmark::AttributeOwner;
+using quillmark::CryptoOwner;
+
+namespace {
+
+using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
+using SequenceOwner = CryptoOwner<ASN1_SEQUENCE_ANY, [](ASN1_SEQUENCE_ANY* sequence) {
+    sk_ASN1_TYPE_pop_free(sequence, ASN1_TYPE_free);
+}>;
+
+// Both identifiers are used without registering them: their names would be process-wide, and equal.
+ObjectOwner stringType() {
+    return ObjectOwner(OBJ_txt2obj("1.2.3.4.5", 1));
+}
+ObjectOwner stringPairType() {
+    return ObjectOwner(OBJ_txt2obj("1.9.9999", 1));
+}
+
+AttributeOwner makeAttribute(const ASN1_OBJECT* type, int valueType, const std::string& value) {
+    return AttributeOwner(
+        X509_ATTRIBUTE_create_by_OBJ(nullptr, type, valueType, value.data(), static_cast<int>(value.size())));
+}
+
+const ASN1_TYPE* valueOf(const PKCS7_SIGNER_INFO& signer, const ASN1_OBJECT* type) {
+    const int position = X509at_get_attr_by_OBJ(signer.auth_attr, type, -1);
+    return position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(X509at_get_attr(signer.auth_attr, position), 0);
+}
+
+std::string bytesOf(const ASN1_STRING* value) {
+    return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                       static_cast<std::size_t>(ASN1_STRING_length(value)));
+}
+
+}  // namespace
+
+AttributeOwner makeSigningTime() {
+    const CryptoOwner<ASN1_UTCTIME, ASN1_UTCTIME_free> now(ASN1_UTCTIME_set(nullptr, std::time(nullptr)));
+    return now ? makeAttribute(OBJ_nid2obj(NID_pkcs9_signingTime), V_ASN1_UTCTIME, bytesOf(now.get()))
+               : nullptr;
+}
+
+AttributeOwner makeSignedString(const std::string& text) {
+    return makeAttribute(stringType().get(), V_ASN1_OCTET_STRING, text);
+}
+
+AttributeOwner makeSignedStringPair(const std::string& first, const std::string& second) {
+    const SequenceOwner pair(sk_ASN1_TYPE_new_null());
+    for (const std::string* text : {&first, &second}) {
+        CryptoOwner<ASN1_TYPE, ASN1_TYPE_free> element(ASN1_TYPE_new());
+        if (!ASN1_TYPE_set_octetstring(element.get(),
+                                       reinterpret_cast<unsigned char*>(const_cast<char*>(text->data())),
+                                       static_cast<int>(text->size())) ||
+            !sk_ASN1_TYPE_push(pair.get(), element.get())) {
+            return nullptr;
+        }
+        element.release();
+    }
+    unsigned char* encoding = nullptr;
+    const int length = i2d_ASN1_SEQUENCE_ANY(pair.get(), &encoding);
+    if (length <= 0) {
+        return nullptr;
+    }
+    const std::string value(reinterpret_cast<char*>(encoding), static_cast<std::size_t>(length));
+    OPENSSL_free(encoding);
+    return makeAttribute(stringPairType().get(), V_ASN1_SEQUENCE, value);
+}
+
+bool addSignedAttribute(PKCS7_SIGNER_INFO& signer, AttributeOwner attribute) {
+    return attribute && X509at_add1_attr(&signer.auth_attr, attribute.get());
+}
+
+const ASN1_UTCTIME* signingTimeOf(const PKCS7_SIGNER_INFO& signer) {
+    const ASN1_TYPE* value = valueOf(signer, OBJ_nid2obj(NID_pkcs9_signingTime));
+    return value && value->type == V_ASN1_UTCTIME ? value->value.utctime : nullptr;
+}
+
+std::optional<std::string> signedStringOf(const PKCS7_SIGNER_INFO& signer) {
+    const ASN1_TYPE* value = valueOf(signer, stringType().get());
+    return value && value->type == V_ASN1_OCTET_STRING ? std::optional(bytesOf(value->value.octet_string))
+                                                       : std::nullopt;
+}
+
+std::optional<std::pair<std::string, std::string>> signedStringPairOf(const PKCS7_SIGNER_INFO& signer) {
+    const ASN1_TYPE* value = valueOf(signer, stringPairType().get());
+    if (!value || value->type != V_ASN1_SEQUENCE) {
+        return std::nullopt;
+    }
+    const unsigned char* start = ASN1_STRING_get0_data(value->value.sequence);
+    const SequenceOwner pair(
+        d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
+    if (!pair || sk_ASN1_TYPE_num(pair.get()) != 2) {
+        return std::nullopt;
+    }
+    const ASN1_TYPE* first = sk_ASN1_TYPE_value(pair.get(), 0);
+    const ASN1_TYPE* second = sk_ASN1_TYPE_value(pair.get(), 1);
+    if (first->type != V_ASN1_OCTET_STRING || second->type != V_ASN1_OCTET_STRING) {
+        return std::nullopt;
+    }
+    return std::pair(bytesOf(first->value.octet_string), bytesOf(second->value.octet_string));
+}
+
+}  // namespace PDF_Base

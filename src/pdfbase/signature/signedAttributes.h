@@ -1,0 +1,30 @@
+#pragma once
+
+// Signed attributes that a signature may carry beside those that PKCS#7 asks for. The system's own signatures
+// get none of them; a signing time is added by libcrypto.
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "pdfbase/export.h"
+#include "platform/cryptoObjects.h"
+
+namespace PDF_Base {
+
+// Free-standing attributes; null when libcrypto fails.
+PDFCORE_EXPORT quillmark::AttributeOwner makeSigningTime();                          // now, as UTCTime
+PDFCORE_EXPORT quillmark::AttributeOwner makeSignedString(const std::string& text);  // 1.2.3.4.5
+PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string& first,
+                                                              const std::string& second);  // 1.9.9999
+
+// Adds one of them before the signature is finished.
+PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer, quillmark::AttributeOwner attribute);
+
+// Null or nothing when the signer has no such attribute or its value is of another type.
+PDFCORE_EXPORT const ASN1_UTCTIME* signingTimeOf(const PKCS7_SIGNER_INFO& signer);
+PDFCORE_EXPORT std::optional<std::string> signedStringOf(const PKCS7_SIGNER_INFO& signer);
+PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(
+    const PKCS7_SIGNER_INFO& signer);
+
+}  // namespace PDF_Base

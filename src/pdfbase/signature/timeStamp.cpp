@@ -1,0 +1,40 @@
+#include "pdfbase/signature/timeStamp.h"
+
+#include <sstream>
+#include <stdexcept>
+
+#include "pdfbase/signature/encryptionSignature.h"
+
+namespace PDF_Base {
+
+TimeStamp::TimeStamp() = default;
+TimeStamp::TimeStamp(int hashType) : hashType_(hashType), enabled_(true) {}
+TimeStamp::TimeStamp(bool enabled) : enabled_(enabled) {}
+TimeStamp::TimeStamp(const TimeStamp& other) : enabled_(other.enabled_) {}
+TimeStamp& TimeStamp::operator=(const TimeStamp& other) = default;
+TimeStamp::~TimeStamp() = default;
+
+void TimeStamp::operator()(PDFEncryptionSignature& signature) const {
+    if (!enabled_) {
+        return;
+    }
+    std::vector<unsigned char> nonce;
+    if (!signature.generateNonce(64, nonce)) {
+        throw std::runtime_error("nonce generate error.");
+    }
+    std::vector<unsigned char> digest(hashType_ == 2 ? 64 : 20), data, token;
+    if (!signature.getSignatureDigest(digest, data)) {
+        throw std::runtime_error("digest generate error.");
+    }
+    if (!LeImplementts(token, data, digest, nonce)) {
+        throw std::runtime_error("timestamp generate error.");
+    }
+    if (!token.empty()) {
+        std::istringstream in(std::string(token.begin(), token.end()));
+        if (!signature.embedTimeStampToken(in)) {
+            throw std::runtime_error("timestamp generate error.");
+        }
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+class PDFEncryptionSignature;
+
+// Where a new signature gets its RFC 3161 time-stamp token from. Derived classes fetch the token, this class
+// puts it into the signature.
+class PDFCORE_EXPORT TimeStamp {
+public:
+    TimeStamp();  // disabled
+    // Enabled. Hash type 2 asks for SHA-512 digests, any other for SHA-1.
+    TimeStamp(int hashType);
+    TimeStamp(bool enabled);
+    // The copy has hash type 1; assignment keeps the hash type.
+    TimeStamp(const TimeStamp& other);
+    TimeStamp& operator=(const TimeStamp& other);
+
+    // Does nothing when disabled. Throws a std::exception when the signature gets no token.
+    void operator()(PDFEncryptionSignature& signature) const;
+
+    virtual void OnImplementts() const = 0;
+
+    // Puts the DER of a token for `digest`, that of the signature value `data`, into the empty `token`.
+    // `nonce` is 8 random bytes. False when there is none to be had.
+    virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
+                               const std::vector<unsigned char>& digest,
+                               const std::vector<unsigned char>& nonce) const = 0;
+
+protected:
+    ~TimeStamp();  // not virtual: nobody deletes a time stamp as its base
+
+private:
+    int hashType_ = 1;
+    bool enabled_ = false;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,68 @@
+#include "pdfbase/signature/x509Name.h"
+
+#include <openssl/objects.h>
+
+#include <array>
+
+#include "pdfbase/signature/nameText.h"
+#include "platform/asn1Values.h"
+
+namespace PDF_Base {
+
+namespace {
+
+icu::UnicodeString toUnicode(const std::u16string& text) {
+    return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size()));
+}
+
+std::string typeText(const ASN1_OBJECT* type) {
+    if (const int known = OBJ_obj2nid(type); known != NID_undef) {
+        return OBJ_nid2sn(known);
+    }
+    std::array<char, 256> text{};
+    OBJ_obj2txt(text.data(), text.size(), type, 1);
+    return text.data();
+}
+
+}  // namespace
+
+std::u16string textOfName(const X509_NAME* name) {
+    std::u16string text;
+    for (int index = 0; index < X509_NAME_entry_count(name); ++index) {
+        const X509_NAME_ENTRY* entry = X509_NAME_get_entry(name, index);
+        const std::string type = typeText(X509_NAME_ENTRY_get_object(entry));
+        text += text.empty() ? u"" : u",";
+        text.append(type.begin(), type.end());
+        text += u'=' + quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry));
+    }
+    return text;
+}
+
+const char X509_Name::m_signer[] = "commonName";
+
+X509_Name::X509_Name(const CryptoHandle& certificate) : certificate_(certificate) {
+    const X509_NAME* name =
+        certificate ? X509_get_subject_name(reinterpret_cast<const X509*>(certificate)) : nullptr;
+    if (!name) {
+        return;
+    }
+    const int position = X509_NAME_get_index_by_NID(name, OBJ_txt2nid(m_signer), -1);
+    if (position >= 0) {
+        signer_ =
+            toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, position))));
+    }
+    subject_ = toUnicode(textOfName(name));
+}
+
+X509_Name::X509_Name(const X509_Name&) = default;
+X509_Name& X509_Name::operator=(const X509_Name&) = default;
+X509_Name::~X509_Name() = default;
+
+const icu::UnicodeString& X509_Name::getsigner() const {
+    return signer_;
+}
+const icu::UnicodeString& X509_Name::getsubject() const {
+    return subject_;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include "pdfbase/export.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+// The subject of a certificate as text: the whole name, as in "C=JP,O=Example,CN=Someone", and its common
+// name. Both are empty when the certificate has none.
+class PDFCORE_EXPORT X509_Name {
+public:
+    static const char m_signer[];  // the entry that names the signer
+
+    X509_Name(const CryptoHandle& certificate);
+    X509_Name(const X509_Name&);
+    X509_Name& operator=(const X509_Name&);
+    virtual ~X509_Name();
+
+    const icu::UnicodeString& getsigner() const;
+    const icu::UnicodeString& getsubject() const;
+
+private:
+    icu::UnicodeString subject_;
+    icu::UnicodeString signer_;
+    CryptoHandle certificate_;
+};
+
+}  // namespace PDF_Base
