@@ -178,7 +178,7 @@ void HttpDownload::State::open() {
     }
     good = good && (namesType || addHeader("Content-Type:"));
     if (!good) {
-        return fail(HttpFailure::Kind::connection, "curl cannot be set up");
+        return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
     }
 
     const auto set = [&](CURLoption option, auto value) {
@@ -214,7 +214,7 @@ void HttpDownload::State::open() {
     set(CURLOPT_WRITEFUNCTION, &State::takeBody);
     set(CURLOPT_WRITEDATA, static_cast<void*>(this));
     if (!good || curl_multi_add_handle(multi.get(), transfer.get()) != CURLM_OK) {
-        return fail(HttpFailure::Kind::connection, "curl cannot be set up");
+        return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
     }
     drive([this] { return answered; });
 }

@@ -43,6 +43,7 @@ struct HttpRequest {
 
 struct HttpFailure {
     enum class Kind {
+        unavailable,  // curl cannot be set up
         address,      // not http or https, malformed, a redirect to such an address, or too many redirects
         connection,   // unknown host, nobody listens, no common TLS
         timeLimit,    // one of the first three limits

@@ -1,17 +1,26 @@
 #include "platform/runtimeLibrary.h"
 
 #include <dlfcn.h>
+#include <link.h>
 
 #include <filesystem>
 
 namespace quillmark {
 
+namespace {
+
+std::string fileNameOf(const std::string& name) {
+    const bool bare = name.find('/') == std::string::npos && name.find(".so") == std::string::npos;
+    return bare ? "lib" + name + ".so" : name;
+}
+
+}  // namespace
+
 void* openRuntimeLibrary(const std::string& name) {
     if (name.empty()) {  // dlopen would give the program itself
         return nullptr;
     }
-    const bool bare = name.find('/') == std::string::npos && name.find(".so") == std::string::npos;
-    return dlopen((bare ? "lib" + name + ".so" : name).c_str(), RTLD_NOW | RTLD_LOCAL);
+    return dlopen(fileNameOf(name).c_str(), RTLD_NOW | RTLD_LOCAL);
 }
 
 void* findSymbol(void* library, const char* name) {
@@ -22,6 +31,27 @@ void closeRuntimeLibrary(void* library) {
     if (library) {
         dlclose(library);
     }
+}
+
+std::string folderOfLoadedLibrary(const std::string& name) {
+    struct Search {
+        std::string fileName;
+        std::filesystem::path found;
+    } search{fileNameOf(name), {}};
+    dl_iterate_phdr(
+        [](dl_phdr_info* info, std::size_t, void* data) {
+            auto& wanted = *static_cast<Search*>(data);
+            const std::filesystem::path path = info->dlpi_name;
+            if (path.filename() != wanted.fileName || !path.has_parent_path()) {
+                return 0;
+            }
+            wanted.found = path;
+            return 1;
+        },
+        &search);
+    std::error_code error;
+    const std::filesystem::path file = std::filesystem::canonical(search.found, error);
+    return error ? std::string() : file.parent_path().string();
 }
 
 std::string folderOfModule(const void* address) {

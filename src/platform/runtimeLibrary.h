@@ -11,6 +11,9 @@ QUILLMARK_PLATFORM_EXPORT void* openRuntimeLibrary(const std::string& name);
 QUILLMARK_PLATFORM_EXPORT void* findSymbol(void* library, const char* name);
 QUILLMARK_PLATFORM_EXPORT void closeRuntimeLibrary(void* library);
 
+// The folder, without a final slash, of a library that the process has loaded; empty when there is none.
+QUILLMARK_PLATFORM_EXPORT std::string folderOfLoadedLibrary(const std::string& name);
+
 // The folder, without a final slash, of the library or program that holds the address; for null that of the
 // program. Empty when it cannot be told.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfModule(const void* address);

@@ -2,6 +2,7 @@
 
 #include <unicode/unistr.h>
 
+#include <iosfwd>
 #include <string_view>
 
 #include "common/export.h"
@@ -10,9 +11,16 @@ namespace TrelCommon {
 
 using icu::UnicodeString;
 
+// Installed by an application to open URIs of its own. Null lets the usual opening go on.
+class TRELCOMMON_EXPORT LxUriReferenceResolver {
+public:
+    virtual ~LxUriReferenceResolver();
+    virtual std::istream* resolveStream(const UnicodeString& uriText) const = 0;
+};
+
 // A name for a resource: whatever a person or a document gave (a path, a file: URI, a web address, a CSS
 // url(...)) as one normalised URI text. A relative path stays relative and is not escaped. No operation on
-// the text fails; malformed input stays as it is.
+// the text fails; malformed input stays as it is. Streams belong to the caller.
 class TRELCOMMON_EXPORT LxUri {
 public:
     LxUri() = default;
@@ -59,7 +67,42 @@ public:
     UnicodeString toDirectory();
     static UnicodeString toDirectory(UnicodeString& text, char16_t separator);
 
+    // Opens a file or web address; null on failure. The content type is that of a web server's reply, without
+    // parameters. The error text tells why a web address failed, if there is something to tell. A stream that
+    // breaks off before its end gets badbit.
+    std::istream* getStream(UnicodeString* contentType, UnicodeString* errorText) const;
+    std::istream* getStream(UnicodeString* contentType = nullptr) const {
+        return getStream(contentType, nullptr);
+    }
+    // Compressed by gzip, judged by the first two bytes. A given stream is set to its start before and stands
+    // behind those bytes afterwards.
+    bool isGzip() const;
+    static bool isGzip(std::istream& stream);
+
+    // Asked first for every URI. Not owned; install it before other threads open URIs. Gives the previous
+    // one.
+    static LxUriReferenceResolver* setUriReferenceResolver(LxUriReferenceResolver* resolver);
+    static LxUriReferenceResolver* getUriReferenceResolver() { return s_resolver; }
+    std::istream* getStreamFromResolver() const;
+
+    // A stream that writes the file named by `target`, a URI or path; null on failure. The file changes only
+    // in releaseOStream(), and only when everything went well: false means that the old file is still there.
+    // Deletes the stream in every case.
+    virtual std::ostream* createOStream(const UnicodeString& target);
+    [[nodiscard]] virtual bool releaseOStream(std::ostream* stream);
+
+    // Where to look for a file that comes with the product: in the path that the environment variable gives,
+    // if it exists, else beside the loaded library of that file name, else beside the program. Without a file
+    // name the folder itself. All three may be null.
+    static LxUri getModuleUri(const char* moduleName, const char* fileName, const char* envVariable);
+    // Null on failure. A bare file name is searched for where the system looks for libraries.
+    void* loadLibrary() const;
+    static void* getProcAddress(void* module, const char* name);
+    static void freeLibrary(void* module);
+
 private:
+    static LxUriReferenceResolver* s_resolver;
+
     UnicodeString text_;
 };
 

@@ -1,0 +1,120 @@
+// Reading asks the application's resolver first, then goes by the kind of URI: a file or the web. Writing
+// goes to a new file, which takes its place when the stream is released.
+#include <array>
+#include <memory>
+#include <ostream>
+#include <utility>
+
+#include "common/streams/LxFileStream.h"
+#include "common/uri/LxHttpStream.h"
+#include "common/uri/LxUri.h"
+#include "common/uri/uriText.h"
+#include "platform/fileReplacement.h"
+
+namespace TrelCommon {
+
+namespace {
+
+class ReplacingStream : public std::ostream {
+public:
+    explicit ReplacingStream(const std::string& path) : std::ostream(nullptr), file_(path) {
+        rdbuf(file_.stream().rdbuf());
+    }
+
+    bool isOpen() const { return file_.isOpen(); }
+    bool commit() { return good() && file_.commit(); }
+
+private:
+    quillmark::FileReplacement file_;
+};
+
+std::istream* openWebAddress(const UnicodeString& url, UnicodeString* contentType, UnicodeString* errorText) {
+    auto stream = std::make_unique<LxHttpStream>(url);
+    if (errorText) {
+        *errorText = stream->rdbuf()->getErrorText();
+    }
+    if (!stream->rdbuf()->is_open()) {
+        return nullptr;
+    }
+    if (contentType) {
+        *contentType = stream->rdbuf()->getContentType();
+    }
+    return stream.release();
+}
+
+}  // namespace
+
+LxUriReferenceResolver::~LxUriReferenceResolver() = default;
+
+LxUriReferenceResolver* LxUri::s_resolver = nullptr;
+
+LxUriReferenceResolver* LxUri::setUriReferenceResolver(LxUriReferenceResolver* resolver) {
+    return std::exchange(s_resolver, resolver);
+}
+
+std::istream* LxUri::getStreamFromResolver() const {
+    return s_resolver ? s_resolver->resolveStream(text_) : nullptr;
+}
+
+std::istream* LxUri::getStream(UnicodeString* contentType, UnicodeString* errorText) const {
+    try {
+        if (std::istream* stream = getStreamFromResolver()) {
+            return stream;
+        }
+        if (!isFile()) {
+            // Members of packages (jar:) are no web addresses either, and so give null.
+            return openWebAddress(text_, contentType, errorText);
+        }
+        const std::optional<std::string> path = uriText::openablePath(text_);
+        if (!path) {
+            return nullptr;
+        }
+        auto stream = std::make_unique<LxIFileStream>(*path, std::ios_base::binary);
+        return stream->is_open() ? stream.release() : nullptr;
+    } catch (...) {
+        if (errorText) {
+            *errorText = u"Unknown exception";
+        }
+        return nullptr;
+    }
+}
+
+bool LxUri::isGzip() const {
+    const std::unique_ptr<std::istream> stream(getStream());
+    return stream && isGzip(*stream);
+}
+
+bool LxUri::isGzip(std::istream& stream) {
+    if (stream.fail()) {
+        return false;
+    }
+    try {
+        // Past the stream's own state: a file of one byte is no error of its reader.
+        std::array<char, 2> start{};
+        stream.rdbuf()->pubseekoff(0, std::ios_base::beg, std::ios_base::in);
+        return stream.rdbuf()->sgetn(start.data(), 2) == 2 && start == std::array{'\x1F', '\x8B'};
+    } catch (...) {
+        return false;
+    }
+}
+
+std::ostream* LxUri::createOStream(const UnicodeString& target) {
+    try {
+        const std::optional<std::string> path = uriText::openablePath(LxUri(target));
+        if (!path) {
+            return nullptr;
+        }
+        auto stream = std::make_unique<ReplacingStream>(*path);
+        return stream->isOpen() ? stream.release() : nullptr;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+bool LxUri::releaseOStream(std::ostream* stream) {
+    const std::unique_ptr<std::ostream> owner(stream);
+    auto* const replacing = dynamic_cast<ReplacingStream*>(stream);
+    return replacing && replacing->commit();
+}
+
+}  // namespace TrelCommon
