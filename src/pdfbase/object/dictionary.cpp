@@ -1,7 +1,9 @@
 #include "pdfbase/object/dictionary.h"
 
 #include <iterator>
+#include <sstream>
 
+#include "pdfbase/object/objectText.h"
 #include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
@@ -116,6 +118,18 @@ PDFObject* PDFDictionary::getObjValue(int index) {
 bool PDFDictionary::isType(const PDFName& type) const {
     const PDFName* name = objectAs<PDFName>(getValueOf("/Type"));
     return name && *name == type;
+}
+
+void PDFDictionary::setContent(const char* text, long length) {
+    if (!text || length <= 0) {
+        return;
+    }
+    std::istringstream source(std::string(text, static_cast<std::size_t>(length)));
+    PDFDictionary read;
+    readDictionary(source, read);
+    for (const auto& [name, value] : read.entries_) {
+        put(name, value);
+    }
 }
 
 bool PDFDictionary::output(PDFWriter*) {

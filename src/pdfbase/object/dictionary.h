@@ -72,6 +72,9 @@ public:
     // Whether /Type is this name.
     bool isType(const PDFName& type) const;
 
+    // Adds the entries of a dictionary in PDF syntax ("<</Type/Font ...>>").
+    void setContent(const char* text, long length);
+
     bool doWrite(PDFWriter* writer) { return output(writer); }
 
     // A deep clone is a plain dictionary, whatever the class of this one.

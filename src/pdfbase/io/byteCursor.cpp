@@ -1,0 +1,104 @@
+#include "pdfbase/io/byteCursor.h"
+
+#include <algorithm>
+
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/object/numberText.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Objects are read from positions all over a file, and most are short.
+constexpr std::size_t windowSize = 16 * 1024;
+
+}  // namespace
+
+ByteCursor::ByteCursor(std::istream& source, std::int64_t position)
+    : source_(&source), window_(new char[windowSize]), begin_(window_.get()), next_(begin_), end_(begin_) {
+    seek(position);
+}
+
+ByteCursor::ByteCursor(std::string_view bytes)
+    : begin_(bytes.data()), next_(begin_), end_(begin_ + bytes.size()) {}
+
+bool ByteCursor::fillWindow() {
+    if (!source_) {
+        return false;
+    }
+    const std::int64_t start = position();
+    source_->clear();
+    source_->seekg(start);
+    source_->read(window_.get(), windowSize);
+    std::streamsize count = source_->gcount();  // 0 after a failed seek
+    if (source_->bad()) {
+        // A source that breaks off loses what the same call had read: take it byte by byte.
+        failed_ = true;
+        source_->clear();
+        source_->seekg(start);
+        for (count = 0; count < static_cast<std::streamsize>(windowSize) && source_->get(window_[count]);
+             ++count) {
+        }
+    }
+    end_ = begin_ + count;
+    source_->clear();
+    windowStart_ = start;
+    next_ = begin_;
+    return next_ != end_;
+}
+
+void ByteCursor::seek(std::int64_t position) {
+    position = std::max<std::int64_t>(position, 0);
+    if (position >= windowStart_ && position <= windowStart_ + (end_ - begin_)) {
+        next_ = begin_ + (position - windowStart_);
+    } else if (source_) {
+        windowStart_ = position;
+        next_ = end_ = begin_;
+    } else {
+        next_ = end_;
+    }
+}
+
+void ByteCursor::skipWhite() {
+    while (isWhite(peek())) {
+        ++next_;
+    }
+}
+
+bool readNumber(ByteCursor& cursor, PDFNumeric& number) {
+    const std::int64_t start = cursor.position();
+    std::string text;
+    bool hasPoint = false;
+    for (int c = cursor.peek();
+         isDecimalDigit(c) || (c == '.' && !hasPoint) || ((c == '+' || c == '-') && text.empty());
+         c = cursor.peek()) {
+        hasPoint = hasPoint || c == '.';
+        text += static_cast<char>(cursor.get());
+    }
+    if (readNumber(text, number) == 0) {
+        cursor.seek(start);
+        return false;
+    }
+    return true;
+}
+
+std::string readNameText(ByteCursor& cursor) {
+    std::string text;
+    if (cursor.skip('/')) {
+        text = '/';
+        while (isRegular(cursor.peek())) {
+            text += static_cast<char>(cursor.get());
+        }
+    }
+    return text;
+}
+
+char readOctalEscape(ByteCursor& cursor) {
+    int value = 0;
+    for (int digits = 0; digits < 3 && cursor.peek() >= '0' && cursor.peek() <= '7'; ++digits) {
+        value = value * 8 + (cursor.get() - '0');
+    }
+    return static_cast<char>(value);
+}
+
+}  // namespace PDF_Base

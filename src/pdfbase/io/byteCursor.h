@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <istream>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// Reads bytes one by one from any position of a stream, through a window of its own. Others may read the same
+// stream in between: the cursor never relies on the stream's position or state. It can also stand on bytes in
+// memory.
+class PDFCORE_EXPORT ByteCursor {
+public:
+    static constexpr int atEnd = -1;
+
+    explicit ByteCursor(std::istream& source, std::int64_t position = 0);
+    explicit ByteCursor(std::string_view bytes);  // borrowed
+    ByteCursor(const ByteCursor&) = delete;
+    ByteCursor& operator=(const ByteCursor&) = delete;
+
+    // A byte from 0 to 255, or atEnd.
+    int peek() { return next_ != end_ || fillWindow() ? static_cast<unsigned char>(*next_) : atEnd; }
+    int get() {
+        const int c = peek();
+        next_ += c != atEnd;
+        return c;
+    }
+    // Steps over the next byte if it is this one.
+    bool skip(int expected) {
+        const bool found = peek() == expected && expected != atEnd;
+        next_ += found;
+        return found;
+    }
+    void skipWhite();
+
+    std::int64_t position() const { return windowStart_ + (next_ - begin_); }
+    void seek(std::int64_t position);
+
+    // True when the source broke off, which is something else than its end.
+    bool failed() const { return failed_; }
+
+private:
+    bool fillWindow();
+
+    std::istream* source_ = nullptr;
+    std::unique_ptr<char[]> window_;
+    const char* begin_ = nullptr;
+    const char* next_ = nullptr;
+    const char* end_ = nullptr;
+    std::int64_t windowStart_ = 0;
+    bool failed_ = false;
+};
+
+// Takes the cursor back to where it was.
+class PositionGuard {
+public:
+    explicit PositionGuard(ByteCursor& cursor) : cursor_(cursor), position_(cursor.position()) {}
+    ~PositionGuard() { cursor_.seek(position_); }
+    PositionGuard(const PositionGuard&) = delete;
+    PositionGuard& operator=(const PositionGuard&) = delete;
+
+private:
+    ByteCursor& cursor_;
+    std::int64_t position_;
+};
+
+class PDFNumeric;
+
+// Reads a number as readNumber() of numberText.h does. False, with the cursor unmoved, when there is none.
+PDFCORE_EXPORT bool readNumber(ByteCursor& cursor, PDFNumeric& number);
+
+// Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
+PDFCORE_EXPORT std::string readNameText(ByteCursor& cursor);
+
+// One to three octal digits, modulo 256; the cursor stands at the first.
+PDFCORE_EXPORT char readOctalEscape(ByteCursor& cursor);
+
+}  // namespace PDF_Base

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <istream>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+// Reads objects from texts that the product and its callers hold as templates, such as
+// "<</Type/Font/BaseFont/Helvetica>>". More lenient and simpler than the reader of files: a literal string
+// ends at its first unescaped ")" or line feed, references belong to no document, there are no comments.
+//
+// Each reader leaves its object as it was when it doesn't find what it expects. The stream must be able to
+// seek.
+
+// False at the end of an enclosing array or dictionary, at the end of the input, where no object starts, and
+// below 500 levels of nesting. True without an object for a single ">".
+PDFCORE_EXPORT bool readObject(std::istream& source, PDFSmartPtr<PDFObject>& object);
+
+PDFCORE_EXPORT std::istream& readBoolean(std::istream& source, PDFBoolean& boolean);
+PDFCORE_EXPORT std::istream& readNumeric(std::istream& source, PDFNumeric& number);
+PDFCORE_EXPORT std::istream& readString(std::istream& source, PDFString& string);
+PDFCORE_EXPORT std::istream& readName(std::istream& source, PDFName& name);
+PDFCORE_EXPORT std::istream& readArray(std::istream& source, PDFObjectArray& array);
+PDFCORE_EXPORT std::istream& readDictionary(std::istream& source, PDFDictionary& dictionary);
+PDFCORE_EXPORT std::istream& readNull(std::istream& source, PDFNull& null);
+PDFCORE_EXPORT std::istream& readReference(std::istream& source, PDFIndirect& reference);
+
+}  // namespace PDF_Base
