@@ -1,8 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "pdfbase/object/array.h"
-#include "pdfbase/security/standardHandler.h"
+#include <cstring>
+#include <functional>
+
 #include "smallPdf.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -106,6 +107,253 @@ TEST(Passwords, StatesOfProtectedFiles) {
                     expectReadable(file.pdf, security);
             }
         }
+}
+
+// qpdf's answer about a file with this password; its standard output.
+std::string askQpdf(const std::string& file, const std::string& password, const std::string& question) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("ours.pdf"), file);
+    const ToolResult result = runTool({"qpdf", "--password=" + password, question, folder.file("ours.pdf")});
+    EXPECT_EQ(result.exitCode, 0) << result.output << result.errors;
+    return result.output;
+}
+
+// Decrypted by qpdf. Fails when qpdf finds anything wrong with the file.
+SmallPdf decryptWithQpdf(const std::string& file, const std::string& password) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("ours.pdf"), file);
+    const ToolResult result =
+        runTool({"qpdf", "--password=" + password, "--decrypt", "--stream-data=preserve",
+                 "--object-streams=disable", folder.file("ours.pdf"), folder.file("plain.pdf")});
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+    return SmallPdf::parse(readFile(folder.file("plain.pdf")));
+}
+
+TEST(Passwords, OtherReadersOpenOurFiles) {
+    const SmallPdf sample = SmallPdf::parse(samplePdf());
+    const struct {
+        const char *user, *owner;
+    } combinations[] = {{"", ""}, {"user", ""}, {"", "owner"}, {"user", "owner"}, {"same", "same"}};
+    for (const int version : {3, 4, 6})
+        for (const auto& c : combinations) {
+            SCOPED_TRACE(testing::Message() << "1." << version << " '" << c.user << "' '" << c.owner << "'");
+            PDFEncrypt security;
+            if (*c.user)
+                security.setUserPwd(bytesOf(c.user), static_cast<unsigned>(strlen(c.user)));
+            if (*c.owner)
+                security.setOwnerPwd(bytesOf(c.owner), static_cast<unsigned>(strlen(c.owner)));
+            security.setPermission(-3900);  // printing in low resolution only
+            const std::string file = sample.write(security, version);
+            for (const char* password : {c.user, c.owner}) {
+                if (!*password && *c.user)
+                    continue;
+                expectReadable(decryptWithQpdf(file, password), PDFEncrypt());
+                const std::string told = askQpdf(file, password, "--show-encryption");
+                EXPECT_THAT(told, testing::HasSubstr("P = -3900"));
+                EXPECT_THAT(told, testing::HasSubstr("print low resolution: allowed"));
+                EXPECT_THAT(told, testing::HasSubstr("extract for any purpose: not allowed"));
+                EXPECT_THAT(told, testing::HasSubstr(version == 3   ? "R = 2"
+                                                     : version == 4 ? "R = 3"
+                                                                    : "R = 4"));
+            }
+        }
+}
+
+TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
+    const struct {
+        std::string password, regained;
+    } cases[] = {
+        {"a(b)c", "a(b)c"},
+        {"(", "("},
+        {"12345678901234567890123456789012", "12345678901234567890123456789012"},
+        // The padding begins with a bracket: these two are the same password.
+        {"1234567890123456789012345678901(", "1234567890123456789012345678901"},
+    };
+    for (const auto& revision : revisions)
+        for (const auto& c : cases) {
+            std::vector<std::string> options = {c.password, "owner"};
+            options.insert(options.end(), revision.begin(), revision.end());
+            const QpdfFile file(options);
+            PDFEncrypt owner, user;
+            owner.setOpenPwd(bytesOf("owner"), 5);
+            file.pdf.open(owner);
+            EXPECT_EQ(owner.GetPassWordState(), PASSWORD_OWNER);
+            EXPECT_EQ(std::string(owner.getUserPwd(), owner.getUserPwdLen()), c.regained);
+            user.setOpenPwd(bytesOf(owner.getUserPwd()), owner.getUserPwdLen());
+            file.pdf.open(user);
+            EXPECT_EQ(user.GetPassWordState(), PASSWORD_USER);
+            expectReadable(file.pdf, user);
+        }
+}
+
+// With some keys the test of the owner password gives a usable result by chance; the user's key must survive.
+TEST(Passwords, TheOwnerTestLeavesTheUsersKeyAlone) {
+    for (const int revision : {2, 3})
+        for (int i = 0; i < 300; ++i) {
+            const auto encrypt = makeObject<PDFDictionary>();
+            const std::string identifier = "file " + std::to_string(i);
+            PDFEncrypt output, source;
+            output.calcFileID(identifier, *makeObject<PDFDictionary>());
+            output.setUserPwd(bytesOf("user"), 4);
+            output.setOwnerPwd(bytesOf("owner"), 5);
+            output.setRevision(revision);
+            output.doEncryption(*encrypt);
+            source.setOpenPwd(bytesOf("user"), 4);
+            source.initParams(identifier);
+            source.setDictionary(encrypt.get());
+            ASSERT_EQ(source.calPassWordState(), PASSWORD_USER);
+            ASSERT_EQ(source.sourceFileKey(), output.outputFileKey());
+        }
+}
+
+TEST(Passwords, OddEntriesOfEncryptionDictionaries) {
+    const auto stateOf = [](const std::vector<std::string>& options,
+                            const std::function<void(PDFDictionary&)>& change) {
+        const QpdfFile file(options);
+        PDFDictionary& encrypt = *file.pdf.fromTrailer("/Encrypt");
+        change(encrypt);
+        PDFEncrypt security;
+        security.setOpenPwd(bytesOf("user"), 4);
+        file.pdf.open(security);
+        return security.GetPassWordState();
+    };
+    const std::vector<std::string> rc4 = {"user", "owner", "128", "--use-aes=n"};
+    const std::vector<std::string> aes = {"user", "owner", "128", "--use-aes=y"};
+    EXPECT_EQ(stateOf(rc4, [](PDFDictionary& d) { d.remove("/Length"); }), PASSWORD_USER);
+    EXPECT_EQ(stateOf(rc4, [](PDFDictionary& d) { d.setValue("/Length", 127); }), PASSWORD_WRONG);
+    EXPECT_EQ(stateOf(rc4, [](PDFDictionary& d) { d.setValue("/Length", 1'000'000); }), PASSWORD_WRONG);
+    EXPECT_EQ(stateOf(aes, [](PDFDictionary& d) { d.setValue("/Length", 16); }), PASSWORD_USER);
+    EXPECT_EQ(stateOf(aes, [](PDFDictionary& d) { d.remove("/O"); }), PASSWORD_WRONG);
+    EXPECT_EQ(stateOf(rc4, [](PDFDictionary& d) { d.setValue("/R", 6); }), PASSWORD_WRONG);
+    EXPECT_EQ(stateOf(rc4,
+                      [](PDFDictionary& d) {
+                          const long permissions = numberIn(d.getValueOf("/P"))->getInt();
+                          const std::string text = std::to_string(static_cast<unsigned>(permissions));
+                          const auto wide = makeObject<PDFNumeric>(std::stof(text));
+                          wide->keepSourceText(text);
+                          d.put("/P", wide.get());
+                      }),
+              PASSWORD_USER);
+}
+
+TEST(Passwords, MethodsOfStringsAndStreams) {
+    const std::string filters =
+        "/V 4/R 4/Filter/Standard/CF<</StdCF<</CFM/V2>>/Mine<</CFM/AESV2>>/Open<</CFM/None>>>>";
+    const struct {
+        const char* name;
+        std::string encrypt;
+        int strings, streams;  // -1: not supported
+    } dictionaries[] = {
+        {"no filters", "/V 2/R 3/Filter/Standard", 1, 1},
+        {"no names", filters, 1, 1},
+        {"plain strings", filters + "/StrF/Identity/StmF/Mine", 0, 2},
+        {"plain streams", filters + "/StrF/Mine/StmF/Open", 2, 0},
+        {"missing filter", filters + "/StrF/Mine/StmF/Yours", -1, -1},
+        {"unknown method", "/V 4/R 4/Filter/Standard/CF<</StdCF<</CFM/AESV9>>>>/StmF/StdCF/StrF/StdCF", -1,
+         -1},
+        {"unknown handler", "/V 2/R 3/Filter/Other", -1, -1},
+    };
+    const IndirectObj object(1, 0);
+    for (const auto& c : dictionaries) {
+        const SmallPdf pdf =
+            SmallPdf::parse("9 0 obj\n<<" + c.encrypt + ">>\nendobj trailer <</Encrypt 9 0 R>>");
+        PDFEncrypt security;
+        pdf.open(security);
+        EXPECT_EQ(security.getFilterType() == FILTER_UNSUPPORTED, c.strings < 0) << c.name;
+        if (c.strings < 0)
+            continue;
+        const auto plain = makeObject<PDFDictionary>();
+        EXPECT_EQ(security.sourceMethod(object), c.strings) << c.name;
+        EXPECT_EQ(security.sourceMethod(object, plain.get()), c.streams) << c.name;
+        EXPECT_EQ(security.sourceMethod(IndirectObj(9, 0)), ENCRYPT_NONE) << c.name;
+    }
+
+    const struct {
+        const char* stream;
+        int method;
+    } streams[] = {
+        {"/Type/XRef", 0},
+        {"/Type/Metadata", 0},
+        {"/Filter/FlateDecode", 1},
+        {"/Filter/Crypt", 0},
+        {"/Filter/Crypt/DecodeParms<</Name/Identity>>", 0},
+        {"/Filter/Crypt/DecodeParms<</Name/Mine>>", 2},
+        {"/Filter[/FlateDecode/Crypt]/DecodeParms[null<</Name/Mine>>]", 2},
+        {"/Filter[/FlateDecode/Crypt]/DecodeParms[<</Name/Mine>>]", 0},
+    };
+    for (const auto& c : streams) {
+        const SmallPdf pdf =
+            SmallPdf::parse("9 0 obj\n<<" + filters + "/EncryptMetadata false>>\nendobj 1 0 obj\n<<" +
+                            c.stream + ">>\nendobj trailer <</Encrypt 9 0 R>>");
+        PDFEncrypt security;
+        pdf.open(security);
+        security.setMetaDataflag(true);
+        security.setEncryptMode(ENCRYPT_AES);
+        EXPECT_EQ(security.sourceMethod(object, pdf.dictionary(1)), c.method) << c.stream;
+        security.clearOutputRequest();
+        security.keepSourceSecurity();
+        EXPECT_EQ(security.outputMethod(object, pdf.dictionary(1)), c.method) << c.stream;
+    }
+}
+
+TEST(Passwords, PlainMetadataStaysReadable) {
+    const QpdfFile file({"user", "owner", "128", "--use-aes=y", "--cleartext-metadata"});
+    PDFEncrypt security;
+    security.setOpenPwd(bytesOf("owner"), 5);
+    file.pdf.open(security);
+    EXPECT_FALSE(security.getMetaDataflag());
+    const SmallPdf plain = file.pdf.decrypted(security);
+
+    const std::string kept = plain.write(security, 6);
+    EXPECT_THAT(kept, testing::HasSubstr(sampleMetadata));
+    expectReadable(decryptWithQpdf(kept, "user"), PDFEncrypt());
+
+    security.setUserPwd(bytesOf("new"), 3);
+    const std::string changed = plain.write(security, 6);
+    EXPECT_THAT(changed, testing::HasSubstr(sampleMetadata));
+    EXPECT_THAT(changed, testing::Not(testing::HasSubstr(sampleContents)));
+    expectReadable(decryptWithQpdf(changed, "new"), PDFEncrypt());
+}
+
+TEST(Passwords, EachOutputHasItsOwnRequest) {
+    const QpdfFile file({"user", "owner", "128", "--use-aes=n"});
+    PDFEncrypt security;
+    security.setOpenPwd(bytesOf("owner"), 5);
+    file.pdf.open(security);
+    const SmallPdf plain = file.pdf.decrypted(security);
+
+    security.setNoneEncrypt();
+    const std::string open = plain.write(security, 6);
+    EXPECT_THAT(open, testing::HasSubstr(sampleContents));
+    EXPECT_THAT(open, testing::Not(testing::HasSubstr("/Encrypt")));
+
+    security.clearOutputRequest();
+    security.setUserPwd(bytesOf("new"), 3);
+    expectReadable(decryptWithQpdf(plain.write(security, 6), "new"), PDFEncrypt());
+    expectReadable(file.pdf, security);  // the source can still be read
+
+    security.clearOutputRequest();
+    const std::string kept = plain.write(security, 6);
+    expectReadable(decryptWithQpdf(kept, "user"), PDFEncrypt());
+    expectReadable(decryptWithQpdf(kept, "owner"), PDFEncrypt());
+}
+
+TEST(Passwords, IdentifierAndDates) {
+    PDFEncrypt security;
+    std::string id, date;
+    security.calcFileID(id, date);
+    EXPECT_EQ(id.size(), 16u);
+    EXPECT_THAT(date, testing::MatchesRegex("D:[0-9]{14}[-+][0-9]{2}'[0-9]{2}'"));
+
+    const auto information = makeObject<PDFDictionary>();
+    information->setValue("/CreationDate", "D:1999", false);
+    security.calcFileID("stored", *information);
+    EXPECT_EQ(security.fileIdentifier(), "stored");
+    EXPECT_EQ(information->getValueOf("/ModDate"), nullptr);
+    security.calcFileID("", *information);
+    EXPECT_EQ(security.fileIdentifier().size(), 16u);
+    EXPECT_NE(information->getValueOf("/ModDate"), nullptr);
+    EXPECT_EQ(objectAs<PDFString>(information->getValueOf("/CreationDate"))->bytes(), "D:1999");
 }
 
 }  // namespace
