@@ -9,6 +9,7 @@ packages=(
     # testing
     clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
     libxml2-utils openssl qpdf poppler-utils locales
+    default-jdk-headless libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
 )
 
 missing=()

@@ -380,12 +380,15 @@ void PDFEncrypt::doPKIEncryption(PDFDictionary& encrypt) {
     if (!encryptMetadata_)
         filter->setValue("/EncryptMetadata", false);
     filter->put("/Recipients", envelopes.get());
+    // Without a length other readers take 40 bits for granted.
+    filter->setValue("/Length", output_.keyLength);
     filter->setValue("/CFM", output_.cipher == ENCRYPT_AES ? "/AESV2" : "/V2", true);
     const auto filters = makeObject<PDFDictionary>();
     filters->put("/DefaultCryptFilter", filter.get());
 
     encrypt.setValue("/Filter", "/Adobe.PubSec", true);
     encrypt.setValue("/SubFilter", "/adbe.pkcs7.s5", true);
+    encrypt.setValue("/Length", output_.keyLength);
     encrypt.put("/CF", filters.get());
     encrypt.setValue("/StrF", "/DefaultCryptFilter", true);
     encrypt.setValue("/StmF", "/DefaultCryptFilter", true);

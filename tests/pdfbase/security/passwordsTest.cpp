@@ -35,17 +35,6 @@ private:
     TemporaryFolder folder_;
 };
 
-// What a reader of this file gets to see.
-void expectReadable(const SmallPdf& stored, const PDFEncrypt& security) {
-    const SmallPdf pdf = stored.decrypted(security);
-    EXPECT_EQ(objectAs<PDFString>(pdf.fromTrailer("/Info")->getValueOf("/Title"))->bytes(), sampleTitle);
-    std::vector<std::string> streams;
-    for (const auto& entry : pdf.objects)
-        if (const auto* stream = objectAs<PDFStream>(entry.second.get()))
-            streams.emplace_back(stream->getContent(), stream->bytes().size());
-    EXPECT_THAT(streams, testing::UnorderedElementsAre(sampleContents, sampleMetadata));
-}
-
 const std::vector<std::string> revisions[] = {{"40"},
                                               {"128", "--use-aes=n"},
                                               {"128", "--use-aes=y"},

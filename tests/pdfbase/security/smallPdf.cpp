@@ -1,5 +1,8 @@
 #include "smallPdf.h"
 
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include <cstring>
 #include <functional>
 #include <stdexcept>
@@ -283,4 +286,14 @@ std::string samplePdf() {
         bytes += std::to_string(++number) + " 0 obj\n" + object + "\nendobj\n";
     PDFEncrypt none;
     return SmallPdf::parse(bytes + "trailer\n<</Root 1 0 R/Info 5 0 R>>").write(none);
+}
+
+void expectReadable(const SmallPdf& stored, const PDFEncrypt& security) {
+    const SmallPdf pdf = stored.decrypted(security);
+    EXPECT_EQ(objectAs<PDFString>(pdf.fromTrailer("/Info")->getValueOf("/Title"))->bytes(), sampleTitle);
+    std::vector<std::string> streams;
+    for (const auto& entry : pdf.objects)
+        if (const auto* stream = objectAs<PDFStream>(entry.second.get()))
+            streams.emplace_back(stream->getContent(), stream->bytes().size());
+    EXPECT_THAT(streams, testing::UnorderedElementsAre(sampleContents, sampleMetadata));
 }

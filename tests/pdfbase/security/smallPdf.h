@@ -32,3 +32,6 @@ std::string samplePdf();
 inline const std::string sampleTitle = "A title (with brackets)";
 inline const std::string sampleContents = "0.5 g 10 10 50 50 re f";
 inline const std::string sampleMetadata = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>plain words</x:xmpmeta>";
+
+// Checks what a reader of the sample gets to see, after it was protected with this security.
+void expectReadable(const SmallPdf& stored, const PDF_Base::PDFEncrypt& security);
