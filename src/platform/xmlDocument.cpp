@@ -1,0 +1,415 @@
+// Loading: libxml2 builds the tree with a parser context of our own, so that no setting of the host program
+// counts; a DOCTYPE that is not allowed stops it where it begins. Then a walk drops blank texts when asked
+// to. Writing: values are made legal when they enter the tree, and libxml2 writes it.
+#include "platform/xmlDocument.h"
+
+#include <libxml/parser.h>
+#include <libxml/tree.h>
+#include <libxml/xmlsave.h>
+
+#include <array>
+#include <climits>
+#include <fstream>
+#include <new>
+#include <stdexcept>
+
+#include "platform/fileReplacement.h"
+#include "platform/owner.h"
+#include "platform/textEncoding.h"
+
+namespace quillmark {
+
+namespace {
+
+using XmlText = Owner<xmlChar, [](xmlChar* text) { xmlFree(text); }>;
+using ParserContext = Owner<xmlParserCtxt, xmlFreeParserCtxt>;
+
+const xmlChar* toXml(const std::string& text) {
+    return reinterpret_cast<const xmlChar*>(text.c_str());
+}
+
+std::string fromXml(const xmlChar* text) {
+    return text ? reinterpret_cast<const char*>(text) : "";
+}
+
+std::u16string wide(const xmlChar* text) {
+    return decodeText(fromXml(text), "UTF-8").value();
+}
+
+template <typename T>
+T* made(T* object) {
+    if (!object) {
+        throw std::bad_alloc();
+    }
+    return object;
+}
+
+// The text with `substitute` for every unpaired surrogate and, if wanted, every character that XML forbids.
+std::string toUtf8(std::u16string_view text, char16_t substitute, bool alsoForbidden) {
+    std::u16string result(text);
+    for (std::size_t i = 0; i < result.size(); ++i) {
+        const char16_t unit = result[i];
+        if (unit >= 0xD800 && unit < 0xDC00 && i + 1 < result.size() && result[i + 1] >= 0xDC00 &&
+            result[i + 1] < 0xE000) {
+            ++i;
+        } else if ((unit >= 0xD800 && unit < 0xE000) ||
+                   (alsoForbidden && ((unit < 0x20 && unit != '\t' && unit != '\n' && unit != '\r') ||
+                                      unit == 0xFFFE || unit == 0xFFFF))) {
+            result[i] = substitute;
+        }
+    }
+    return encodeText(result, "UTF-8").value();
+}
+
+std::string legal(std::u16string_view value) {
+    return toUtf8(value, 0xFFFD, true);
+}
+
+std::string checkedName(std::string_view name) {
+    std::string result(name);
+    if (xmlValidateQName(toXml(result), 0) != 0 || result.size() != name.size() ||
+        result.find('\0') != std::string::npos) {
+        throw std::invalid_argument("no XML name: " + result);
+    }
+    return result;
+}
+
+bool isNamed(const xmlNs* space, const xmlChar* name, std::string_view wanted) {
+    if (space && space->prefix) {
+        const std::string_view prefix = reinterpret_cast<const char*>(space->prefix);
+        if (!wanted.starts_with(prefix) || wanted.substr(prefix.size(), 1) != ":") {
+            return false;
+        }
+        wanted.remove_prefix(prefix.size() + 1);
+    }
+    return wanted == reinterpret_cast<const char*>(name);
+}
+
+std::string fullName(const xmlNs* space, const xmlChar* name) {
+    return space && space->prefix ? fromXml(space->prefix) + ":" + fromXml(name) : fromXml(name);
+}
+
+// The next node below `top` in document order.
+xmlNode* following(xmlNode* node, const xmlNode* top) {
+    if (node->type == XML_ELEMENT_NODE && node->children) {
+        return node->children;
+    }
+    while (node != top && !node->next) {
+        node = node->parent;
+    }
+    return node == top ? nullptr : node->next;
+}
+
+xmlNode* skipDoctype(xmlNode* node) {
+    return node && node->type == XML_DTD_NODE ? node->next : node;
+}
+
+void dropBlankTexts(xmlNode* root) {
+    for (xmlNode* node = root; node;) {
+        xmlNode* next = following(node, root);
+        if (node->type == XML_TEXT_NODE && xmlIsBlankNode(node)) {
+            xmlUnlinkNode(node);
+            xmlFreeNode(node);
+        }
+        node = next;
+    }
+}
+
+// Without it libxml2 writes attribute values in character references.
+void setEncoding(xmlDoc* document) {
+    xmlFree(const_cast<xmlChar*>(document->encoding));
+    document->encoding = made(xmlStrdup(toXml("utf-8")));
+}
+
+struct Observer {
+    XmlError first;
+    bool failed = false;
+
+    void note(const char* reason, int line, int column) {
+        if (!failed) {
+            first = {reason ? reason : "", line, column};
+            while (first.reason.ends_with('\n')) {
+                first.reason.pop_back();
+            }
+        }
+        failed = true;
+    }
+};
+
+Observer& observerOf(void* context) {
+    return *static_cast<Observer*>(static_cast<xmlParserCtxt*>(context)->_private);
+}
+
+void noteError(void* context, xmlError* error) {
+    // An undeclared prefix is an error here: what libxml2 makes of one is not what it then writes. Other
+    // lesser errors, such as an entity that an unread DTD may declare, leave the document well-formed.
+    if (error->level == XML_ERR_FATAL || error->domain == XML_FROM_NAMESPACE) {
+        observerOf(context).note(error->message, error->line, error->int2);
+    }
+}
+
+// Text that is wrongly encoded is reported past the parser context, to the thread's handler, which would
+// print it.
+class CatchEncodingErrors {
+public:
+    explicit CatchEncodingErrors(xmlParserCtxt* context)
+        : oldHandler_(xmlStructuredError), oldContext_(xmlStructuredErrorContext) {
+        xmlSetStructuredErrorFunc(context, [](void* self, xmlError* error) {
+            const xmlParserInput* input = static_cast<xmlParserCtxt*>(self)->input;
+            observerOf(self).note(error->message, input ? input->line : 0, input ? input->col : 0);
+        });
+    }
+    ~CatchEncodingErrors() { xmlSetStructuredErrorFunc(oldContext_, oldHandler_); }
+    CatchEncodingErrors(const CatchEncodingErrors&) = delete;
+    CatchEncodingErrors& operator=(const CatchEncodingErrors&) = delete;
+
+private:
+    xmlStructuredErrorFunc oldHandler_;
+    void* oldContext_;
+};
+
+// libxml2 calls a document well-formed whose parsing was stopped: what counts is the observer.
+void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*) {
+    const xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
+    observerOf(context).note("a DOCTYPE is not allowed here", input ? input->line : 0,
+                             input ? input->col : 0);
+    xmlStopParser(static_cast<xmlParserCtxt*>(context));
+}
+
+}  // namespace
+
+XmlNode::Kind XmlNode::kind() const {
+    switch (node_->type) {
+        case XML_ELEMENT_NODE:
+            return Kind::element;
+        case XML_CDATA_SECTION_NODE:
+            return Kind::cdata;
+        case XML_COMMENT_NODE:
+            return Kind::comment;
+        case XML_PI_NODE:
+            return Kind::processingInstruction;
+        case XML_ENTITY_REF_NODE:
+            return Kind::entityReference;
+        default:
+            return Kind::text;
+    }
+}
+
+std::string XmlNode::name() const {
+    const Kind ownKind = kind();
+    return ownKind == Kind::element ? fullName(node_->ns, node_->name)
+           : ownKind == Kind::processingInstruction || ownKind == Kind::entityReference ? fromXml(node_->name)
+                                                                                        : std::string();
+}
+
+std::string XmlNode::namespaceUri() const {
+    return kind() == Kind::element && node_->ns ? fromXml(node_->ns->href) : std::string();
+}
+
+std::u16string XmlNode::text() const {
+    return wide(XmlText(xmlNodeGetContent(node_)).get());
+}
+
+XmlNode XmlNode::parent() const {
+    return XmlNode(node_->parent && node_->parent->type == XML_ELEMENT_NODE ? node_->parent : nullptr);
+}
+
+XmlNode XmlNode::firstChild() const {
+    // What an entity stands for belongs to the DOCTYPE.
+    return XmlNode(node_->type == XML_ELEMENT_NODE ? node_->children : nullptr);
+}
+
+XmlNode XmlNode::nextSibling() const {
+    return XmlNode(skipDoctype(node_->next));
+}
+
+std::vector<XmlNode> XmlNode::children() const {
+    std::vector<XmlNode> result;
+    for (XmlNode child = firstChild(); child; child = child.nextSibling()) {
+        result.push_back(child);
+    }
+    return result;
+}
+
+std::vector<XmlNode> XmlNode::descendants(std::string_view name) const {
+    std::vector<XmlNode> result;
+    for (xmlNode* node = following(node_, node_); node; node = following(node, node_)) {
+        if (node->type == XML_ELEMENT_NODE && isNamed(node->ns, node->name, name)) {
+            result.push_back(XmlNode(node));
+        }
+    }
+    return result;
+}
+
+std::vector<XmlAttribute> XmlNode::attributes() const {
+    std::vector<XmlAttribute> result;
+    if (kind() != Kind::element) {
+        return result;
+    }
+    for (const xmlNs* space = node_->nsDef; space; space = space->next) {
+        result.push_back({space->prefix ? "xmlns:" + fromXml(space->prefix) : "xmlns",
+                          "http://www.w3.org/2000/xmlns/", wide(space->href)});
+    }
+    for (const xmlAttr* attribute = node_->properties; attribute; attribute = attribute->next) {
+        const XmlText value(xmlNodeListGetString(node_->doc, attribute->children, 1));
+        result.push_back({fullName(attribute->ns, attribute->name),
+                          attribute->ns ? fromXml(attribute->ns->href) : std::string(), wide(value.get())});
+    }
+    return result;
+}
+
+std::optional<std::u16string> XmlNode::attribute(std::string_view name) const {
+    if (kind() == Kind::element) {
+        for (const xmlAttr* found = node_->properties; found; found = found->next) {
+            if (isNamed(found->ns, found->name, name)) {
+                return wide(XmlText(xmlNodeListGetString(node_->doc, found->children, 1)).get());
+            }
+        }
+    }
+    return std::nullopt;
+}
+
+void XmlNode::setAttribute(std::string_view name, std::u16string_view value) {
+    made(xmlSetProp(node_, toXml(checkedName(name)), toXml(legal(value))));
+}
+
+XmlNode XmlNode::appendElement(std::string_view name) {
+    return XmlNode(made(
+        xmlAddChild(node_, made(xmlNewDocNode(node_->doc, nullptr, toXml(checkedName(name)), nullptr)))));
+}
+
+void XmlNode::appendText(std::u16string_view text) {
+    made(xmlAddChild(node_, made(xmlNewDocText(node_->doc, toXml(legal(text))))));
+}
+
+void XmlNode::appendComment(std::u16string_view text) {
+    std::string content = legal(text);
+    for (std::size_t dashes; (dashes = content.find("--")) != std::string::npos;) {
+        content.insert(dashes + 1, " ");
+    }
+    if (content.ends_with('-')) {
+        content += ' ';
+    }
+    made(xmlAddChild(node_, made(xmlNewDocComment(node_->doc, toXml(content)))));
+}
+
+void XmlNode::remove() {
+    xmlUnlinkNode(node_);
+    xmlFreeNode(node_);
+    node_ = nullptr;
+}
+
+void XmlDocument::Free::operator()(_xmlDoc* document) const {
+    xmlFreeDoc(document);
+}
+
+XmlDocument::XmlDocument(std::string_view rootName) : document_(made(xmlNewDoc(toXml("1.0")))) {
+    xmlDocSetRootElement(document_.get(), made(xmlNewDocNode(document_.get(), nullptr,
+                                                             toXml(checkedName(rootName)), nullptr)));
+    setEncoding(document_.get());
+}
+
+XmlDocument::~XmlDocument() = default;
+XmlDocument::XmlDocument(XmlDocument&& other) noexcept = default;
+XmlDocument& XmlDocument::operator=(XmlDocument&& other) noexcept = default;
+
+std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char* encoding, XmlLoading how,
+                                              XmlError* error) {
+    static const bool started = (xmlInitParser(), true);  // never undone: the host program may use it too
+    (void)started;
+    const ParserContext context(made(xmlNewParserCtxt()));
+    Observer observer;
+    context->_private = &observer;
+    context->keepBlanks = 1;
+    context->sax->serror = noteError;
+    if (!how.allowDoctype) {
+        context->sax->internalSubset = refuseDoctype;
+    }
+    XmlDocument result(nullptr);
+    if (bytes.size() > INT_MAX) {
+        observer.note("the text is too long", 0, 0);
+    } else {
+        const int options =
+            XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR | (encoding ? XML_PARSE_IGNORE_ENC : 0);
+        const CatchEncodingErrors guard(context.get());
+        result.document_.reset(xmlCtxtReadMemory(context.get(), bytes.data(), static_cast<int>(bytes.size()),
+                                                 nullptr, encoding, options));
+    }
+    if (!result.document_ || !result.root()) {
+        const xmlError& last = context->lastError;
+        observer.note(last.message ? last.message : "no XML document", last.line, last.int2);
+    }
+    if (observer.failed) {
+        if (error) {
+            *error = observer.first;
+        }
+        return std::nullopt;
+    }
+    setEncoding(result.document_.get());
+    if (how.dropBlankTexts) {
+        dropBlankTexts(result.root().node_);
+    }
+    return result;
+}
+
+std::optional<XmlDocument> XmlDocument::fromBytes(std::string_view bytes, XmlLoading how, XmlError* error) {
+    return parse(bytes, nullptr, how, error);
+}
+
+std::optional<XmlDocument> XmlDocument::fromFile(const std::string& path, XmlLoading how, XmlError* error) {
+    std::ifstream file(path, std::ios::binary);
+    std::string bytes;
+    std::array<char, 65536> piece;
+    while (file.read(piece.data(), piece.size()), file.gcount() > 0) {
+        bytes.append(piece.data(), static_cast<std::size_t>(file.gcount()));
+    }
+    if (!file.eof() || file.bad()) {
+        if (error) {
+            *error = {"the file cannot be read"};
+        }
+        return std::nullopt;
+    }
+    return parse(bytes, nullptr, how, error);
+}
+
+std::optional<XmlDocument> XmlDocument::fromText(std::u16string_view text, XmlLoading how, XmlError* error) {
+    if (text.starts_with(u'\uFEFF')) {
+        text.remove_prefix(1);
+    }
+    // U+FFFF is never allowed: the parser then reports where the surrogate stands.
+    return parse(toUtf8(text, 0xFFFF, false), "UTF-8", how, error);
+}
+
+XmlNode XmlDocument::root() const {
+    return XmlNode(xmlDocGetRootElement(document_.get()));
+}
+
+XmlNode XmlDocument::firstNode() const {
+    return XmlNode(skipDoctype(document_->children));
+}
+
+std::string XmlDocument::toBytes(Declaration declaration) const {
+    const Owner<xmlBuffer, xmlBufferFree> buffer(made(xmlBufferCreate()));
+    const Owner<xmlSaveCtxt, xmlSaveClose> writer(
+        made(xmlSaveToBuffer(buffer.get(), "UTF-8", XML_SAVE_AS_XML | XML_SAVE_NO_XHTML)));
+    for (const xmlNode* node = document_->children; node; node = node->next) {
+        xmlSaveTree(writer.get(), const_cast<xmlNode*>(node));
+    }
+    if (xmlSaveFlush(writer.get()) < 0) {
+        throw std::bad_alloc();
+    }
+    return (declaration == Declaration::with ? "<?xml version=\"1.0\" encoding=\"utf-8\"?>" : "") +
+           fromXml(xmlBufferContent(buffer.get()));
+}
+
+std::u16string XmlDocument::toText(Declaration declaration) const {
+    return decodeText(toBytes(declaration), "UTF-8").value();
+}
+
+bool XmlDocument::save(const std::string& path, std::optional<mode_t> mode) const {
+    FileReplacement file(path, mode);
+    file.stream() << toBytes();
+    return file.commit();
+}
+
+}  // namespace quillmark

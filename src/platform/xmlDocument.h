@@ -1,0 +1,114 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/export.h"
+
+struct _xmlDoc;
+struct _xmlNode;
+
+// A small XML document in memory, for settings and messages. Loading never touches the network nor another
+// file than the one named. Names are UTF-8 and include the prefix ("p:name"); values are UTF-16. What XML
+// does not allow in a value (control characters, unpaired surrogates) is stored as U+FFFD, so that every
+// document that is written can be read again.
+namespace quillmark {
+
+struct XmlAttribute {
+    std::string name;
+    std::string namespaceUri;
+    std::u16string value;
+};
+
+// Points to a node of an XmlDocument and is valid as long as that node exists; a default one is no node.
+class QUILLMARK_PLATFORM_EXPORT XmlNode {
+public:
+    enum class Kind { element, text, cdata, comment, processingInstruction, entityReference };
+
+    XmlNode() = default;
+    explicit operator bool() const { return node_ != nullptr; }
+    friend bool operator==(XmlNode, XmlNode) = default;
+
+    Kind kind() const;
+    std::string name() const;  // of an element, processing instruction or entity; else empty
+    std::string namespaceUri() const;
+    std::u16string text() const;  // all text and CDATA below; of a node without children its own content
+
+    XmlNode parent() const;  // none for the root element
+    XmlNode firstChild() const;
+    XmlNode nextSibling() const;
+    std::vector<XmlNode> children() const;                          // of every kind, in order
+    std::vector<XmlNode> descendants(std::string_view name) const;  // elements, in document order
+
+    // In order, except that namespace declarations come first.
+    std::vector<XmlAttribute> attributes() const;
+    std::optional<std::u16string> attribute(std::string_view name) const;
+
+    // Names that XML does not allow throw std::invalid_argument.
+    void setAttribute(std::string_view name, std::u16string_view value);
+    XmlNode appendElement(std::string_view name);
+    void appendText(std::u16string_view text);
+    void appendComment(std::u16string_view text);
+    void remove();  // with all below it
+
+private:
+    friend class XmlDocument;
+    explicit XmlNode(_xmlNode* node) : node_(node) {}
+    _xmlNode* node_ = nullptr;
+};
+
+// The first error of a text that is not well-formed; line and column are 0 when a file cannot be read.
+struct XmlError {
+    std::string reason;
+    int line = 0;
+    int column = 0;
+};
+
+struct XmlLoading {
+    bool allowDoctype = false;    // never for a text that comes from a peer
+    bool dropBlankTexts = false;  // text nodes of blanks only, such as indentation
+};
+
+class QUILLMARK_PLATFORM_EXPORT XmlDocument {
+public:
+    explicit XmlDocument(std::string_view rootName);
+    ~XmlDocument();
+    XmlDocument(XmlDocument&& other) noexcept;
+    XmlDocument& operator=(XmlDocument&& other) noexcept;
+
+    static std::optional<XmlDocument> fromBytes(std::string_view bytes, XmlLoading how = {},
+                                                XmlError* error = nullptr);
+    static std::optional<XmlDocument> fromFile(const std::string& path, XmlLoading how = {},
+                                               XmlError* error = nullptr);
+    // An encoding named by the text's declaration is ignored.
+    static std::optional<XmlDocument> fromText(std::u16string_view text, XmlLoading how = {},
+                                               XmlError* error = nullptr);
+
+    XmlNode root() const;
+    XmlNode firstNode() const;  // the root element, or a comment or processing instruction before it
+
+    // No blanks are added. The declaration is <?xml version="1.0" encoding="utf-8"?>.
+    enum class Declaration { with, without };
+    std::string toBytes(Declaration declaration = Declaration::with) const;
+    std::u16string toText(Declaration declaration = Declaration::with) const;
+
+    // Replaces the file as FileReplacement does; false when anything failed.
+    [[nodiscard]] bool save(const std::string& path, std::optional<mode_t> mode = std::nullopt) const;
+
+private:
+    struct Free {
+        void operator()(_xmlDoc* document) const;
+    };
+    explicit XmlDocument(_xmlDoc* document) : document_(document) {}
+    static std::optional<XmlDocument> parse(std::string_view bytes, const char* encoding, XmlLoading how,
+                                            XmlError* error);
+
+    std::unique_ptr<_xmlDoc, Free> document_;
+};
+
+}  // namespace quillmark
