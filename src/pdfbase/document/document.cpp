@@ -1,10 +1,311 @@
+// The facade: it makes and replaces the document's state, knows the codes of versions, and passes everything
+// else on. Signature filling is in signatureForm.cpp, the outline's copy in documentOutline.cpp.
+
 #include "pdfbase/document/document.h"
+
+#include <string_view>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/fonts/font.h"
+#include "pdfbase/io/reader.h"
 
 namespace PDF_Base {
 
-// Nothing can be loaded until the file reader exists.
-PDFObject* PDFDocument::parseIndirectObj(PDFIndirect*, bool) {
-    return nullptr;
+PDFDocument::PDFDocument() : impl_(std::make_unique<PDFDocImpl>(this)) {}
+
+PDFDocument::~PDFDocument() = default;
+
+// Settings made before the first load hold for it.
+PDFDocImpl& PDFDocument::freshState() {
+    if (impl_->source.reader) {
+        impl_ = std::make_unique<PDFDocImpl>(this);
+    }
+    return *impl_;
+}
+
+void PDFDocument::setLoadOption(const int& option) {
+    impl_->source.loadOption = option;
+}
+
+void PDFDocument::setScreenShowLoad(const bool& quick) {
+    impl_->source.screenShowLoad = quick;
+}
+
+int PDFDocument::load(std::istream& source) {
+    return freshState().load(source);
+}
+
+int PDFDocument::load(std::istream& source, const unsigned char* password, unsigned length) {
+    PDFDocImpl& state = freshState();
+    state.security.setOpenPwd(password, length);
+    return state.load(source);
+}
+
+int PDFDocument::load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate) {
+    PDFDocImpl& state = freshState();
+    state.setRecipient(privateKey, certificate);
+    return state.load(source);
+}
+
+int PDFDocument::load(const char* path) {
+    return freshState().load(path);
+}
+
+int PDFDocument::load(const char* path, const unsigned char* password, unsigned length) {
+    PDFDocImpl& state = freshState();
+    state.security.setOpenPwd(password, length);
+    return state.load(path);
+}
+
+int PDFDocument::load(const char* path, CryptoHandle privateKey, CryptoHandle certificate) {
+    PDFDocImpl& state = freshState();
+    state.setRecipient(privateKey, certificate);
+    return state.load(path);
+}
+
+PDFObject* PDFDocument::parseIndirectObj(PDFIndirect* reference, bool decrypt) {
+    return reference ? impl_->parseIndirectObj(reference->getReference(), decrypt) : nullptr;
+}
+
+PDFSmartPtr<PDFIndirect> PDFDocument::addObject(PDFObject* object) {
+    return impl_->addObject(object);
+}
+
+bool PDFDocument::putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value) {
+    return impl_->putObject(target, key, source, value);
+}
+
+bool PDFDocument::putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value) {
+    return impl_->putObject(target, key, source, value);
+}
+
+PDFDictionary* PDFDocument::getCatalog() {
+    return impl_->getCatalog();
+}
+
+PDFDictionary* PDFDocument::getFileInfo() {
+    return impl_->getFileInfo();
+}
+
+std::istream* PDFDocument::getIstream() {
+    return impl_->getIstream();
+}
+
+std::int64_t PDFDocument::getSourceFileIndPos(PDFIndirect* reference) {
+    return impl_->getSourceFileIndPos(reference);
+}
+
+PDFPage* PDFDocument::getPage(const int& number) {
+    return impl_->getPage(number);
+}
+
+int PDFDocument::getPageNum() const {
+    return impl_->getPageNum();
+}
+
+void PDFDocument::setPageNum(int count) {
+    impl_->setPageNum(count);
+}
+
+bool PDFDocument::getPageSize(float& width, float& height, int number) {
+    return impl_->getPageSize(width, height, number);
+}
+
+bool PDFDocument::addPage(PDFPage* page) {
+    return impl_->addPage(page);
+}
+
+bool PDFDocument::deletePage(const int& number) {
+    return impl_->deletePage(number);
+}
+
+bool PDFDocument::movePage(const int& from, const int& to) {
+    return impl_->movePage(from, to);
+}
+
+bool PDFDocument::swapPage(const int& first, const int& second) {
+    return impl_->swapPage(first, second);
+}
+
+bool PDFDocument::insertBlankPage(const int& before, const float& width, const float& height, int rotation) {
+    return impl_->insertBlankPage(before, width, height, rotation);
+}
+
+bool PDFDocument::isThisPageInDoc(PDFDocument* source, PDFIndirect page) {
+    return source && impl_->isThisPageInDoc(source->getDocImpl(), page.getReference());
+}
+
+std::string& PDFDocument::getVersion() {
+    return impl_->getVersion();
+}
+
+void PDFDocument::setVersion(const char* header) {
+    impl_->output.destVersion = header ? header : "";
+}
+
+int PDFDocument::CheckPDFVersion(const char* text) {
+    if (text) {
+        const std::string_view searched(text);
+        for (int minor = 0; minor <= 7; ++minor) {
+            if (searched.find("PDF-1." + std::to_string(minor)) != std::string_view::npos) {
+                return 100 + minor;
+            }
+        }
+    }
+    return 0;
+}
+
+int PDFDocument::CheckSourceFilePDFVersion() {
+    return CheckPDFVersion(getVersion().c_str());
+}
+
+int PDFDocument::CheckDestFilePDFVersion() {
+    return CheckPDFVersion(impl_->getDestVersion().c_str());
+}
+
+int PDFDocument::CheckPDFVersion() {
+    return CheckDestFilePDFVersion();
+}
+
+bool PDFDocument::isEncrypted() const {
+    return impl_->source.encrypted;
+}
+
+PDFEncrypt* PDFDocument::getEncrypt() {
+    return &impl_->security;
+}
+
+void PDFDocument::SetEncString(std::string& key, std::string& value) {
+    impl_->output.encryptStrings.emplace_back(key, value);
+}
+
+void PDFDocument::SetEncString(std::string& key, PDFObjectArray* value) {
+    impl_->output.encryptArrays.emplace_back(key, value);
+}
+
+bool PDFDocument::isLinearized() const {
+    return impl_->source.linearized;
+}
+
+bool PDFDocument::readViewPreference() {
+    return impl_->readViewPreference();
+}
+
+bool PDFDocument::getViewPreference(B_ViewPreference& preference) {
+    return impl_->getViewPreference(preference);
+}
+
+void PDFDocument::setViewPreference(const B_ViewPreference& preference) {
+    impl_->setViewPreference(preference);
+}
+
+bool PDFDocument::getPDFPageMode(B_PDFPageMode& mode) {
+    return impl_->getPDFPageMode(mode);
+}
+
+void PDFDocument::setPDFPageMode(const B_PDFPageMode& mode) {
+    impl_->setPDFPageMode(mode);
+}
+
+bool PDFDocument::getPDFPageLayout(B_PDFPageLayout& layout) {
+    return impl_->getPDFPageLayout(layout);
+}
+
+void PDFDocument::setPDFPageLayout(const B_PDFPageLayout& layout) {
+    impl_->setPDFPageLayout(layout);
+}
+
+bool PDFDocument::getURIEntry(B_URIEntry& entry) {
+    return impl_->getURIEntry(entry);
+}
+
+void PDFDocument::setURIEntry(const B_URIEntry& entry) {
+    impl_->setURIEntry(entry);
+}
+
+bool PDFDocument::getDisplayPos(B_DisplayPos& position) {
+    return impl_->getDisplayPos(position);
+}
+
+void PDFDocument::setDisplayPos(const B_DisplayPos& position) {
+    impl_->setDisplayPos(position);
+}
+
+bool PDFDocument::getPageNo(unsigned& number) {
+    return impl_->getPageNo(number);
+}
+
+void PDFDocument::setPageNo(const int& number) {
+    impl_->setPageNo(number);
+}
+
+bool PDFDocument::getinfoDic(InfoDic& information) {
+    return impl_->getinfoDic(information);
+}
+
+void PDFDocument::setinfoDic(const InfoDic& information) {
+    impl_->setinfoDic(information);
+}
+
+bool PDFDocument::setPDFUserInfo(const std::string& bytes) {
+    if (bytes.empty()) {
+        return false;
+    }
+    impl_->source.preamble = bytes;
+    return true;
+}
+
+const char* PDFDocument::getPDFUserInfo() {
+    return impl_->source.preamble.empty() ? nullptr : impl_->source.preamble.c_str();
+}
+
+PDFOutlineEdit* PDFDocument::getOutlineEdit() {
+    return impl_->getOutlineEdit();
+}
+
+void PDFDocument::setWriteOutlineType(int type) {
+    impl_->setWriteOutlineType(type);
+}
+
+bool PDFDocument::setAnnotAPLang(const APLangType& language) {
+    impl_->output.annotAPLang = language;
+    return true;
+}
+
+const APLangType& PDFDocument::getAnnotAPLang() const {
+    return impl_->output.annotAPLang;
+}
+
+void PDFDocument::setHasSig(bool hasSignature) {
+    impl_->output.hasSig = hasSignature;
+}
+
+bool PDFDocument::hasMDPSig() {
+    return impl_->hasMDPSig();
+}
+
+void PDFDocument::setCheckAnnotation(bool check) {
+    impl_->output.checkAnnotation = check;
+}
+
+void PDFDocument::SetTextAndLineArtCompress(bool compress) {
+    impl_->output.textAndLineArtCompress = compress ? OutputState::COMPRESS : OutputState::LEAVE;
+}
+
+Font* PDFDocument::createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed) {
+    if (Font* const known = impl_->findFont({family, weight, italic, vertical, embed})) {
+        return known;
+    }
+    auto font = std::make_unique<Font>(this, family, weight, italic, vertical, embed);
+    return font->good() ? impl_->cacheFont(std::move(font)) : nullptr;
+}
+
+void PDFDocument::save(std::ostream& output, bool incremental) {
+    impl_->save(output, incremental);
+}
+
+void PDFDocument::save(const char* path, bool incremental) {
+    impl_->save(path, incremental);
 }
 
 }  // namespace PDF_Base

@@ -1,16 +1,183 @@
 #pragma once
 
-#include "pdfbase/export.h"
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+#include "pdfcommon/documentInformation.h"
+#include "pdfcommon/viewSettings.h"
+#include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
 
-class PDFIndirect;
-class PDFObject;
+class Font;
+class PDFDocImpl;
+class PDFEncrypt;
+class PDFOutlineEdit;
+class PDFPage;
+class PDFTree;
+class TimeStamp;
+struct CFileKey;
 
+// What every load() returns.
+enum B_LoadResult : std::int32_t {
+    LOAD_NO_CATALOG = 0,
+    LOAD_DONE = 1,
+    LOAD_NO_PDF = 1000,                // no usable header or cross references
+    LOAD_NOT_READABLE = 1005,          // the stream or file cannot be read
+    LOAD_UNSUPPORTED_SECURITY = 2000,  // a security handler or cipher that we don't know
+    LOAD_NO_MATCHING_KEY = 2999,       // meant for other certificates
+    LOAD_WRONG_PASSWORD = 3000,
+};
+
+// Thrown by load() when the source fails while its cross references are looked for.
+enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
+
+// Steps of a load; all by default. Whatever is left out can still be reached through the objects.
+enum LoadOption : int {
+    LOAD_PAGES_FOR_OPEN_ACTION = 1,
+    LOAD_NAMES_AND_OUTLINES = 2,
+    LOAD_ARTICLE_THREADS = 4,
+};
+
+// The language of generated annotation appearances.
+enum APLangType : std::int32_t { APPEARANCE_JAPANESE = 0, APPEARANCE_ENGLISH = 1 };
+
+// A PDF document: read from a stream or file, or new. Its objects are read when first asked for, so a
+// caller's stream must stay open and unchanged as long as the document lives. Everything it hands out as a
+// plain pointer stays its own, and ends with it or with the next load().
 class PDFCORE_EXPORT PDFDocument {
 public:
-    // The object that the reference names, borrowed; null when it cannot be loaded.
-    PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt);
+    PDFDocument();
+    ~PDFDocument();
+    PDFDocument(const PDFDocument&) = delete;
+    PDFDocument& operator=(const PDFDocument&) = delete;
+
+    // --- loading. A second load starts afresh, settings included.
+
+    void setLoadOption(const int& option);
+    // Reads only what a quick look needs: page count and open action.
+    void setScreenShowLoad(const bool& quick);
+
+    int load(std::istream& source);  // these give a B_LoadResult
+    int load(std::istream& source, const unsigned char* password, unsigned length);
+    int load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
+    int load(const char* path);
+    int load(const char* path, const unsigned char* password, unsigned length);
+    int load(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
+
+    // --- objects
+
+    // The object that the reference names; null when it cannot be loaded. `decrypt` false gives the strings
+    // and streams of an encrypted source as they are stored.
+    PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt = true);
+    // Makes the object an indirect one under the next free number.
+    PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
+    // Place an object of another document into an array, dictionary or stream of this one.
+    bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value);
+    bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value);
+
+    PDFDictionary* getCatalog();   // null when there is none
+    PDFDictionary* getFileInfo();  // the /Info dictionary; null when there is none
+    std::istream* getIstream();    // null without a source
+    // Where the last save wrote this object; -1 when it didn't, or when the document has no source.
+    std::int64_t getSourceFileIndPos(PDFIndirect* reference);
+
+    // --- pages, numbered from 1
+
+    PDFPage* getPage(const int& number);
+    int getPageNum() const;
+    void setPageNum(int count);  // counts until the page list is read
+    bool getPageSize(float& width, float& height, int number);
+    bool addPage(PDFPage* page);
+    bool deletePage(const int& number);
+    bool movePage(const int& from, const int& to);
+    bool swapPage(const int& first, const int& second);
+    bool insertBlankPage(const int& before, const float& width, const float& height, int rotation);
+    bool isThisPageInDoc(PDFDocument* source, PDFIndirect page);
+    void getPDFFile(CFileKey& key);
+
+    // --- version and security
+
+    std::string& getVersion();  // "%PDF-1.4"; the catalog's /Version when that is higher
+    void setVersion(const char* header);
+    // 100 for PDF 1.0 to 107 for PDF 1.7; 0 for a text that names none of them.
+    int CheckPDFVersion(const char* text);
+    int CheckSourceFilePDFVersion();
+    int CheckDestFilePDFVersion();
+    int CheckPDFVersion();  // that of the file to be written
+
+    bool isEncrypted() const;  // the source
+    PDFEncrypt* getEncrypt();  // never null
+    // Further entries for the /Encrypt dictionary of the next saves.
+    void SetEncString(std::string& key, std::string& value);
+    void SetEncString(std::string& key, PDFObjectArray* value);
+    bool isLinearized() const;
+
+    // --- view settings. Getters give false, and leave their argument, when the document doesn't say.
+
+    bool readViewPreference();
+    bool getViewPreference(B_ViewPreference& preference);
+    void setViewPreference(const B_ViewPreference& preference);
+    bool getPDFPageMode(B_PDFPageMode& mode);
+    void setPDFPageMode(const B_PDFPageMode& mode);
+    bool getPDFPageLayout(B_PDFPageLayout& layout);
+    void setPDFPageLayout(const B_PDFPageLayout& layout);
+    bool getURIEntry(B_URIEntry& entry);
+    void setURIEntry(const B_URIEntry& entry);
+    bool getDisplayPos(B_DisplayPos& position);
+    void setDisplayPos(const B_DisplayPos& position);
+    bool getPageNo(unsigned& number);  // the page to open at
+    void setPageNo(const int& number);
+
+    // --- information, outline
+
+    bool getinfoDic(InfoDic& information);
+    void setinfoDic(const InfoDic& information);
+    // Bytes in front of the header. An empty text is refused.
+    bool setPDFUserInfo(const std::string& bytes);
+    const char* getPDFUserInfo();
+
+    PDFOutlineEdit* getOutlineEdit();
+    PDFTree getOutlineTree();
+    void setWriteOutlineType(int type);  // 0 all items, 1 those in use, 2 none
+
+    // --- what goes into the output
+
+    bool setAnnotAPLang(const APLangType& language);
+    const APLangType& getAnnotAPLang() const;
+    void setHasSig(bool hasSignature);  // the document is about to be signed
+    bool hasMDPSig();                   // a certifying signature is there
+    void setCheckAnnotation(bool check);
+    void SetTextAndLineArtCompress(bool compress);
+    // The same font for the same request; null when it cannot be had.
+    Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
+
+    // --- saving. Throws a std::exception when the output is not complete; the file at `path` is then as it
+    // was. An incremental save copies the source and appends what changed.
+
+    void save(std::ostream& output, bool incremental);
+    void save(const char* path, bool incremental);
+
+    // Fill the signature placeholder behind `offset` of a file that was saved with one; see SignatureContext.
+    void signaturesave(std::iostream& file, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,
+                       const TimeStamp* timeStamp, const CryptoHandle* certificates,
+                       unsigned certificateCount, int digestKind);
+    void signaturesave(const char* path, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,
+                       const TimeStamp* timeStamp, const CryptoHandle* certificates,
+                       unsigned certificateCount, int digestKind);
+
+    // For the other classes of this library.
+    PDFDocImpl* getDocImpl() const { return impl_.get(); }
+
+private:
+    PDFDocImpl& freshState();
+
+    std::unique_ptr<PDFDocImpl> impl_;
 };
 
 }  // namespace PDF_Base

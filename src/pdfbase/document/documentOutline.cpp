@@ -1,0 +1,19 @@
+// The document's side of its outline.
+
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+PDFDictionary* PDFDocImpl::getOutlines() {
+    PDFDictionary* const catalog = getCatalog();
+    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/Outlines")) : nullptr;
+}
+
+// There is no editor yet.
+PDFOutlineEdit* PDFDocImpl::getOutlineEdit() {
+    return nullptr;
+}
+
+void PDFDocImpl::setWriteOutlineType(int) {}
+
+}  // namespace PDF_Base

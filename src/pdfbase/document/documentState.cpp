@@ -1,0 +1,102 @@
+// A document's life: empty, then loaded from a source. Resolving a reference asks the objects that were added
+// first, then the reader.
+
+#include "pdfbase/document/documentState.h"
+
+#include <array>
+
+#include "pdfbase/fonts/font.h"
+#include "pdfbase/io/reader.h"
+
+namespace PDF_Base {
+
+SourceState::SourceState() = default;
+SourceState::~SourceState() = default;
+OutputState::OutputState() = default;
+OutputState::~OutputState() = default;
+
+PDFDocImpl::PDFDocImpl(PDFDocument* facade) : owner(facade) {
+    security.addRef();  // a counted pointer must not delete it
+}
+
+PDFDocImpl::~PDFDocImpl() = default;
+
+void PDFDocImpl::setRecipient(CryptoHandle privateKey, CryptoHandle certificate) {
+    if (privateKey && certificate) {
+        security.setPKIDekey(privateKey, certificate);
+    }
+}
+
+int PDFDocImpl::load(std::istream& stream) {
+    return openSource(std::make_unique<PDFReader>(stream, *this));
+}
+
+int PDFDocImpl::load(const char* path) {
+    return openSource(std::make_unique<PDFReader>(path, *this));
+}
+
+int PDFDocImpl::openSource(std::unique_ptr<PDFReader> reader) {
+    source.reader = std::move(reader);
+    source.loadResult = LOAD_NO_PDF;  // in case of an exception
+    source.loadResult = source.reader->readDocument();
+    return source.loadResult;
+}
+
+PDFObject* PDFDocImpl::parseIndirectObj(const IndirectObj& reference, bool decrypt) {
+    const auto added = source.objectMap.find(reference);
+    if (added != source.objectMap.end()) {
+        return added->second.get();
+    }
+    return source.reader ? source.reader->loadIndirectObject(reference, decrypt) : nullptr;
+}
+
+PDFSmartPtr<PDFIndirect> PDFDocImpl::addObject(PDFObject* object) {
+    const auto reference = makeObject<PDFIndirect>(source.nextObjectNumber, 0U, owner);
+    source.objectMap.emplace(reference->getReference(), PDFSmartPtr<PDFObject>(object));
+    ++source.nextObjectNumber;
+    return reference;
+}
+
+PDFDictionary* PDFDocImpl::getCatalog() {
+    return objectAs<PDFDictionary>(source.trailer->getParsedValueOf(owner, "/Root"));
+}
+
+PDFDictionary* PDFDocImpl::getFileInfo() {
+    return objectAs<PDFDictionary>(source.trailer->getParsedValueOf(owner, "/Info"));
+}
+
+std::istream* PDFDocImpl::getIstream() {
+    return source.reader ? source.reader->getStream() : nullptr;
+}
+
+std::int64_t PDFDocImpl::getSourceFileIndPos(const PDFIndirect* reference) const {
+    if (!reference || !source.reader) {
+        return -1;
+    }
+    const auto written = output.writtenPositions.find(reference->getReference());
+    return written == output.writtenPositions.end() ? -1 : written->second;
+}
+
+std::string& PDFDocImpl::getVersion() {
+    if (sourceVersion_.empty()) {
+        sourceVersion_ = source.headerVersion;
+        PDFDictionary* const catalog = getCatalog();
+        const auto* const name = catalog ? objectAs<PDFName>(catalog->getValueOf("/Version")) : nullptr;
+        if (name && name->text().starts_with("/1.")) {
+            const std::string stated = "%PDF-" + name->text().substr(1, 3);
+            if (owner->CheckPDFVersion(stated.c_str()) > owner->CheckPDFVersion(sourceVersion_.c_str())) {
+                sourceVersion_ = stated;
+            }
+        }
+    }
+    return sourceVersion_;
+}
+
+std::string& PDFDocImpl::getDestVersion() {
+    if (output.destVersion.empty()) {
+        output.destVersion = getVersion();
+    }
+    return output.destVersion;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,210 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/io/crossReference.h"
+#include "pdfbase/page/page.h"
+#include "pdfbase/security/pdfEncrypt.h"
+
+namespace PDF_Base {
+
+class PDFReader;
+class PDFThreadList;
+
+// What was read from the source, and the objects added since. Saving changes neither trailer nor entries.
+struct SourceState {
+    SourceState();
+    ~SourceState();
+
+    // Null for a new document. Ends behind the objects: contents that others still hold then come to memory.
+    std::unique_ptr<PDFReader> reader;
+
+    int loadOption = LOAD_PAGES_FOR_OPEN_ACTION | LOAD_NAMES_AND_OUTLINES | LOAD_ARTICLE_THREADS;
+    bool screenShowLoad = false;
+    int loadResult = LOAD_DONE;  // that of the last load; a new document counts as loaded
+
+    std::string preamble;        // the bytes in front of "%PDF-"
+    std::string headerVersion;   // "%PDF-1.4"; empty for a new document
+    std::int64_t startXref = 0;  // as written, counted from the header
+    // The newest trailer or the dictionary of the newest cross-reference stream, without /Prev and /Index.
+    PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();
+    bool hasClassicTrailer = false;  // some section of the source had one
+    bool encrypted = false;
+    bool linearized = false;
+    std::string fileId1, fileId2;  // the elements of /ID
+
+    XRefEntries xrefEntries;                                  // the source's objects
+    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // those that addObject() registered
+    unsigned nextObjectNumber = 1;
+    std::vector<DeletedObject> deletedObjects;
+};
+
+// The pages in their order. The file's page tree stays the truth for other readers; edits change both.
+struct PageListState {
+    std::vector<PDFSmartPtr<PDFPage>> pageList;
+    bool pagesLoaded = false;
+    int pageCount = 0;  // what /Count or setPageNum() said, until the list is loaded
+    enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
+    unsigned pageEditFlags = 0;
+    // Every page that was read or added, with the document it comes from.
+    std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
+    std::unique_ptr<PDFThreadList> threads;
+
+    PageListState();
+    ~PageListState();
+};
+
+struct OutlineState {
+    // By the bytes of the names. The values of all name trees; the first one of a name counts.
+    std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
+    bool namesRead = false;
+};
+
+// Values read from the catalog or to be written into it; each with the mark that a caller set it.
+struct ViewState {
+    B_PDFPageLayout pageLayout = PdfCommon::LAYOUT_SINGLE_PAGE;
+    bool pageLayoutSet = false;
+    B_PDFPageMode pageMode = PdfCommon::MODE_USE_NONE;
+    bool pageModeSet = false;
+    B_ViewPreference viewPreference;
+    bool viewPreferenceSet = false;
+    std::string uriText;  // as the caller gave it, or as handed out
+    bool uriIsHex = false;
+    bool uriSet = false;
+
+    bool openActionPresent = false;
+    bool openActionChanged = false;  // to be rebuilt when the document is written
+    B_DisplayPos displayPos;
+    int openPageNo = 1;
+    IndirectObj openPageRef;
+    const PDFDocImpl* openPageDoc = nullptr;  // whose page that is
+};
+
+// The key of the font cache. `embed` is carried along and doesn't distinguish fonts.
+struct FontKey {
+    icu::UnicodeString family;
+    int weight = 0;
+    bool italic = false;
+    bool vertical = false;
+    bool embed = false;
+
+    bool operator<(const FontKey& other) const;
+};
+
+// What callers asked for the output.
+struct OutputState {
+    OutputState();
+    ~OutputState();
+
+    std::string destVersion;  // empty until set or first asked for
+    bool infoSet = false;
+    bool hasSig = false;
+    bool checkAnnotation = false;
+    enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
+    APLangType annotAPLang = APPEARANCE_JAPANESE;
+    std::vector<std::pair<std::string, std::string>> encryptStrings;
+    std::vector<std::pair<std::string, PDFSmartPtr<PDFObject>>> encryptArrays;
+    std::map<FontKey, std::unique_ptr<Font>> fonts;
+    // Where the last save put each object, counted from the start of the output.
+    std::map<IndirectObj, std::int64_t> writtenPositions;
+};
+
+// Everything that one open document consists of. PDFDocument forwards to it; the other classes of the library
+// work on its groups directly. Each block of members below has a file of its own.
+class PDFDocImpl {
+public:
+    explicit PDFDocImpl(PDFDocument* facade);
+    ~PDFDocImpl();
+    PDFDocImpl(const PDFDocImpl&) = delete;
+    PDFDocImpl& operator=(const PDFDocImpl&) = delete;
+
+    // The groups end in reverse order.
+    PDFDocument* const owner;
+    PDFEncrypt security;
+    SourceState source;
+    PageListState pages;
+    OutlineState outline;
+    ViewState view;
+    OutputState output;
+
+    // documentState.cpp
+    void setRecipient(CryptoHandle privateKey, CryptoHandle certificate);  // before loading
+    int load(std::istream& stream);
+    int load(const char* path);
+    PDFObject* parseIndirectObj(const IndirectObj& reference, bool decrypt = true);
+    PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
+    PDFDictionary* getCatalog();
+    PDFDictionary* getFileInfo();
+    std::istream* getIstream();
+    std::int64_t getSourceFileIndPos(const PDFIndirect* reference) const;
+    std::string& getVersion();
+    std::string& getDestVersion();
+
+    // pageList.cpp
+    bool loadPages();
+    PDFPage* getPage(int number);
+    int getPageNum() const;
+    void setPageNum(int count);
+    bool getPageSize(float& width, float& height, int number);
+    bool isThisPageInDoc(const PDFDocImpl* document, const IndirectObj& page) const;
+    bool readArticleThreads();
+
+    // pageEditing.cpp
+    bool addPage(PDFPage* page);
+    bool deletePage(int number);
+    bool movePage(int from, int to);
+    bool swapPage(int first, int second);
+    bool insertBlankPage(int before, float width, float height, int rotation);
+    bool putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value);
+
+    // documentOutline.cpp
+    PDFDictionary* getOutlines();
+    PDFOutlineEdit* getOutlineEdit();
+    void setWriteOutlineType(int type);
+
+    // information.cpp
+    bool getinfoDic(InfoDic& information);
+    void setinfoDic(const InfoDic& information);
+
+    // viewSettings.cpp
+    bool readViewPreference();
+    bool getViewPreference(B_ViewPreference& preference);
+    void setViewPreference(const B_ViewPreference& preference);
+    bool getPDFPageMode(B_PDFPageMode& mode);
+    void setPDFPageMode(B_PDFPageMode mode);
+    bool getPDFPageLayout(B_PDFPageLayout& layout);
+    void setPDFPageLayout(B_PDFPageLayout layout);
+    bool getURIEntry(B_URIEntry& entry);
+    void setURIEntry(const B_URIEntry& entry);
+    bool getDisplayPos(B_DisplayPos& position);
+    void setDisplayPos(const B_DisplayPos& position);
+    bool getPageNo(unsigned& number);
+    void setPageNo(int number);
+
+    // outputOptions.cpp
+    bool hasMDPSig();
+    Font* findFont(const FontKey& key) const;
+    Font* cacheFont(std::unique_ptr<Font> font);
+
+    // saving.cpp
+    void save(std::ostream& stream, bool incremental);
+    void save(const char* path, bool incremental);
+
+    // signatureForm.cpp; saving calls it
+    void prepareSignatureForm();
+
+private:
+    int openSource(std::unique_ptr<PDFReader> reader);
+
+    std::string sourceVersion_;  // what getVersion() found out
+};
+
+}  // namespace PDF_Base

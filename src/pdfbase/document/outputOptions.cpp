@@ -1,0 +1,35 @@
+// The font cache, and what a save wants to know beside the objects.
+
+#include <tuple>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/fonts/font.h"
+
+namespace PDF_Base {
+
+bool FontKey::operator<(const FontKey& other) const {
+    const int families = family.compare(other.family);
+    return families != 0
+               ? families < 0
+               : std::tie(weight, italic, vertical) < std::tie(other.weight, other.italic, other.vertical);
+}
+
+Font* PDFDocImpl::findFont(const FontKey& key) const {
+    const auto found = output.fonts.find(key);
+    return found == output.fonts.end() ? nullptr : found->second.get();
+}
+
+Font* PDFDocImpl::cacheFont(std::unique_ptr<Font> font) {
+    FontKey key{font->getFontFamily(), font->getWeight(), font->isItalic(), font->isVertical(),
+                font->isEmbed()};
+    return output.fonts.emplace(std::move(key), std::move(font)).first->second.get();
+}
+
+bool PDFDocImpl::hasMDPSig() {
+    PDFDictionary* const catalog = getCatalog();
+    PDFDictionary* const permissions =
+        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/Perms")) : nullptr;
+    return permissions && objectAs<PDFDictionary>(permissions->getParsedValueOf(owner, "/DocMDP"));
+}
+
+}  // namespace PDF_Base

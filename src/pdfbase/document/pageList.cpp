@@ -1,0 +1,48 @@
+// The pages of a document, as callers see them.
+
+#include "pdfbase/document/articleThreads.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
+
+namespace PDF_Base {
+
+PageListState::PageListState() = default;
+PageListState::~PageListState() = default;
+
+bool PDFDocImpl::loadPages() {
+    return source.reader && loadPageTree(*this);
+}
+
+PDFPage* PDFDocImpl::getPage(int number) {
+    loadPages();
+    return number >= 1 && number <= static_cast<int>(pages.pageList.size())
+               ? pages.pageList[static_cast<std::size_t>(number) - 1].get()
+               : nullptr;
+}
+
+int PDFDocImpl::getPageNum() const {
+    return pages.pagesLoaded || pages.pageCount == 0 ? static_cast<int>(pages.pageList.size())
+                                                     : pages.pageCount;
+}
+
+void PDFDocImpl::setPageNum(int count) {
+    pages.pageCount = count;
+}
+
+bool PDFDocImpl::getPageSize(float& width, float& height, int number) {
+    PDFPage* const page = getPage(number);
+    return page && page->getPageSize(width, height);
+}
+
+bool PDFDocImpl::isThisPageInDoc(const PDFDocImpl* document, const IndirectObj& page) const {
+    return pages.documentPages.count({page, document}) != 0;
+}
+
+bool PDFDocImpl::readArticleThreads() {
+    if (!pages.threads) {
+        pages.threads = std::make_unique<PDFThreadList>(owner);
+    }
+    return pages.threads->read();
+}
+
+}  // namespace PDF_Base

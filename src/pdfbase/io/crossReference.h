@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+// Where an object of the source lies, and the object itself once somebody asked for it. The object stays the
+// same as long as the document lives, so that changes and borrowed pointers survive; only a save may drop
+// again what it loaded itself.
+struct XRefEntry {
+    enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
+
+    Kind kind = FREE;                    // other kinds that a file may name load nothing, as FREE does
+    bool loading = false;                // being read right now: a reference to itself gives null
+    std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
+    std::int64_t location = 0;           // byte offset in the source, or number of the object stream
+    PDFSmartPtr<PDFObject> object = {};  // decrypted
+    // As stored; only in encrypted documents, where somebody asked for it so.
+    PDFSmartPtr<PDFObject> storedObject = {};
+};
+
+using XRefEntries = std::map<IndirectObj, XRefEntry>;
+
+// An object of the source that the writer leaves out: a cross-reference stream, or what went with a deleted
+// page. A later revision may have used the number again, so it only counts while the entry is of the kind
+// AT_OFFSET and still has this location.
+struct DeletedObject {
+    IndirectObj reference;
+    std::int64_t location = 0;
+};
+
+}  // namespace PDF_Base

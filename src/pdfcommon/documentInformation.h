@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+
+namespace PdfCommon {
+
+// A point in time as PDF dates state it. The default date means "leave the stored date alone", a record with
+// all fields 0 "there is none".
+struct DateDic {
+    std::int32_t year = 1980;
+    std::int32_t month = 1;
+    std::int32_t day = 1;
+    std::int32_t hour = 0;
+    std::int32_t minute = 0;
+    std::int32_t second = 0;
+    std::int32_t offsetSign = 'Z';  // or '+', '-'
+    std::int32_t offsetHours = 0;
+    std::int32_t offsetMinutes = 0;
+
+    bool operator==(const DateDic&) const = default;
+};
+
+// The document information: UTF-16 texts that end with a zero unit unless they fill their field.
+struct PdfInfoDic {
+    static constexpr int textUnits = 4096;
+
+    char16_t author[textUnits] = {};
+    char16_t creator[textUnits] = {};
+    char16_t producer[textUnits] = {};
+    char16_t title[textUnits] = {};
+    char16_t subject[textUnits] = {};
+    char16_t keywords[textUnits] = {};
+    DateDic creationDate;
+    DateDic modDate;
+};
+static_assert(sizeof(PdfInfoDic) == 49224);
+
+}  // namespace PdfCommon
+
+namespace PDF_Base {
+
+using B_DateDic = PdfCommon::DateDic;
+using InfoDic = PdfCommon::PdfInfoDic;
+
+}  // namespace PDF_Base
