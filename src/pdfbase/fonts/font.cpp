@@ -3,11 +3,6 @@
 namespace PDF_Base {
 
 Font::Font(PDFDocument*, const char16_t* family, int weight, bool italic, bool vertical, bool embed)
-    : document_(document),
-      family_(family),
-      weight_(weight),
-      italic_(italic),
-      vertical_(vertical),
-      embed_(embed) {}
+    : family_(family), weight_(weight), italic_(italic), vertical_(vertical), embed_(embed) {}
 
 }  // namespace PDF_Base
