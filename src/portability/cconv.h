@@ -1,0 +1,181 @@
+#ifndef PORTABILITY_CCONV_H
+#define PORTABILITY_CCONV_H
+
+/*
+ * Conversion of text between character sets, through Unicode, in pieces of any size. All state is in a
+ * CconvContext that the caller owns, fills with zeros and passes to each call:
+ *
+ *     CconvContext context = {0};
+ *     if (cconvInitConvert(&context, &destinationAttributes, "UTF-8") == CCONV_DONE &&
+ *         cconvChgCharset(&context, &sourceAttributes, "Shift_JIS") == CCONV_DONE) {
+ *         context.source = text;   context.sourceLength = textLength;
+ *         context.dest = buffer;   context.destCapacity = bufferSize;
+ *         status = cconvConvert(&context);   -- the result has context.destUsed bytes
+ *         cconvTermConvert(&context);        -- may add a closing sequence
+ *     }
+ *
+ * Charset names are compared without regard to case. Lengths have 32 bits: a longer text goes in pieces.
+ */
+
+#include <stdint.h>
+
+#include "portability/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+enum CconvStatus {
+    CCONV_DONE = 0,            /* the source is consumed, or the call succeeded */
+    CCONV_UNKNOWN_CHARSET = 1, /* also: the context is not bound to two charsets */
+    CCONV_DECODED = 11,        /* inside cconvConvert: a character waits for the encoder */
+    CCONV_SOURCE_CUT = 12,     /* the source ends inside a character: append more bytes and call again */
+    CCONV_SOURCE_INVALID = 13, /* the bytes at sourceUsed are no character (only without skipInvalid) */
+    CCONV_READY = 21,          /* inside cconvConvert: ready for the next character */
+    CCONV_DEST_FULL = 22,      /* make room and call again; what is pending is written first */
+    CCONV_UNMAPPABLE = 23,     /* no counterpart and no substitute; the next call goes on behind it */
+    CCONV_TERMINATING = 31     /* inside cconvTermConvert */
+};
+
+typedef struct CconvSourceAttr {
+    uint32_t
+        bigEndian; /* codes of several bytes have the most significant first: 1 for Shift_JIS and the like */
+    uint32_t detectBom;   /* a leading byte-order mark is skipped and sets the byte order */
+    uint32_t skipInvalid; /* invalid bytes are passed over instead of ending the conversion */
+} CconvSourceAttr;
+
+typedef struct CconvDestAttr {
+    uint32_t bigEndian; /* as for the source */
+    /*
+     * Write a byte-order mark first (Unicode charsets). When sourceLength + destUsed + the mark exceed
+     * destCapacity, the buffer is enlarged with KVL_realloc: such a buffer must come from KVL_malloc, and
+     * `dest` and `destCapacity` are to be taken back from the context after the call.
+     */
+    uint32_t writeBom;
+    uint32_t substitute;        /* write a substitute for what the charset lacks */
+    uint16_t narrowSubstitute;  /* for source codes up to 0xFF; 0: "?" */
+    uint16_t wideSubstitute;    /* for all others; 0: the geta mark U+3013, or U+FF1D */
+    char language[260];         /* announced by language tags in Unicode charsets; normally empty */
+    uint32_t normaliseLineEnds; /* CR, LF, CR LF, U+2028 and U+2029 all become `lineEnd` */
+    uint32_t lineEnd;           /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF */
+    uint32_t charRefMode;       /* UCS-2 only, for what WINDOWS31J lacks: 0 off, 1 &#x1F600; else &#128512; */
+} CconvDestAttr;
+
+typedef struct CconvSubstitute {
+    uint32_t setId;
+    uint16_t kind;
+    uint32_t code; /* 0: none found */
+    uint16_t width;
+} CconvSubstitute;
+
+struct CconvCharset;
+struct CconvRule;
+
+typedef struct CconvContext {
+    /* Set by the caller before cconvConvert, never reset by the library. */
+    const void* source;
+    int32_t sourceUsed;
+    int32_t sourceLength;
+    uint32_t charsDecoded;
+    void* dest;
+    int32_t destUsed;
+    int32_t destCapacity;
+    uint32_t charsEncoded;
+
+    int32_t status; /* a CconvStatus, also the result of every call */
+
+    uint32_t srcCharsetId;
+    const struct CconvCharset* srcCharset;
+    const struct CconvRule* decoder;
+    uint32_t srcSetId;
+    uint16_t srcSetKind;
+    uint32_t decodeShift;
+
+    uint32_t dstCharsetId;
+    const struct CconvCharset* dstCharset;
+    const struct CconvRule* encoder;
+    uint32_t dstSetId;
+    uint16_t dstSetKind;
+    uint32_t encodeShift;
+
+    /* The current character. */
+    uint32_t rawCode;    /* its source bytes as one number */
+    uint32_t mappedCode; /* its code within the code set srcSetId */
+    uint32_t codePoint;  /* from 0xE60000 on: user-defined characters */
+    uint32_t destCode;
+    uint16_t destCodeWidth;
+    uint16_t destMultiLength; /* not 0: destCode holds several codes, this many bytes in all */
+    uint32_t prevRawCode;
+
+    char initLanguage[260];
+    char writtenLanguage[260];
+    char requestedLanguage[260];
+
+    CconvSourceAttr srcAttr;
+    CconvDestAttr dstAttr;
+    CconvSubstitute narrowSubst;
+    CconvSubstitute wideSubst;
+} CconvContext;
+
+/* A text whose charset cconvChkEncode is to find out. The caller sets the first three fields. */
+typedef struct CconvDetectBlock {
+    const void* data;
+    int32_t offset; /* where the examination starts; the same on return */
+    int32_t count;  /* number of bytes, counted from `data` */
+    char charset[260];
+    uint32_t xmlDeclared;
+    uint32_t bomFound;
+    uint32_t bigEndian;
+    uint32_t lineEnd;   /* 0 none found, 1 CR LF, else as in CconvDestAttr */
+    uint32_t wideClass; /* 4098 for UTF-16, UCS-4 and UCS-2, 1 for other charsets, 0 when none was found */
+} CconvDetectBlock;
+
+/* Binds the context to a destination; null attributes are all zero. CCONV_DONE, CCONV_UNKNOWN_CHARSET or
+ * CCONV_UNMAPPABLE (no substitute can be written). After a failure nothing needs to be released. */
+KVL_EXPORT int cconvInitConvert(CconvContext* context, const CconvDestAttr* attributes, const char* charset);
+
+/* Binds an initialised context to a source, also between two cconvConvert calls. */
+KVL_EXPORT int cconvChgCharset(CconvContext* context, const CconvSourceAttr* attributes, const char* charset);
+
+/* Changes the language that the following text is announced in. */
+KVL_EXPORT int cconvChgLang(CconvContext* context, const char* language);
+
+KVL_EXPORT int cconvConvert(CconvContext* context);
+
+/* Lets an encoder with shift states return to ASCII. Frees nothing. */
+KVL_EXPORT int cconvTermConvert(CconvContext* context);
+
+/* Copies the name of the index-th charset into a buffer of 260 bytes; 0 when there is none. */
+KVL_EXPORT int cconvEnumGroup(int index, char* name);
+
+/* Fills the block; 0 with the name "unknown" when nothing fits. */
+KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
+
+/* 1 for the charsets whose byte order matters. */
+KVL_EXPORT int cconvIsEndianAware(const char* charset);
+
+/* How many leading bytes of the text can be kept within `limit` without cutting a character or a CR LF. An
+ * unknown charset keeps all. */
+KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
+
+/*
+ * The charset tables are found at the first use of the functions above: in the folder named here before it,
+ * else in base2/ beside the library, else where PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH say. Without tables every
+ * charset is unknown. None of the following calls is needed for normal use.
+ */
+KVL_EXPORT void KVL_setCharsetPath(const char* folder);
+KVL_EXPORT int startProcess(void);
+KVL_EXPORT void endProcess(void);
+
+/* Adds the charsets whose rule files have appeared since; not while conversions are under way. 1 when the
+ * folder has any rule file. */
+KVL_EXPORT int cconvLoadRule(void);
+
+/* Keys in a block of the tables that are loaded from now on; 0 means 4096. Returns the size. */
+KVL_EXPORT uint16_t setBlockSize(uint16_t size);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+
+#include "portability/cconv.h"
+#include "portability/charsetRegistry.h"
+
+// What the codecs share. A decoder is called with status 21 or 12 and cleared character fields. It takes one
+// character at `sourceUsed` and leaves 11, or 0, 12 or 13. An encoder is called with 11, with 22 when a code
+// is still pending, and with 31 to close its output. It leaves 21, 22, 23 or, after 31, 0.
+
+struct CconvRule {
+    const char* name;
+    void (*run)(CconvContext& context);
+};
+
+namespace quillmark {
+
+// Reads bytes one by one; next() is -1 at the end.
+class ByteReader {
+public:
+    ByteReader(const void* data, std::int32_t position, std::int32_t end)
+        : data_(static_cast<const unsigned char*>(data)), position_(position), end_(end) {}
+    explicit ByteReader(const CconvContext& context)
+        : ByteReader(context.source, context.sourceUsed, context.sourceLength) {}
+
+    int next() { return position_ < end_ ? data_[position_++] : -1; }
+    std::int32_t position() const { return position_; }
+    std::int32_t left() const { return position_ < end_ ? end_ - position_ : 0; }
+
+private:
+    const unsigned char* data_;
+    std::int32_t position_;
+    std::int32_t end_;
+};
+
+// `count` bytes as one number; they must be there.
+std::uint32_t readNumber(const void* bytes, int count, bool bigEndian);
+
+inline std::uint32_t userDefinedCodePoint(const CodeSet& set, std::uint32_t code) {
+    return 0xE60000 + (code - set.userStart);
+}
+
+// Cuts a longer name; null is an empty one.
+void copyLanguage(char (&to)[260], const char* from);
+
+// Ends a decoder without a character; `position` is where the next call starts.
+inline void endDecoding(CconvContext& context, int status, std::int32_t position) {
+    context.status = status;
+    context.sourceUsed = position;
+}
+
+// Ends a decoder with a character. A code point of 0 is derived from the code when it is needed.
+void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, std::uint32_t rawCode,
+             std::uint32_t mappedCode, std::uint32_t codePoint);
+
+// Takes the first of the source charset's code sets that has the next code.
+using CodeTransform = std::uint32_t (*)(std::uint32_t code);
+void decodeCodeSets(CconvContext& context, CodeTransform transform);
+
+// Chooses `destCode` for the character. False when there is nothing to write; the status tells why.
+bool selectDestCode(CconvContext& context);
+
+// Writes one code unit whole, or leaves `destUsed` and a status of 22 or 23.
+using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
+bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
+
+// Writes the chosen code, which can be a line end or several codes: all of it or nothing.
+bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
+
+// Room for `count` more bytes: their place, or null with status 22.
+unsigned char* reserveDest(CconvContext& context, int count);
+
+}  // namespace quillmark

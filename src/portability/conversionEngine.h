@@ -1,0 +1,15 @@
+#pragma once
+
+#include "portability/cconv.h"
+
+namespace quillmark {
+
+class CharsetRegistry;
+
+// cconvInitConvert and cconvChgCharset over any registry; the other steps only need the context.
+KVL_EXPORT int initConvert(const CharsetRegistry& registry, CconvContext& context,
+                           const CconvDestAttr* attributes, const char* charset);
+KVL_EXPORT int changeCharset(const CharsetRegistry& registry, CconvContext& context,
+                             const CconvSourceAttr* attributes, const char* charset);
+
+}  // namespace quillmark

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "portability/cconv.h"
+
+// Decoders and encoders of the Japanese encodings and of charsets that are fully described by their code
+// sets. They know the byte syntax; what a code means stands in the tables.
+
+namespace quillmark {
+
+void decodeSame(CconvContext& context);
+void encodeSame(CconvContext& context);
+void decodeShiftJis(CconvContext& context);
+void decodeWindows31J(CconvContext& context);
+void encodeShiftJis(CconvContext& context);
+void decodeEucJp(CconvContext& context);
+void encodeEucJp(CconvContext& context);
+void decodeEucJpFix(CconvContext& context);
+void encodeEucJpFix(CconvContext& context);
+void decodeIso2022Jp(CconvContext& context);
+void encodeIso2022Jp(CconvContext& context);
+void decodeOasysWin(CconvContext& context);
+void decodeOasysOnline(CconvContext& context);
+
+}  // namespace quillmark
