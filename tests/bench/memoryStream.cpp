@@ -1,14 +1,12 @@
 // Time and memory of LxMemStream over a source that can't seek: reading on and on, and 1,000,000 random seeks
 // with a read of 8 bytes, over little and much data. A seek should cost the same in both.
 
-#include <sys/resource.h>
-
-#include <chrono>
 #include <cstdio>
 #include <random>
 #include <vector>
 
 #include "common/streams/LxMemStream.h"
+#include "measure.h"
 
 using TrelCommon::LxMemStream;
 
@@ -30,19 +28,6 @@ private:
     std::int64_t left_;
     std::vector<char> buffer_;
 };
-
-template <typename Work>
-double milliseconds(Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
-long peakMemory() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss / 1024;
-}
 
 std::int64_t readAll(LxMemStream& stream) {
     std::vector<char> piece(10000);
