@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+// A node of a PDFTree, which alone makes and destroys them.
+struct PDFCORE_EXPORT PDFTreeNodeTD {
+    PDFTreeNodeTD* parent = nullptr;  // null for a root
+    PDFTreeNodeTD* firstChild = nullptr;
+    PDFTreeNodeTD* lastChild = nullptr;
+    // Rows of children end with null; the roots form a ring through the tree's sentinel.
+    PDFTreeNodeTD* prevSibling = nullptr;
+    PDFTreeNodeTD* nextSibling = nullptr;
+    PDFSmartPtr<PDFObject> object;
+
+    bool isSentinel() const { return sentinel_; }
+
+private:
+    friend class PDFTree;
+    explicit PDFTreeNodeTD(const PDFSmartPtr<PDFObject>& held) : object(held) {}
+    PDFTreeNodeTD(const PDFTreeNodeTD&) = delete;
+    PDFTreeNodeTD& operator=(const PDFTreeNodeTD&) = delete;
+    ~PDFTreeNodeTD() = default;
+
+    bool sentinel_ = false;
+};
+
+enum TreeNodeTypeE : std::int32_t {
+    TREE_PRE_ORDER = 0,
+    TREE_SIBLINGS = 1,
+};
+
+// A position in a tree that moves over all nodes in pre-order, or along one row of siblings. It stays usable
+// as long as its node exists.
+class PDFCORE_EXPORT PDFIterator {
+public:
+    PDFIterator() = default;
+    PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
+    PDFIterator(const PDFIterator&) = default;
+    // A walk along siblings that ran off its row becomes, in pre-order, the first node behind that row's
+    // subtrees. Assignment to a pre-order iterator does the same, and takes the other's type.
+    PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
+    PDFIterator& operator=(const PDFIterator& other);
+
+    // Only the nodes count.
+    bool operator==(const PDFIterator& other) const { return node_ == other.node_; }
+
+    // The counted pointer itself: it may be replaced. There must be a node.
+    PDFSmartPtr<PDFObject>& operator*() const { return node_->object; }
+    PDFSmartPtr<PDFObject>& operator->() const { return node_->object; }
+
+    // Makes the next step in pre-order pass over the children of this node.
+    void skipChildren() { skipChildren_ = true; }
+
+    PDFIterator& operator++();
+    PDFIterator& operator--();
+    PDFIterator& operator+=(unsigned steps);
+    PDFIterator& operator-=(unsigned steps);
+
+    PDFTreeNodeTD* getNode() const { return node_; }
+
+private:
+    PDFTreeNodeTD* lastSibling() const { return parentNode_ ? parentNode_->lastChild : nullptr; }
+    void setParent() { parentNode_ = node_ ? node_->parent : nullptr; }
+    void place(const PDFIterator& other, TreeNodeTypeE type);
+
+    TreeNodeTypeE type_ = TREE_PRE_ORDER;
+    PDFTreeNodeTD* node_ = nullptr;
+    PDFTreeNodeTD* parentNode_ = nullptr;  // of the row, also when node_ ran off its end
+    bool skipChildren_ = false;
+};
+
+// An ordered tree with any number of roots, each node holding an object. Copies of trees share the objects.
+//
+// What makes or moves a node returns it. An operation on a null iterator, on end() where a node is needed, or
+// that would put a node below itself changes nothing and returns null.
+class PDFCORE_EXPORT PDFTree {
+public:
+    PDFTree();
+    explicit PDFTree(const PDFSmartPtr<PDFObject>& root);
+    explicit PDFTree(const PDFIterator& from);  // a copy of that subtree
+    PDFTree(const PDFTree& other);
+    PDFTree& operator=(const PDFTree& other);
+    ~PDFTree();
+
+    PDFIterator begin() const { return {head_->nextSibling, TREE_PRE_ORDER}; }
+    PDFIterator end() const { return {head_, TREE_PRE_ORDER}; }
+    // The children of a node; its end is the null iterator.
+    PDFIterator begin(const PDFIterator& it) const;
+    PDFIterator end(const PDFIterator&) const { return {}; }
+
+    PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // a new first root
+
+    // Past the last and before the first: null, but end() among the roots.
+    PDFIterator nextSibling(const PDFIterator& it) const;
+    PDFIterator previousSibling(const PDFIterator& it) const;
+    PDFIterator getChild(const PDFIterator& it, unsigned index) const;
+    PDFTreeNodeTD* getParent(const PDFIterator& it) const;
+
+    unsigned childrenSize(const PDFIterator& it) const;
+    unsigned siblingsSize(const PDFIterator& it) const;  // the node and those behind it
+    unsigned index(const PDFIterator& it) const;         // among its siblings
+    int size() const;
+    bool isValid(const PDFIterator& it) const;  // stands on a node with an object
+
+    PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
+    PDFTreeNodeTD* appendChild(const PDFIterator& it) { return appendChild(it, PDFSmartPtr<PDFObject>()); }
+    PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);  // a copy of that subtree
+    // Before `it`, at end() behind the last root.
+    PDFTreeNodeTD* insert(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
+    PDFTreeNodeTD* insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
+    PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
+    PDFTreeNodeTD* insertAfterSubtree(const PDFIterator& it, const PDFIterator& from);
+
+    // Copies of the siblings from `from` up to `to`, with all below them.
+    PDFTree subtree(const PDFIterator& from, const PDFIterator& to) const;
+    void subtree(PDFTree& tree, const PDFIterator& from, const PDFIterator& to) const;
+
+    void erase(const PDFIterator& it);
+    void eraseChildren(const PDFIterator& it);
+    void clear();
+
+    // The children become the siblings right behind their parent.
+    PDFTreeNodeTD* flatten(const PDFIterator& it);
+    // Exchanges a node with its next sibling; the last root goes to the front.
+    void swap(const PDFIterator& it);
+    // Move children of `from`, or the siblings from `first` up to `last`, behind the last child of `it`.
+    PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
+    PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
+
+private:
+    using Node = PDFTreeNodeTD;
+
+    void initRoot();
+    void copy(const PDFTree& other);
+
+    static void link(Node* first, Node* last, Node* parent, Node* previous, Node* next);
+    static void unlink(Node* first, Node* last);
+    static Node* copyOf(const Node* from);
+    static void destroy(Node* node);
+
+    Node* head_;  // the sentinel
+};
+
+}  // namespace PDF_Base
