@@ -1,0 +1,160 @@
+#include "pdfbase/document/informationRecord.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::size_t longestText = 2048;
+constexpr std::size_t longestDate = 4095;
+
+struct TextField {
+    const char* key;
+    std::u16string PDFInfoObj::*text;
+    char16_t (InfoDic::*field)[InfoDic::textUnits];
+};
+
+constexpr TextField textFields[] = {
+    {"/Title", &PDFInfoObj::title, &InfoDic::title},
+    {"/Author", &PDFInfoObj::author, &InfoDic::author},
+    {"/Subject", &PDFInfoObj::subject, &InfoDic::subject},
+    {"/Keywords", &PDFInfoObj::keywords, &InfoDic::keywords},
+    {"/Creator", &PDFInfoObj::creator, &InfoDic::creator},
+    {"/Producer", &PDFInfoObj::producer, &InfoDic::producer},
+};
+
+struct DateField {
+    const char* key;
+    std::string PDFInfoObj::*text;
+    B_DateDic InfoDic::*field;
+};
+
+constexpr DateField dateFields[] = {
+    {"/CreationDate", &PDFInfoObj::creationDate, &InfoDic::creationDate},
+    {"/ModDate", &PDFInfoObj::modDate, &InfoDic::modDate},
+};
+
+constexpr B_DateDic noDate = {0, 0, 0, 0, 0, 0, '\0', 0, 0};
+
+const PDFString* stringIn(const PDFDictionary& dictionary, const char* key) {
+    PDFObject* value = dictionary.getValueOf(key);
+    if (PDFIndirect* reference = objectAs<PDFIndirect>(value)) {
+        value = reference->parse(reference->getDoc());
+    }
+    return objectAs<PDFString>(value);
+}
+
+std::string dateIn(const PDFString& string) {
+    std::string text(string.bytes());
+    if (string.isPDFUnicodeEncoding()) {
+        const std::u16string units = string.text();
+        text.assign(units.size(), '?');
+        std::transform(units.begin(), units.end(), text.begin(),
+                       [](char16_t unit) { return unit < 0x80 ? static_cast<char>(unit) : '?'; });
+    }
+    return text.substr(0, text.find('\0'));
+}
+
+std::string dateText(const B_DateDic& date) {
+    std::array<char, 128> buffer;
+    std::snprintf(buffer.data(), buffer.size(), "D:%04i%02i%02i%02i%02i%02i%c%02i'%02i'", date.year,
+                  date.month, date.day, date.hour, date.minute, date.second, date.offsetSign,
+                  date.offsetHours, date.offsetMinutes);
+    std::string text = buffer.data();  // ends where a date that was read has no offset
+    if (date.offsetSign == '\0' && (date.month == 0 || date.day == 0)) {
+        text.resize(date.month == 0 ? text.size() - 10 : text.size() - 8);
+    }
+    return text;
+}
+
+}  // namespace
+
+bool PDFInfoObj::readInfo(PDFDictionary* info) {
+    if (!info) {
+        return false;
+    }
+    for (const TextField& item : textFields) {
+        if (const PDFString* string = stringIn(*info, item.key)) {
+            PDFString copy(*string);
+            copy.treatUnicodeStr();
+            this->*item.text = copy.text();
+        }
+    }
+    for (const DateField& item : dateFields) {
+        const PDFString* string = stringIn(*info, item.key);
+        this->*item.text = string ? dateIn(*string) : std::string();
+    }
+    return true;
+}
+
+void PDFInfoObj::setInfoDic(const InfoDic& record) {
+    for (const TextField& item : textFields) {
+        const char16_t* field = record.*item.field;
+        (this->*item.text).assign(field, std::min<std::size_t>(wideByteLength(field) / 2, longestText));
+    }
+    for (const DateField& item : dateFields) {
+        const B_DateDic& date = record.*item.field;
+        if (date == noDate) {
+            (this->*item.text).clear();
+        } else if (dateDiffers(date, B_DateDic())) {
+            this->*item.text = dateText(date);
+        }
+    }
+}
+
+void PDFInfoObj::getInfoDic(InfoDic& record) const {
+    for (const TextField& item : textFields) {
+        const std::u16string& text = this->*item.text;
+        // With the final zero, if there is room.
+        std::copy_n(text.c_str(), std::min<std::size_t>(text.size() + 1, InfoDic::textUnits),
+                    record.*item.field);
+    }
+    for (const DateField& item : dateFields) {
+        const std::string& text = this->*item.text;
+        record.*item.field = noDate;
+        if (!text.empty()) {
+            parseDate(std::string_view(text).substr(0, longestDate), record.*item.field);
+        }
+    }
+}
+
+void PDFInfoObj::parseDate(std::string_view text, B_DateDic& date) {
+    const auto number = [text](std::size_t position, std::size_t length) {
+        int value = 0;
+        if (position < text.size() && text[position] != '-') {
+            const std::string_view digits = text.substr(position, length);
+            std::from_chars(digits.data(), digits.data() + digits.size(), value);
+        }
+        return value;
+    };
+    date = {number(2, 4),
+            number(6, 2),
+            number(8, 2),
+            number(10, 2),
+            number(12, 2),
+            number(14, 2),
+            text.size() > 16 ? text[16] : '\0',
+            number(17, 2),
+            number(20, 2)};
+}
+
+void PDFInfoObj::getCurrentDate(std::string& text) {
+    const std::time_t now = std::time(nullptr);
+    std::tm local = {};
+    localtime_r(&now, &local);
+    const int minutes = static_cast<int>(std::labs(local.tm_gmtoff) / 60);
+    text = dateText({local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
+                     local.tm_sec, local.tm_gmtoff < 0 ? '-' : '+', minutes / 60, minutes % 60});
+}
+
+unsigned wideByteLength(const char16_t* text) {
+    return text ? static_cast<unsigned>(std::find(text, text + InfoDic::textUnits, u'\0') - text) * 2 : 0;
+}
+
+}  // namespace PDF_Base
