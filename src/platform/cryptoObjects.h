@@ -18,13 +18,19 @@ namespace quillmark {
 template <typename T, auto release>
 using CryptoOwner = Owner<T, release>;
 
+inline void releaseCertificates(STACK_OF(X509) * certificates) {
+    sk_X509_pop_free(certificates, X509_free);
+}
+
 using AttributeOwner = CryptoOwner<X509_ATTRIBUTE, X509_ATTRIBUTE_free>;
 using BioOwner = CryptoOwner<BIO, BIO_free_all>;
 using BignumOwner = CryptoOwner<BIGNUM, BN_free>;
 using CipherContextOwner = CryptoOwner<EVP_CIPHER_CTX, EVP_CIPHER_CTX_free>;
 using DigestContextOwner = CryptoOwner<EVP_MD_CTX, EVP_MD_CTX_free>;
+using ExtensionOwner = CryptoOwner<X509_EXTENSION, X509_EXTENSION_free>;
 using IntegerOwner = CryptoOwner<ASN1_INTEGER, ASN1_INTEGER_free>;
 using KeyOwner = CryptoOwner<EVP_PKEY, EVP_PKEY_free>;
+using ObjectIdOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 using Pkcs12Owner = CryptoOwner<PKCS12, PKCS12_free>;
 using Pkcs7Owner = CryptoOwner<PKCS7, PKCS7_free>;
 using TimeStampInfoOwner = CryptoOwner<TS_TST_INFO, TS_TST_INFO_free>;
@@ -34,6 +40,7 @@ using TimeStampVerifierOwner = CryptoOwner<TS_VERIFY_CTX, TS_VERIFY_CTX_free>;
 using X509Owner = CryptoOwner<X509, X509_free>;
 using X509CrlOwner = CryptoOwner<X509_CRL, X509_CRL_free>;
 using X509NameOwner = CryptoOwner<X509_NAME, X509_NAME_free>;
+using X509StackOwner = CryptoOwner<STACK_OF(X509), releaseCertificates>;  // owns the certificates, too
 using X509StoreOwner = CryptoOwner<X509_STORE, X509_STORE_free>;
 using X509StoreContextOwner = CryptoOwner<X509_STORE_CTX, X509_STORE_CTX_free>;
 

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+#include <vector>
+
+#include "common/base/LxPtr.h"
+#include "digsign/export.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_DigSign {
+
+class PDFCertImpl;
+class PDFCertWinImpl;
+
+// An X.509 certificate, with its private key when that is known: loaded from a file, found in a store or made
+// on the spot. Copies are aliases: what is loaded into one is seen by all. To keep an old certificate when a
+// load fails, load into a fresh object and assign that.
+//
+// Without a certificate every question is answered by false, 0 or an empty text. Texts in and out are in the
+// encoding of the product's narrow texts. Not for several threads at once, aliases included.
+class PDFSIGNER_EXPORT PDFCert {
+public:
+    PDFCert();
+    PDFCert(const PDFCert&);
+    PDFCert& operator=(const PDFCert&);
+    virtual ~PDFCert();
+
+    // Handles of the certificate and of its key, valid until this object and its aliases change or end.
+    CryptoHandle getX509() const;
+    CryptoHandle getPKey() const;
+    CryptoHandle getdupX509() const;  // the caller frees this one with X509_free
+
+    // Loaded or found in a store, not made by generate().
+    bool isWindowsCert();
+
+    // A failed load leaves the object empty, unless there was nothing to read.
+    bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
+    bool loadPkcs12(std::istream& in, const char* password);
+
+    // True only when everything has been written; nothing is written when the encoding fails.
+    bool saveX509(std::ostream& out, bool der) const;
+    bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
+
+    // A new key and a certificate signed with it, valid from now on. The name's attribute types are numeric
+    // OIDs, unknown ones are left out; `subjectAltName` is as in a configuration of the openssl program, for
+    // example "email:someone@example.com", or empty. `keyType`: 1 2048 bits, 2 4096 bits, any other 1024.
+    // `keyUsage`: 1 nonRepudiation and dataEncipherment, 2 digitalSignature as well, any other
+    // nonRepudiation and digitalSignature.
+    bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
+                  std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
+                  int keyUsage);
+
+    // Whether the date lies in the validity period. YYYYMMDDHHMMSS in UTC, or with a zone as in "+0900"; null
+    // or unreadable means now.
+    bool isValid(const char* date);
+
+    // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
+    // `issuer` and `chain` (certificates that may vouch for an OCSP answer) may be null, as may the folder of
+    // the CRL cache and the comma-separated list of LDAP servers. Bit 0 of `fetchFlags`: no LDAP.
+    bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
+                  std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
+
+    // What the last checkCRL() relied on: 0 nothing yet, 1 a CRL, 2 OCSP, 3 no source could be used.
+    int getValid();
+
+    std::vector<const char*> getCrlUrl();  // the caller frees each with free()
+    std::string getOcspUrl();
+
+    // Finds the issuers, first among `extraCerts`, then in the stores, and judges the chain: 0 incomplete or
+    // a member not valid (or revoked, when asked), 1 complete, 2 complete and the top is a trusted root.
+    // `chain` receives what was found, this certificate first.
+    int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
+                 const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
+                 int ocspNoNonce) const;
+
+    int getVersion() const;      // as stored: 2 for version 3
+    long getSerial() const;      // in 32 bits; throws a std::exception when it has more than 4 bytes
+    std::string getSerialHex();  // upper case, as all hexadecimal texts here
+    std::string getNotBefore();  // YYYYMMDDHHMMSSZ
+    std::string getNotAfter();
+    std::string getSignAlgorithm();  // for example "sha256WithRSAEncryption"
+    std::string getPublicKeyAlgorithm();
+    std::string getPublicKey();
+    int getKeyType() const;
+    int getKeyUsage() const;              // 0x80 digitalSignature, 0x40 nonRepudiation, ...
+    bool getHashHex(std::string&) const;  // the SHA-1 fingerprint, by which stores find a certificate
+
+    // Entry i of `names` labels entry i of `values`. A name's entries are labelled by their numeric OID, an
+    // e-mail address among the alternative names by "email".
+    bool getSubject(std::vector<std::string>& names, std::vector<std::string>& values) const;
+    bool getIssuer(std::vector<std::string>& names, std::vector<std::string>& values) const;
+    bool getSubjectAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
+    bool getIssuerAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
+
+    // "CN" and "commonName" for "2.5.4.3"; "UNDEF" and "undefined" for what is unknown.
+    void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
+
+    // In the dialog of the settings program; nothing happens without one (see certificateDialogs.h).
+    void display(void* parentWindow) const;
+
+private:
+    friend class PDFCertImpl;
+    friend class PDFCertWinImpl;
+
+    // Never null.
+    TrelCommon::LxPtr<PDFCertImpl> certificate_;
+    TrelCommon::LxPtr<PDFCertWinImpl> context_;
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,48 @@
+#pragma once
+
+// What the copies of a PDFCert share; only for this library's sources.
+
+#include <string>
+
+#include "common/base/LxRCObject.h"
+#include "digsign/certificates/PDFCert.h"
+#include "platform/cryptoObjects.h"
+
+namespace PDF_DigSign {
+
+class PDFCertImpl : public TrelCommon::LxRCObject {
+public:
+    static PDFCertImpl& of(const PDFCert& certificate) { return *certificate.certificate_; }
+
+    static unsigned getStaticTypeID() { return 0x634392F9; }
+    unsigned getTypeID() const override { return getStaticTypeID(); }
+    icu::UnicodeString getTypeName() const override { return u"PDFCertImpl"; }
+
+    quillmark::X509Owner certificate;
+    quillmark::KeyOwner key;
+    quillmark::X509StackOwner extraCertificates;  // the others of a PKCS#12 container
+    int revocationSource = 0;                     // PDFCert::getValid()
+};
+
+// The certificate as it is known outside this process. Empty for one that generate() made.
+class PDFCertWinImpl : public TrelCommon::LxRCObject {
+public:
+    static PDFCertWinImpl& of(const PDFCert& certificate) { return *certificate.context_; }
+
+    static unsigned getStaticTypeID() { return 0xD0886C75; }
+    unsigned getTypeID() const override { return getStaticTypeID(); }
+    icu::UnicodeString getTypeName() const override { return u"PDFCertWinImpl"; }
+
+    std::string der;
+};
+
+// Empties the object and all its aliases.
+void clear(PDFCert& certificate);
+
+// Replaces the content by this certificate, as loaded from outside. `key` may be null.
+void assign(PDFCert& target, quillmark::X509Owner certificate, quillmark::KeyOwner key = nullptr);
+
+// Empty for null and when libcrypto fails.
+std::string derOf(const X509* certificate);
+
+}  // namespace PDF_DigSign

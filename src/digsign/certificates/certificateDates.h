@@ -1,0 +1,18 @@
+#pragma once
+
+// Date texts and validity periods; only for this library's sources.
+
+#include <openssl/x509.h>
+
+#include <cstdint>
+
+namespace PDF_DigSign {
+
+// Seconds since 1970 of a text as PDFCert::isValid() takes it; now, when the text is null, tells no date or
+// one before 1970.
+std::int64_t instantOfDate(const char* date);
+
+// False also when the certificate's own dates cannot be read.
+bool isValidAt(const X509& certificate, std::int64_t instant);
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,254 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "digsign/certificates/PDFCert.h"
+#include "digsign/certificates/certificateDialogs.h"
+#include "support/environmentVariable.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+#include "support/testPki.h"
+
+using PDF_DigSign::PDFCert;
+using testing::ElementsAre;
+
+namespace {
+
+PDFCert load(const std::string& bytes, bool der = true) {
+    PDFCert certificate;
+    std::istringstream in(bytes);
+    EXPECT_TRUE(certificate.loadX509(in, der));
+    return certificate;
+}
+
+PDFCert load(const TestIdentity& identity) {
+    return load(identity.certificateDer());
+}
+
+bool loadPkcs12(PDFCert& certificate, const std::string& bytes, const char* password) {
+    std::istringstream in(bytes);
+    return certificate.loadPkcs12(in, password);
+}
+
+}  // namespace
+
+TEST(Certificate, AnswersNothingWhenEmpty) {
+    PDFCert empty;
+    std::string hash;
+    std::ostringstream out;
+    std::vector<std::string> names{"old"}, values{"old"};
+    EXPECT_EQ(empty.getX509(), 0u);
+    EXPECT_EQ(empty.getdupX509(), 0u);
+    EXPECT_EQ(empty.getPKey(), 0u);
+    EXPECT_FALSE(empty.isWindowsCert());
+    EXPECT_FALSE(empty.isValid(nullptr));
+    EXPECT_EQ(empty.getValid(), 0);
+    EXPECT_EQ(empty.getVersion(), 0);
+    EXPECT_EQ(empty.getSerial(), 0);
+    EXPECT_EQ(empty.getKeyUsage(), 0);
+    EXPECT_EQ(empty.getSerialHex() + empty.getNotBefore() + empty.getNotAfter() + empty.getSignAlgorithm() +
+                  empty.getPublicKeyAlgorithm() + empty.getPublicKey(),
+              "");
+    EXPECT_FALSE(empty.getHashHex(hash));
+    EXPECT_FALSE(empty.getSubject(names, values));
+    EXPECT_TRUE(names.empty() && values.empty());
+    EXPECT_FALSE(empty.saveX509(out, true));
+    EXPECT_FALSE(empty.savePkcs12(out, "secret", "name"));
+    EXPECT_EQ(out.str(), "");
+}
+
+TEST(Certificate, LoadsDerAndPem) {
+    const std::string der = TestPki::signer().certificateDer(), pem = TestPki::signer().certificatePem();
+    for (const auto& [bytes, asDer] :
+         std::vector<std::pair<std::string, bool>>{{der, true}, {pem, true}, {pem, false}}) {
+        PDFCert certificate = load(bytes, asDer);
+        EXPECT_TRUE(certificate.isWindowsCert());
+        std::ostringstream outDer, outPem;
+        EXPECT_TRUE(certificate.saveX509(outDer, true));
+        EXPECT_TRUE(certificate.saveX509(outPem, false));
+        EXPECT_EQ(outDer.str(), der);
+        EXPECT_EQ(outPem.str(), pem);
+    }
+
+    PDFCert alias = load(der);
+    PDFCert certificate = alias;
+    std::istringstream nothing;
+    EXPECT_FALSE(certificate.loadX509(nothing, true));
+    EXPECT_NE(alias.getX509(), 0u);
+    std::istringstream wrongForm(der);
+    EXPECT_FALSE(certificate.loadX509(wrongForm, false));
+    EXPECT_EQ(alias.getX509(), 0u);
+    EXPECT_FALSE(alias.isWindowsCert());
+}
+
+TEST(Certificate, ReportsFailedOutput) {
+    std::ofstream full("/dev/full");
+    EXPECT_FALSE(load(TestPki::signer()).saveX509(full, true));
+}
+
+TEST(Certificate, TellsWhatOpensslTells) {
+    TemporaryFolder folder;
+    const TestIdentity& signer = TestPki::signer();
+    writeFile(folder.file("c.pem"), signer.certificatePem());
+    PDFCert certificate = load(signer);
+    std::string hash;
+    ASSERT_TRUE(certificate.getHashHex(hash));
+    std::string colons;
+    for (std::size_t index = 0; index < hash.size(); index += 2) {
+        colons += (index ? ":" : "") + hash.substr(index, 2);
+    }
+    const std::string text = runTool({"openssl", "x509", "-in", folder.file("c.pem"), "-noout", "-serial",
+                                      "-fingerprint", "-sha1", "-text"})
+                                 .output;
+    EXPECT_THAT(text, testing::HasSubstr("=" + colons + "\n"));
+    EXPECT_THAT(text, testing::HasSubstr("serial=" + certificate.getSerialHex() + "\n"));
+    EXPECT_EQ(certificate.getVersion(), 2);
+    EXPECT_EQ(certificate.getSignAlgorithm(), "sha256WithRSAEncryption");
+    EXPECT_EQ(certificate.getPublicKeyAlgorithm(), "rsaEncryption");
+    EXPECT_EQ(certificate.getPublicKey().substr(0, 8), "3082010A");
+    EXPECT_EQ(certificate.getKeyUsage(), 0x80 | 0x40 | 0x20 | 0x10);
+
+    std::string shortName, longName;
+    certificate.getOidName("2.5.4.3", shortName, longName);
+    EXPECT_EQ(shortName + longName, "CNcommonName");
+    certificate.getOidName("CN", shortName, longName);
+    EXPECT_EQ(shortName + longName, "UNDEFundefined");
+    certificate.getOidName("", shortName, longName);
+    EXPECT_EQ(shortName + longName, "");
+}
+
+TEST(Certificate, SerialNumbers) {
+    const struct {
+        const char* serial;
+        long value;
+        const char* text;
+    } cases[] = {
+        {"0100", 256, "0100"},
+        {"80000001", -2147483647, "80000001"},
+        {"-0100", 256, "FF00"},
+        {"-01", 1, "FF"},
+    };
+    for (const auto& expected : cases) {
+        PDFCert certificate = load(issueCertificate({.subject = {{"CN", "x"}}, .serial = expected.serial}));
+        EXPECT_EQ(certificate.getSerial(), expected.value) << expected.serial;
+        EXPECT_EQ(certificate.getSerialHex(), expected.text);
+    }
+    PDFCert longSerial = load(TestPki::longSerial());
+    EXPECT_EQ(longSerial.getSerialHex(), "0102030405");
+    try {
+        longSerial.getSerial();
+        FAIL();
+    } catch (const std::exception& error) {
+        EXPECT_STREQ(error.what(), "Certificate serial number long size overflow.");
+    }
+}
+
+TEST(Certificate, Dates) {
+    TestIdentity made = issueCertificate(
+        {.subject = {{"CN", "x"}}, .notBefore = "20110330014111Z", .notAfter = "20491231235959Z"});
+    PDFCert certificate = load(made);
+    EXPECT_EQ(certificate.getNotBefore(), "20110330014111Z");
+    EXPECT_EQ(certificate.getNotAfter(), "20491231235959Z");
+    // The computer's own zone plays no part.
+    const EnvironmentVariable zone("TZ", "America/New_York");
+    const std::pair<const char*, bool> cases[] = {
+        {"20110330014111Z", true},
+        {"20110330014110Z", false},
+        {"20110330104111+0900", true},
+        {"20110330104110+0900", false},
+        {"20110329214111-04", true},
+        {"20110329214110-0400", false},
+        {"20491231235959Z", false},
+        {"20491231235958Z", true},
+        {"201103300141", false},
+        {"no date", true},
+        {"19690101000000Z", true},  // both mean now
+        {nullptr, true},
+    };
+    for (const auto& [date, valid] : cases) {
+        EXPECT_EQ(certificate.isValid(date), valid) << (date ? date : "null");
+    }
+    EXPECT_FALSE(load(TestPki::expired()).isValid(nullptr));
+
+    ASN1_STRING_set(X509_getm_notAfter(made.certificate.get()), "500101000000Z", -1);
+    EXPECT_EQ(load(made).getNotAfter(), "19500101000000Z");
+    // A date that nobody can read must not make the certificate valid for ever.
+    std::string der = made.certificateDer();
+    der.replace(der.find("500101000000Z"), 13, "5x0101000000Z");
+    EXPECT_FALSE(load(der).isValid(nullptr));
+}
+
+TEST(Certificate, Names) {
+    using namespace std::string_literals;
+    const TestIdentity made =
+        issueCertificate({.subject = {{"CN", "good\0evil"s, V_ASN1_UTF8STRING},
+                                      {"O", "\xE9t\xE9", V_ASN1_T61STRING},
+                                      {"1.2.3.4", "\x5C\x71", V_ASN1_BMPSTRING}},
+                          .extensions = {{"subjectAltName", "DNS:example.com,email:a@example.com"}}});
+    std::vector<std::string> names, values;
+    const EnvironmentVariable utf8("PLX_MBCS_ENCODING", "UTF-8");
+    EXPECT_TRUE(load(made).getSubject(names, values));
+    EXPECT_THAT(names, ElementsAre("2.5.4.3", "2.5.4.10", "1.2.3.4"));
+    EXPECT_THAT(values, ElementsAre("good\0evil"s, "\xE9t\xE9", "山"));
+    EXPECT_TRUE(load(made).getSubjectAlt(names, values));
+    EXPECT_THAT(names, ElementsAre("email"));
+    EXPECT_THAT(values, ElementsAre("a@example.com"));
+    EXPECT_TRUE(load(made).getIssuerAlt(names, values));
+    EXPECT_TRUE(names.empty() && values.empty());
+
+    const EnvironmentVariable shiftJis("PLX_MBCS_ENCODING", "WINDOWS31J");
+    for (const TestIdentity* identity : {&TestPki::japaneseName(), &TestPki::bmpName()}) {
+        load(*identity).getSubject(names, values);
+        EXPECT_THAT(values, ElementsAre("JP", "\x8E\x52\x93\x63\x91\xBE\x98\x59"));
+    }
+}
+
+TEST(Certificate, Pkcs12) {
+    const TestIdentity& signer = TestPki::signer();
+    const std::string old = makePkcs12(signer, "secret", {&TestPki::intermediate(), &TestPki::root()},
+                                       Pkcs12Cipher::rc2With40Bits);
+    PDFCert certificate;
+    EXPECT_FALSE(loadPkcs12(certificate, old, nullptr));
+    EXPECT_FALSE(loadPkcs12(certificate, makePkcs12(signer, ""), ""));
+    EXPECT_FALSE(loadPkcs12(certificate, old, "wrong"));
+    EXPECT_FALSE(loadPkcs12(certificate, old.substr(0, old.size() / 2), "secret"));
+    ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));
+    EXPECT_TRUE(certificate.isWindowsCert());
+    EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), signer.key.get()), 1);
+
+    std::ostringstream out;
+    EXPECT_FALSE(certificate.savePkcs12(out, "", "name"));
+    EXPECT_FALSE(certificate.savePkcs12(out, "new", nullptr));
+    EXPECT_FALSE(load(signer).savePkcs12(out, "new", "name"));  // no key
+    EXPECT_EQ(out.str(), "");
+    ASSERT_TRUE(certificate.savePkcs12(out, "new", "name"));
+    const ToolResult listed = runTool({"openssl", "pkcs12", "-passin", "pass:new", "-nokeys"}, out.str());
+    for (const char* name :
+         {"friendlyName: name", "CN = Test Signer", "CN = Test Intermediate", "CN = Test Root"}) {
+        EXPECT_THAT(listed.output, testing::HasSubstr(name)) << listed.errors;
+    }
+    EXPECT_TRUE(loadPkcs12(certificate, out.str(), "new"));
+}
+
+TEST(Certificate, JapanesePasswords) {
+    const std::string container = makePkcs12(TestPki::signer(), "山田");
+    for (const auto& [encoding, password] :
+         {std::pair("UTF-8", "山田"), std::pair("WINDOWS31J", "\x8E\x52\x93\x63"),
+          std::pair("WINDOWS31J", "山田")}) {
+        const EnvironmentVariable narrow("PLX_MBCS_ENCODING", encoding);
+        PDFCert certificate;
+        EXPECT_TRUE(loadPkcs12(certificate, container, password)) << encoding;
+    }
+}
+
+TEST(Certificate, IsShownByTheRegisteredDialog) {
+    static int shown = 0;
+    const PDFCert certificate = load(TestPki::signer());
+    certificate.display(nullptr);
+    PDF_DigSign::setCertificateDialogs({.view = [](const PDFCert&, void*) { ++shown; }});
+    certificate.display(nullptr);
+    PDFCert().display(nullptr);
+    PDF_DigSign::setCertificateDialogs({});
+    EXPECT_EQ(shown, 1);
+}
