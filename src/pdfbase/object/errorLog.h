@@ -1,0 +1,40 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// A record for the error log. Users derive their own.
+struct PDFCORE_EXPORT PDFExceptionInterface {
+    virtual int getLevel() const = 0;
+    virtual std::string getReason() const = 0;
+    virtual std::string getPosition() const = 0;
+    virtual int getCode() const = 0;
+    virtual ~PDFExceptionInterface() = default;
+
+    PDFExceptionInterface() = default;
+    PDFExceptionInterface(const PDFExceptionInterface&) = default;
+    PDFExceptionInterface& operator=(const PDFExceptionInterface&) = default;
+};
+
+// The process's log of error records: for callers that want to collect what went wrong and show it later. It
+// may be used from one thread at a time.
+class PDFCORE_EXPORT PDFErrSetting {
+public:
+    // Kept for callers; the log takes records of any level.
+    static void setErrLevel(int level);
+    static int getErrLevel();
+
+    // Takes a record made with `new`. A log with more than 1000 records is emptied first.
+    static void addException(PDFExceptionInterface* record);
+    static unsigned getErrCount();
+    static PDFExceptionInterface* getError(unsigned index);  // borrowed; null beyond the last
+    static void clear();
+    // Writes a line for each record and empties the log.
+    static std::ostream& dump(std::ostream& out);
+};
+
+}  // namespace PDF_Base
