@@ -1,0 +1,41 @@
+// Time and memory of 1,000,000 dictionary entries: in 100,000 dictionaries, as files have them, and in one;
+// and of looking each of them up.
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "measure.h"
+#include "pdfbase/object/dictionary.h"
+
+using namespace PDF_Base;
+
+int main() {
+    constexpr int entries = 1000000;
+    for (const int each : {10, entries}) {
+        std::vector<std::string> names;
+        for (int i = 0; i < each; ++i) {
+            names.push_back("/Name" + std::to_string(i));
+        }
+        std::vector<PDFSmartPtr<PDFDictionary>> dictionaries(entries / each);
+        const double build = milliseconds([&] {
+            for (auto& dictionary : dictionaries) {
+                dictionary = makeObject<PDFDictionary>();
+                for (const std::string& name : names) {
+                    dictionary->store(name, new PDFNumeric(1));
+                }
+            }
+        });
+        long found = 0;
+        const double find = milliseconds([&] {
+            for (const auto& dictionary : dictionaries) {
+                for (const std::string& name : names) {
+                    found += numberIn(dictionary->getValueOf(name))->getInt();
+                }
+            }
+        });
+        std::printf(
+            "%d entries in each dictionary: built in %.0f ms, %ld found in %.0f ms, peak memory %ld MiB\n",
+            each, build, found, find, peakMemory());
+    }
+}
