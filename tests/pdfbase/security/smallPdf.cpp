@@ -3,114 +3,32 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <functional>
+#include <sstream>
 #include <stdexcept>
 
 #include "bytes.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/objectText.h"
 
 using namespace PDF_Base;
 
 namespace {
 
-class Parser {
-public:
-    Parser(const std::string& bytes, std::size_t at) : bytes_(bytes), at_(at) {}
-
-    PDFSmartPtr<PDFObject> object() {
-        skip();
-        if (take("<<")) {
-            const auto dictionary = makeObject<PDFDictionary>();
-            while (!take(">>")) {
-                const std::string key = word();
-                dictionary->store(key, object().get());
-            }
-            if (!take("stream"))
-                return PDFSmartPtr<PDFObject>(dictionary.get());
-            at_ = bytes_.find('\n', at_ - 1) + 1;
-            const long length = numberIn(dictionary->getValueOf("/Length"))->getInt();
-            return PDFSmartPtr<PDFObject>(new PDFStream(dictionary.get(), bytes_.data() + at_, length));
-        }
-        if (take("[")) {
-            const auto array = makeObject<PDFObjectArray>();
-            while (!take("]"))
-                storeIn(*array, object().get());
-            return PDFSmartPtr<PDFObject>(array.get());
-        }
-        if (take("<")) {
-            const std::size_t end = bytes_.find('>', at_);
-            const std::string text = fromHex(bytes_.substr(at_, end - at_));
-            at_ = end + 1;
-            return makeObject<PDFString>(std::string_view(text));
-        }
-        if (take("("))
-            return literal();
-        const std::string token = word();
-        if (token[0] == '/')
-            return makeObject<PDFName>(token);
-        if (token == "true" || token == "false")
-            return makeObject<PDFBoolean>(token == "true");
-        if (token == "null")
-            return makeObject<PDFNull>();
-        if (bytes_.compare(at_, 4, " 0 R") == 0) {
-            at_ += 4;
-            return makeObject<PDFIndirect>(static_cast<unsigned>(std::stoul(token)), 0U, nullptr);
-        }
-        const auto number = makeObject<PDFNumeric>(std::stof(token));
-        if (token.find('.') == std::string::npos)
-            number->store(std::stol(token));
-        number->keepSourceText(token);
-        return PDFSmartPtr<PDFObject>(number.get());
-    }
-
-private:
-    void skip() { at_ = std::min(bytes_.find_first_not_of(" \r\n\t", at_), bytes_.size()); }
-    bool take(const char* text) {
-        skip();
-        if (bytes_.compare(at_, std::strlen(text), text) != 0)
-            return false;
-        at_ += std::strlen(text);
-        return true;
-    }
-    std::string word() {
-        skip();
-        const std::size_t end = std::min(bytes_.find_first_of(" \r\n\t/<>[]()", at_ + 1), bytes_.size());
-        const std::string text = bytes_.substr(at_, end - at_);
-        if (text.empty())
-            throw std::runtime_error("end of the file");
-        at_ = end;
-        return text;
-    }
-    PDFSmartPtr<PDFObject> literal() {
-        std::string text;
-        for (int depth = 1;; ++at_) {
-            char c = bytes_.at(at_);
-            if (c == '(')
-                ++depth;
-            if (c == ')' && --depth == 0)
-                break;
-            if (c == '\\') {
-                c = bytes_.at(++at_);
-                if (c >= '0' && c <= '7') {
-                    int value = 0, digits = 0;
-                    for (; digits < 3 && bytes_.at(at_) >= '0' && bytes_[at_] <= '7'; ++digits, ++at_)
-                        value = value * 8 + bytes_[at_] - '0';
-                    --at_;
-                    c = static_cast<char>(value);
-                } else if (const auto known = std::string_view("nrtbf").find(c); known != std::string::npos) {
-                    c = "\n\r\t\b\f"[known];
-                }
-            }
-            text += c;
-        }
-        ++at_;
-        return makeObject<PDFString>(std::string_view(text));
-    }
-
-    const std::string& bytes_;
-    std::size_t at_;
-};
+// The object at this position, with the stream that follows a dictionary.
+PDFSmartPtr<PDFObject> objectAt(const std::string& bytes, std::size_t position) {
+    std::istringstream source(bytes);
+    source.seekg(static_cast<std::streamoff>(position));
+    PDFSmartPtr<PDFObject> object;
+    if (!readObject(source, object))
+        throw std::runtime_error("no object");
+    auto* const parameters = objectAs<PDFDictionary>(object.get());
+    std::string word;
+    if (!parameters || !(source >> word) || word != "stream")
+        return object;
+    const std::size_t start = bytes.find('\n', static_cast<std::size_t>(source.tellg())) + 1;
+    const long length = numberIn(parameters->getValueOf("/Length"))->getInt();
+    return PDFSmartPtr<PDFObject>(new PDFStream(parameters, bytes.data() + start, length));
+}
 
 // Calls `change` for every string inside the object.
 void forStrings(PDFObject* object, const std::function<void(PDFString&)>& change) {
@@ -165,9 +83,9 @@ SmallPdf SmallPdf::parse(const std::string& bytes) {
     for (std::size_t at = bytes.find(mark); at != std::string::npos; at = bytes.find(mark, at + 1)) {
         const std::size_t number = bytes.find_last_not_of("0123456789", at - 1) + 1;
         file.objects[static_cast<unsigned>(std::stoul(bytes.substr(number, at - number)))] =
-            Parser(bytes, at + mark.size()).object();
+            objectAt(bytes, at + mark.size());
     }
-    file.trailer = Parser(bytes, bytes.rfind("trailer") + 7).object().get();
+    file.trailer = objectAt(bytes, bytes.rfind("trailer") + 7).get();
     return file;
 }
 
