@@ -1,10 +1,12 @@
 #include "pdfbase/security/encryptionEnvelope.h"
 
+#include <fstream>
 #include <string_view>
 #include <vector>
 
 #include "platform/cryptoObjects.h"
 #include "platform/cryptoStartup.h"
+#include "platform/fileReplacement.h"
 
 namespace PDF_Base {
 namespace {
@@ -98,6 +100,37 @@ int PDFEncryptionEnvelope::decrypt(std::ostream& out) {
     char* data = nullptr;
     const long length = BIO_get_mem_data(message.get(), &data);
     return out.write(data, length).good();
+}
+
+int PDFEncryptionEnvelope::encryptFile(const char* path) {
+    std::ifstream file(path ? path : "", std::ios::binary);
+    return encrypt(file);
+}
+
+int PDFEncryptionEnvelope::writeDerFile(const char* path) {
+    if (!path)
+        return fail("p7file invalid");
+    quillmark::FileReplacement file(path);
+    return writeDer(file.stream()) && file.commit() ? 1 : fail("write p7file error");
+}
+
+int PDFEncryptionEnvelope::readDerFile(const char* path) {
+    if (!path)
+        return fail("p7file invalid");
+    std::ifstream file(path, std::ios::binary);
+    readDer(file);
+    return state_->object ? 1 : fail("read p7file error");
+}
+
+int PDFEncryptionEnvelope::decryptFile(const char* path) {
+    if (!path)
+        return fail("message file invalid");
+    quillmark::FileReplacement file(path);
+    if (!file.isOpen())
+        return fail("write message file error");
+    if (!decrypt(file.stream()))
+        return 0;
+    return file.commit() ? 1 : fail("write message file error");
 }
 
 void PDFEncryptionEnvelope::freeObject() {

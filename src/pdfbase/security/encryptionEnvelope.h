@@ -26,6 +26,12 @@ public:
     int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
     int decrypt(std::ostream& out);
 
+    // The same with files.
+    int encryptFile(const char* path);
+    int writeDerFile(const char* path);
+    int readDerFile(const char* path);
+    int decryptFile(const char* path);  // into this file
+
     void freeObject();
     const std::string& errorText() const;
 

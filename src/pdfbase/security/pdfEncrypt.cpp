@@ -6,8 +6,8 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ctime>
 
+#include "pdfbase/document/informationRecord.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/security/digests.h"
@@ -47,16 +47,6 @@ void putPasswordEntry(PDFDictionary& dictionary, const char* key, const std::str
     const auto value = makeObject<PDFString>(std::string_view(bytes));
     value->setWirteNotToBigEndian(true);
     dictionary.put(key, value.get());
-}
-
-std::string currentDate() {
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    localtime_r(&now, &local);
-    char text[32];
-    const std::size_t length = std::strftime(text, sizeof text, "D:%Y%m%d%H%M%S%z", &local);
-    std::string date(text, length);  // ends in +hhmm
-    return date.insert(length - 2, "'") + "'";
 }
 
 int defaultKeyLength(int version, int revision) {
@@ -275,7 +265,7 @@ void PDFEncrypt::keepSourceSecurity() {
 }
 
 void PDFEncrypt::calcFileID(std::string& id, std::string& date) {
-    date = currentDate();
+    PDFInfoObj::getCurrentDate(date);
     const auto digest = md5({date});
     id.assign(digest.data(), digest.size());
 }
@@ -285,7 +275,8 @@ void PDFEncrypt::calcFileID(std::string_view storedIdentifier, PDFDictionary& in
     if (!storedIdentifier.empty())
         return;
 
-    const std::string date = currentDate();
+    std::string date;
+    PDFInfoObj::getCurrentDate(date);
     std::string texts;
     for (const char* key : {"/Author", "/Creator", "/Keywords", "/Subject", "/Title"})
         if (const auto* value = objectAs<PDFString>(information.getValueOf(key))) {

@@ -146,5 +146,26 @@ TEST(Certificates, EnvelopesWithEveryCipher) {
     }
 }
 
+TEST(Certificates, EnvelopesInFiles) {
+    const TemporaryFolder folder;
+    const TestIdentity& holder = TestPki::signer();
+    const std::string message = folder.file("message"), sealed = folder.file("sealed"),
+                      read = folder.file("read");
+    writeFile(message, "a message");
+    PDFEncryptionEnvelope envelope;
+    envelope.addRecipient(holder.certificateHandle());
+    envelope.setDecryptKey(holder.certificateHandle(), holder.keyHandle());
+    EXPECT_EQ(envelope.encryptFile(folder.file("missing").c_str()), 0);
+    EXPECT_EQ(envelope.errorText(), "read message file fail");
+    EXPECT_EQ(envelope.encryptFile(message.c_str()), 1);
+    EXPECT_EQ(envelope.writeDerFile(sealed.c_str()), 1);
+    EXPECT_EQ(envelope.readDerFile(message.c_str()), 0);
+    EXPECT_EQ(envelope.errorText(), "read p7file error");
+    EXPECT_EQ(envelope.decryptFile(read.c_str()), 0);
+    EXPECT_EQ(envelope.readDerFile(sealed.c_str()), 1);
+    EXPECT_EQ(envelope.decryptFile(read.c_str()), 1);
+    EXPECT_EQ(readFile(read), "a message");
+}
+
 }  // namespace
 }  // namespace PDF_Base
