@@ -118,14 +118,22 @@ void FileReplacement::State::openBeside() {
 
 bool FileReplacement::State::takeOverAttributes() const {
     if (old) {
-        const bool kept = fchown(descriptor, old->st_uid, old->st_gid) == 0;
-        // Another owner must not get a program that runs with his rights.
-        return fchmod(descriptor, mode.value_or(old->st_mode & (kept ? 07777 : 0777))) == 0;
+        mode_t allowed = old->st_mode & 07777;
+        if (fchown(descriptor, old->st_uid, old->st_gid) != 0) {
+            // Another owner must not get a program that runs with his rights, nor his group what was
+            // another's.
+            allowed &= 0777;
+            if (fchown(descriptor, uid_t(-1), old->st_gid) != 0) {
+                allowed &= ~mode_t{070} | ((allowed & 07) << 3);
+            }
+        }
+        return fchmod(descriptor, mode.value_or(allowed)) == 0;
     }
     return !mode || fchmod(descriptor, *mode) == 0;
 }
 
 void FileReplacement::State::discard() {
+    stream.exceptions(std::ios_base::goodbit);  // a caller's wish for them must not reach the destructor
     stream.setstate(std::ios_base::badbit);
     stream.rdbuf(nullptr);
     buffer.reset();

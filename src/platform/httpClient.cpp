@@ -283,7 +283,7 @@ void HttpDownload::State::drive(Condition isEnough) {
                 finish(message->data.result);
             }
         }
-        if (finished || isEnough()) {
+        if (finished) {
             break;
         }
         const Clock::time_point now = Clock::now();
@@ -300,6 +300,9 @@ void HttpDownload::State::drive(Condition isEnough) {
         }
         if (wait.count() <= 0) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
+            break;
+        }
+        if (isEnough()) {  // looked at last, for the whole exchange is limited also while bytes keep coming
             break;
         }
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);

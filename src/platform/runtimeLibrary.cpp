@@ -10,7 +10,8 @@ namespace quillmark {
 namespace {
 
 std::string fileNameOf(const std::string& name) {
-    const bool bare = name.find('/') == std::string::npos && name.find(".so") == std::string::npos;
+    const bool bare = name.find('/') == std::string::npos && !name.ends_with(".so") &&
+                      name.find(".so.") == std::string::npos;
     return bare ? "lib" + name + ".so" : name;
 }
 
@@ -55,13 +56,15 @@ std::string folderOfLoadedLibrary(const std::string& name) {
 }
 
 std::string folderOfModule(const void* address) {
-    std::error_code error;
     std::filesystem::path file = "/proc/self/exe";
     Dl_info info{};
-    // The main program's own name may be relative to a folder that is no longer the current one.
-    if (address && dladdr(address, &info) && info.dli_fname && info.dli_fname[0] == '/') {
-        file = info.dli_fname;
+    link_map* module = nullptr;
+    // The program itself has no name in this list.
+    if (address && dladdr1(address, &info, reinterpret_cast<void**>(&module), RTLD_DL_LINKMAP) && module &&
+        *module->l_name) {
+        file = module->l_name;
     }
+    std::error_code error;
     file = std::filesystem::canonical(file, error);
     return error ? std::string() : file.parent_path().string();
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -33,6 +35,7 @@ TEST(FileReplacement, ReplacesOnlyOnCommit) {
     fs::create_symlink(path, folder.file("link"));
     {
         FileReplacement abandoned(folder.file("link"));
+        abandoned.stream().exceptions(std::ios::badbit);
         abandoned.stream() << "new";
     }
     EXPECT_EQ(readFile(path), "old");
@@ -100,4 +103,32 @@ TEST(FileReplacement, TargetsThatAreNoFiles) {
         EXPECT_FALSE(impossible.stream() << "x") << path;
         EXPECT_FALSE(impossible.commit()) << path;
     }
+}
+
+TEST(FileReplacement, AnotherGroupGetsNoMoreThanOthers) {
+    if (geteuid() != 0) {
+        GTEST_SKIP() << "needs root to write as another user";
+    }
+    TemporaryFolder folder;
+    const std::string path = folder.file("shared.pdf");
+    writeFile(path, "old");
+    ASSERT_EQ(chown(path.c_str(), 12345, 12345), 0);
+    chmod(path.c_str(), 04666);  // anybody may write it
+    chmod(folder.path().c_str(), 0777);
+    const auto replace = [&] {
+        FileReplacement replacement(path);
+        replacement.stream() << "new";
+        return replacement.commit();
+    };
+    ASSERT_TRUE(replace());
+    EXPECT_EQ(modeOf(path), 04666u);
+    chmod(path.c_str(), 04662);
+    const int child = fork();
+    if (child == 0) {
+        _exit(setgid(23456) == 0 && setuid(23456) == 0 && replace() ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    ASSERT_EQ(status, 0);
+    EXPECT_EQ(modeOf(path), 0622u);
 }

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/runtimeLibrary.h"
+#include "support/environmentVariable.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+namespace fs = std::filesystem;
+using namespace quillmark;
+
+TEST(Paths, OnlyTextsThatNameAFileBecomePaths) {
+    EnvironmentVariable locale("LC_ALL", "C");
+    for (const std::u16string_view name : {u"/tmp/\u5951\u7D04 \U00020BB7.pdf ", u"\uFEFFa\\b#%20", u""}) {
+        EXPECT_EQ(pathToUtf16(pathFromUtf16(name).value()).value(), name);
+    }
+    for (const std::u16string& name :
+         {std::u16string(u"a\0b", 3), u"a" + std::u16string(1, char16_t(0xD800))}) {
+        EXPECT_EQ(pathFromUtf16(name), std::nullopt);
+    }
+    for (const std::string_view path : {std::string_view("a\0b", 3), std::string_view("a\xFF"),
+                                        std::string_view("\xED\xA0\x80"), std::string_view("\xC0\xAF")}) {
+        EXPECT_EQ(pathToUtf16(path), std::nullopt);
+    }
+}
+
+TEST(Paths, UserFolders) {
+    EnvironmentVariable home("HOME", "/home/q"), config("XDG_CONFIG_HOME", "relative"),
+        data("XDG_DATA_HOME", "/d");
+    EXPECT_EQ(userConfigFolder(), "/home/q/.config");
+    EXPECT_EQ(userDataFolder(), "/d");
+    EnvironmentVariable noHome("HOME", std::nullopt);
+    EXPECT_EQ(userConfigFolder(), "");
+}
+
+TEST(Paths, CreateFoldersMakesParents) {
+    TemporaryFolder folder;
+    EXPECT_TRUE(createFolders(folder.file("a//b/c/"), 0700));
+    EXPECT_TRUE(createFolders(folder.file("a/b/c"), 0700));
+    EXPECT_EQ(fs::status(folder.file("a/b/c")).permissions(), fs::perms::owner_all);
+    writeFile(folder.file("file"), "");
+    EXPECT_FALSE(createFolders(folder.file("file")));
+    EXPECT_FALSE(createFolders(folder.file("file/a")));
+    EXPECT_FALSE(createFolders(""));
+}
+
+TEST(Language, FirstNonEmptyVariableDecides) {
+    const struct {
+        const char *all, *messages, *language;
+        bool expected;
+    } cases[] = {
+        {"", "", "ja_JP.UTF-8", true}, {"C", "ja", "ja", false}, {"", "ja_JP", "en_US", true},
+        {"", "en_US", "ja_JP", false}, {"", "", "", false},
+    };
+    for (const auto& [all, messages, language, expected] : cases) {
+        EnvironmentVariable first("LC_ALL", all), second("LC_MESSAGES", messages), third("LANG", language);
+        EXPECT_EQ(isJapaneseUser(), expected) << all << "/" << messages << "/" << language;
+    }
+}
+
+TEST(RuntimeLibrary, OpensByNameAndKnowsTheFolder) {
+    TemporaryFolder folder;
+    writeFile(folder.file("kit.c"), "int answer(void) { return 42; }");
+    const std::string path = folder.file("libkit.so");
+    ASSERT_EQ(runTool({"cc", "-shared", "-fPIC", "-o", path, folder.file("kit.c")}).exitCode, 0);
+
+    EXPECT_EQ(openRuntimeLibrary(""), nullptr);
+    EXPECT_EQ(openRuntimeLibrary("no-such-kit"), nullptr);
+    void* byName = openRuntimeLibrary("QuillMarkPlatform");  // loaded already
+    EXPECT_NE(byName, nullptr);
+    closeRuntimeLibrary(byName);
+
+    // Also when the library was named relative to the current folder.
+    const fs::path before = fs::current_path();
+    fs::current_path(folder.path());
+    void* library = openRuntimeLibrary("./libkit.so");
+    ASSERT_NE(library, nullptr);
+    void* const answer = findSymbol(library, "answer");
+    ASSERT_NE(answer, nullptr);
+    EXPECT_EQ(reinterpret_cast<int (*)()>(answer)(), 42);
+    EXPECT_EQ(findSymbol(library, "question"), nullptr);
+    EXPECT_EQ(folderOfModule(answer), fs::canonical(folder.path()));
+    fs::current_path(before);
+    closeRuntimeLibrary(library);
+    EXPECT_EQ(folderOfModule(nullptr), fs::canonical("/proc/self/exe").parent_path());
+}
