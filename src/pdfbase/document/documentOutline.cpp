@@ -16,4 +16,8 @@ PDFOutlineEdit* PDFDocImpl::getOutlineEdit() {
 
 void PDFDocImpl::setWriteOutlineType(int) {}
 
+PDFTree PDFDocument::getOutlineTree() {
+    return impl_->outline.outlineTree;
+}
+
 }  // namespace PDF_Base

@@ -16,7 +16,8 @@ OutputState::OutputState() = default;
 OutputState::~OutputState() = default;
 
 PDFDocImpl::PDFDocImpl(PDFDocument* facade) : owner(facade) {
-    security.addRef();  // a counted pointer must not delete it
+    security.addRef();  // counted pointers must not delete what is held by value
+    output.info.addRef();
 }
 
 PDFDocImpl::~PDFDocImpl() = default;

@@ -10,7 +10,9 @@
 #include <vector>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/informationRecord.h"
 #include "pdfbase/io/crossReference.h"
+#include "pdfbase/object/tree.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
@@ -63,6 +65,10 @@ struct PageListState {
 };
 
 struct OutlineState {
+    PDFTree outlineTree;                            // of bookmarks
+    std::map<unsigned, PDFIterator> itemPositions;  // in the tree, by the items' indices
+    std::map<IndirectObj, unsigned> itemIndices;
+
     // By the bytes of the names. The values of all name trees; the first one of a name counts.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
     bool namesRead = false;
@@ -105,6 +111,7 @@ struct OutputState {
     ~OutputState();
 
     std::string destVersion;  // empty until set or first asked for
+    PDFInfoObj info;
     bool infoSet = false;
     bool hasSig = false;
     bool checkAnnotation = false;

@@ -1,10 +1,102 @@
+// Loading: find the header, read the cross references, open the document's security, read the catalog. Later
+// each object is read at its offset or taken out of its object stream, decrypted, and kept in its entry.
+
 #include "pdfbase/io/reader.h"
 
+#include <algorithm>
+#include <array>
 #include <fstream>
+#include <stdexcept>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/crossReferenceReader.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/objectStream.h"
+#include "pdfbase/io/sourceContents.h"
+#include "pdfbase/io/structureReader.h"
 
 namespace PDF_Base {
+
+namespace {
+
+struct Header {
+    std::int64_t offset;
+    std::string version;  // "%PDF-1.4"; empty when it is none that we know
+};
+
+// Lines end at line feeds only. One without an end in sight is the last that is looked at.
+std::optional<Header> findHeader(ByteCursor& cursor) {
+    constexpr int lines = 12;
+    constexpr std::size_t longestLine = 1023;
+    for (int i = 0; i < lines; ++i) {
+        const std::int64_t start = cursor.position();
+        std::string line;
+        while (line.size() < longestLine && cursor.peek() != '\n' && cursor.peek() != ByteCursor::atEnd) {
+            line += static_cast<char>(cursor.get());
+        }
+        if (const std::size_t at = line.find("%PDF-"); at != std::string::npos) {
+            Header header{start + static_cast<std::int64_t>(at), {}};
+            for (char minor = '0'; minor <= '7' && header.version.empty(); ++minor) {
+                const std::string version = std::string("%PDF-1.") + minor;
+                if (line.find(version) != std::string::npos) {
+                    header.version = version;
+                }
+            }
+            return header;
+        }
+        if (!cursor.skip('\n')) {
+            break;
+        }
+    }
+    return std::nullopt;
+}
+
+// A signature's /Contents is never encrypted: it is made after everything else.
+bool isSignatureValue(const PDFDictionary& dictionary, const std::string& key) {
+    return key == "/Contents" && dictionary.getValueOf("/ByteRange");
+}
+
+// Gives what to put in place of the value.
+PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& security,
+                                      const IndirectObj& reference) {
+    if (const auto* string = objectAs<PDFString>(value)) {
+        const auto plain = security.decrypt(reference, string->bytes());
+        return plain ? makeFileString(*plain, string->getStringType()) : PDFSmartPtr<PDFObject>(value);
+    }
+    if (auto* array = objectAs<PDFObjectArray>(value)) {
+        for (auto& element : array->elements) {
+            element = decryptStrings(element.get(), security, reference);
+            element->setParent(array);
+        }
+    } else if (auto* dictionary = objectAs<PDFDictionary>(value)) {
+        std::vector<std::pair<std::string, PDFSmartPtr<PDFObject>>> changed;
+        for (const auto& [key, entry] : dictionary->entries()) {
+            auto plain =
+                isSignatureValue(*dictionary, key) ? entry : decryptStrings(entry.get(), security, reference);
+            if (plain != entry) {
+                changed.emplace_back(key, std::move(plain));
+            }
+        }
+        for (const auto& [key, plain] : changed) {
+            dictionary->store(key, plain.get());
+        }
+    }
+    return PDFSmartPtr<PDFObject>(value);
+}
+
+// Marks an entry as being loaded, for as long as that takes.
+class LoadingMark {
+public:
+    explicit LoadingMark(XRefEntry& entry) : entry_(entry) { entry_.loading = true; }
+    ~LoadingMark() { entry_.loading = false; }
+    LoadingMark(const LoadingMark&) = delete;
+    LoadingMark& operator=(const LoadingMark&) = delete;
+
+private:
+    XRefEntry& entry_;
+};
+
+}  // namespace
 
 PDFReader::PDFReader(std::istream& source, PDFDocImpl& document) : source_(&source), document_(document) {}
 
@@ -15,13 +107,195 @@ PDFReader::PDFReader(const char* path, PDFDocImpl& document)
 
 PDFReader::~PDFReader() = default;
 
-// Nothing is read yet.
 int PDFReader::readDocument() {
-    return LOAD_NOT_READABLE;
+    if (!source_->good()) {
+        return LOAD_NOT_READABLE;
+    }
+    source_->seekg(0, std::ios::end);
+    sourceLength_ = source_->tellg();
+    source_->clear();
+    if (sourceLength_ < 0) {
+        return LOAD_NOT_READABLE;
+    }
+    cursor_ = std::make_unique<ByteCursor>(*source_);
+    contents_ = std::make_unique<SourceContents>(*source_);
+
+    SourceState& state = document_.source;
+    const auto header = findHeader(*cursor_);
+    if (!header) {
+        return LOAD_NO_PDF;
+    }
+    headerOffset_ = header->offset;
+    cursor_->seek(0);
+    while (cursor_->position() < headerOffset_) {
+        state.preamble += static_cast<char>(cursor_->get());
+    }
+    state.headerVersion = header->version;
+    if (header->version.empty() ||
+        !CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read()) {
+        return LOAD_NO_PDF;
+    }
+    // What the sections needed was read without knowing how it is encrypted, and nobody holds it any more.
+    for (auto& [reference, entry] : state.xrefEntries) {
+        entry.object = nullptr;
+        entry.unreadable = false;
+    }
+    objectStreams_.clear();
+
+    const int security = openSecurity();
+    if (security != LOAD_DONE) {
+        return security;
+    }
+    if (cursor_->failed()) {
+        return LOAD_NO_PDF;
+    }
+    return readCatalog(document_) ? LOAD_DONE : LOAD_NO_CATALOG;
 }
 
-PDFObject* PDFReader::loadIndirectObject(const IndirectObj&, bool) {
-    return nullptr;
+int PDFReader::openSecurity() {
+    SourceState& state = document_.source;
+    PDFEncrypt& security = document_.security;
+    PDFObject* value = state.trailer->getValueOf("/Encrypt");
+    state.encrypted = value && !value->isA(OBJ_NULL);
+
+    // Never encrypted itself, and half of the key.
+    PDFObject* identifiers = state.trailer->getValueOf("/ID");
+    if (const auto* reference = objectAs<PDFIndirect>(identifiers)) {
+        identifiers = loadIndirectObject(reference->getReference(), false);
+    }
+    std::array<std::string, 2> ids;
+    if (const auto* array = objectAs<PDFObjectArray>(identifiers)) {
+        for (std::size_t i = 0; i < std::min(ids.size(), array->elements.size()); ++i) {
+            if (const auto* id = objectAs<PDFString>(array->elements[i].get())) {
+                ids[i] = id->bytes();
+            }
+        }
+        if (array->elements.size() == ids.size()) {
+            state.fileId1 = ids[0];
+            state.fileId2 = ids[1];
+        }
+    }
+
+    if (!state.encrypted) {
+        return LOAD_DONE;
+    }
+    if (const auto* reference = objectAs<PDFIndirect>(value)) {
+        security.setValue(reference->getNumber(), reference->getGeneration());
+        value = loadIndirectObject(reference->getReference(), false);
+    }
+    auto* const dictionary = objectAs<PDFDictionary>(value);
+    if (!dictionary) {
+        return LOAD_UNSUPPORTED_SECURITY;
+    }
+    security.initParams(ids[0]);
+    security.setDictionary(dictionary);
+    switch (security.getFilterType()) {
+        case FILTER_STANDARD: {
+            security.calPassWordState();
+            const B_PassWordTypeOU found = security.GetPassWordState();
+            const bool opensForAll = security.hasOwnerPwd() && !security.hasUserPwd();
+            const bool isWrong =
+                found == PASSWORD_NONE_FITS || found == PASSWORD_WRONG || found == PASSWORD_WRONG_NO_USER;
+            return opensForAll || !isWrong ? LOAD_DONE : LOAD_WRONG_PASSWORD;
+        }
+        case FILTER_PUBLIC_KEY:
+            security.calcPKIKeyState();
+            return security.GetPKIKeyState() ? LOAD_DONE : LOAD_NO_MATCHING_KEY;
+        default:
+            return LOAD_UNSUPPORTED_SECURITY;
+    }
+}
+
+PDFObject* PDFReader::loadIndirectObject(const IndirectObj& reference, bool decrypt) {
+    constexpr int longestChain = 100;
+    PDFObject* object = loadEntry(reference, decrypt);
+    for (int steps = 0; object && object->isA(OBJ_INDIRECT); ++steps) {
+        object = steps < longestChain ? loadEntry(static_cast<PDFIndirect*>(object)->getReference(), decrypt)
+                                      : nullptr;
+    }
+    return object;
+}
+
+PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
+    const auto found = document_.source.xrefEntries.find(reference);
+    if (found == document_.source.xrefEntries.end() || !cursor_) {
+        return nullptr;
+    }
+    XRefEntry& entry = found->second;
+    // Object streams are decrypted as a whole, so that their objects know no difference.
+    const bool asStored = !decrypt && document_.source.encrypted && entry.kind != XRefEntry::IN_OBJECT_STREAM;
+    PDFSmartPtr<PDFObject>& slot = asStored ? entry.storedObject : entry.object;
+    if (slot || entry.loading || entry.unreadable) {
+        return slot.get();
+    }
+    const LoadingMark mark(entry);
+    const PositionGuard position(*cursor_);
+    if (entry.kind == XRefEntry::AT_OFFSET) {
+        slot = readAtOffset(reference, entry.location, decrypt);
+    } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+        slot = readFromObjectStream(reference.number, entry);
+    }
+    entry.unreadable = !slot;
+    return slot.get();
+}
+
+PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, std::int64_t offset,
+                                               bool decrypt) {
+    constexpr std::int64_t farthestKeyword = 256;
+    cursor_->seek(offset);
+    if (!readInteger(*cursor_) || !readInteger(*cursor_)) {
+        return nullptr;
+    }
+    for (std::string token = readToken(*cursor_); token != "obj"; token = readToken(*cursor_)) {
+        if (token.empty() || cursor_->position() > offset + farthestKeyword) {
+            return nullptr;
+        }
+    }
+    auto object = readFileObject(*cursor_, document_.owner);
+    decrypt = decrypt && document_.source.encrypted;
+    if (decrypt && document_.security.sourceMethod(reference) != ENCRYPT_NONE) {
+        object = decryptStrings(object.get(), document_.security, reference);
+    }
+    auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    const auto stream = dictionary ? readStreamBody(*dictionary, reference, decrypt) : nullptr;
+    return stream ? stream : object;
+}
+
+// Null when no content follows the dictionary. /Length alone decides where it ends.
+PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
+                                                 bool decrypt) {
+    if (readToken(*cursor_) != "stream" || (!cursor_->skip('\r') && cursor_->peek() != '\n')) {
+        return nullptr;
+    }
+    cursor_->skip('\n');
+    const std::int64_t start = cursor_->position();
+    const std::int64_t length = std::clamp<std::int64_t>(
+        integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
+        sourceLength_ - start);
+    const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
+    if (length > 0 && decrypt && !dictionary.isType(PDFName("/XRef")) &&
+        document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
+        const auto stored = stream->bytes();
+        const auto plain = document_.security.decrypt(
+            reference, {reinterpret_cast<const char*>(stored.data()), stored.size()}, &dictionary);
+        if (!plain) {
+            throw std::runtime_error("AES decrypt wrong!");
+        }
+        stream->storeContent(std::vector<std::uint8_t>(plain->begin(), plain->end()));
+        dictionary.store("/Length", makeObject<PDFNumeric>(static_cast<long>(plain->size())).get());
+    }
+    return stream;
+}
+
+PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, const XRefEntry& entry) {
+    const auto container = static_cast<unsigned>(entry.location);
+    auto known = objectStreams_.find(container);
+    if (known == objectStreams_.end()) {
+        const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
+        // Loading may have come round to this stream and its objects.
+        known = objectStreams_.emplace(container, stream ? ObjectStream::read(*stream) : nullptr).first;
+    }
+    return known->second ? known->second->object(entry.genOrIndex, number, document_.owner) : nullptr;
 }
 
 }  // namespace PDF_Base

@@ -2,18 +2,17 @@
 
 #include <cstdint>
 #include <istream>
+#include <map>
 #include <memory>
-#include <set>
-#include <string>
-#include <vector>
 
 #include "pdfbase/io/crossReference.h"
 
 namespace PDF_Base {
 
 class ByteCursor;
+class ObjectStream;
+class PDFDictionary;
 class PDFDocImpl;
-class PDFStream;
 class SourceContents;
 
 // Reads a document's source: at loading its header and cross references, afterwards each object when it is
@@ -40,13 +39,21 @@ public:
     std::int64_t headerOffset() const { return headerOffset_; }
 
 private:
-    struct ObjectStream;
+    int openSecurity();
+    PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
+    PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, std::int64_t offset, bool decrypt);
+    PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
+                                          bool decrypt);
+    PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, const XRefEntry& entry);
 
     std::unique_ptr<std::istream> ownedSource_;
     std::istream* source_;
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
+    std::unique_ptr<ByteCursor> cursor_;
+    std::unique_ptr<SourceContents> contents_;
+    std::map<unsigned, std::unique_ptr<ObjectStream>> objectStreams_;  // decoded; null for unusable ones
 };
 
 }  // namespace PDF_Base

@@ -6,7 +6,14 @@ namespace PDF_Base {
 
 bool readCatalog(PDFDocImpl& document) {
     PDFDictionary* const catalog = document.getCatalog();
-    return catalog && objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/Pages"));
+    auto* const root =
+        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/Pages")) : nullptr;
+    if (!root) {
+        return false;
+    }
+    const PDFNumeric* const count = numberIn(root->getParsedValueOf(document.owner, "/Count"));
+    document.pages.pageCount = count ? static_cast<int>(count->getInt()) : 0;
+    return true;
 }
 
 // Pages are not read yet.

@@ -1,0 +1,278 @@
+// The last "startxref" names the newest section. A section is a table with a trailer, which may name a
+// cross-reference stream beside it, or such a stream alone; its /Prev leads to the next older one.
+
+#include "pdfbase/io/crossReferenceReader.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/objectParser.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::int64_t shortestSource = 300;
+constexpr std::int64_t highestNumber = 8'388'607;
+
+// Numbers far outside the valid range stay there when a row's index is added, without an overflow.
+std::int64_t nearby(std::int64_t number) {
+    constexpr std::int64_t farOutside = std::int64_t(1) << 48;
+    return std::clamp(number, -farOutside, farOutside);
+}
+
+// What stands behind the last "startxref" in this part of the source that has a usable number behind it; 0
+// when there is none.
+std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
+    constexpr std::string_view keyword = "startxref";
+    constexpr std::size_t farthestNumber = 256;  // from the keyword on
+    std::string text;
+    cursor.seek(from);
+    const auto wanted = static_cast<std::size_t>(to - from) + farthestNumber;
+    while (text.size() < wanted && cursor.peek() != ByteCursor::atEnd) {
+        text += static_cast<char>(cursor.get());
+    }
+    const auto isRegularAt = [&text](std::size_t at) {
+        return at < text.size() && isRegular(static_cast<unsigned char>(text[at]));
+    };
+    for (std::size_t at = text.rfind(keyword); at != std::string::npos;
+         at = at == 0 ? std::string::npos : text.rfind(keyword, at - 1)) {
+        const std::size_t end = at + keyword.size();
+        if ((at > 0 && isRegularAt(at - 1)) || isRegularAt(end)) {
+            continue;
+        }
+        ByteCursor behind(std::string_view(text).substr(end, farthestNumber));
+        const auto start = readInteger(behind);
+        if (start && *start > 10) {
+            return *start;
+        }
+    }
+    return 0;
+}
+
+}  // namespace
+
+bool CrossReferenceReader::findStart() {
+    if (sourceLength_ < shortestSource) {
+        throw PLEXA_SOURCE_FAILED;
+    }
+    // In most files the first look suffices; the others are read backwards, piece by piece.
+    std::int64_t to = sourceLength_;
+    std::int64_t from = sourceLength_ - shortestSource;
+    std::int64_t start = 0;
+    while (start == 0 && to > 0) {
+        start = lastStart(cursor_, from, to);
+        to = from;
+        from = std::max<std::int64_t>(0, from - 64 * 1024);
+    }
+    if (cursor_.failed()) {
+        throw PLEXA_SOURCE_FAILED;
+    }
+    document_.source.startXref = start;
+    previous_ = start;
+    return start != 0;
+}
+
+bool CrossReferenceReader::read() {
+    if (!findStart()) {
+        return false;
+    }
+    while (previous_ > 0 && visited_.insert(previous_).second) {
+        if (previous_ >= sourceLength_ - headerOffset_) {
+            return false;
+        }
+        cursor_.seek(previous_ + headerOffset_);
+        if (!readSection()) {
+            return false;
+        }
+    }
+    return true;
+}
+
+bool CrossReferenceReader::readSection() {
+    const std::int64_t start = cursor_.position();
+    if (readToken(cursor_) == "xref") {
+        return readTable() && readTrailer();
+    }
+    cursor_.seek(start);
+    const auto number = readInteger(cursor_);
+    return number && readStream(previous_, *number);
+}
+
+bool CrossReferenceReader::readTable() {
+    for (;;) {
+        skipSpace(cursor_);
+        if (!isDecimalDigit(cursor_.peek()) && cursor_.peek() != '-') {
+            return true;
+        }
+        const auto first = readInteger(cursor_);
+        const auto count = readInteger(cursor_);
+        if (!first || !count) {
+            return false;
+        }
+        for (std::int64_t i = 0; i < *count; ++i) {
+            const auto offset = readInteger(cursor_);
+            const auto generation = readInteger(cursor_);
+            skipSpace(cursor_);
+            const int type = cursor_.get();
+            if (!offset || !generation || type == ByteCursor::atEnd) {
+                return false;
+            }
+            // A free row hides nothing here: the object may still load from an older section.
+            const bool isUsed = type != 'f' && *offset > 0;
+            addRow(nearby(*first) + i, *generation, isUsed ? XRefEntry::AT_OFFSET : -1, *offset, 0);
+        }
+    }
+}
+
+bool CrossReferenceReader::readTrailer() {
+    if (readToken(cursor_) != "trailer") {
+        return false;
+    }
+    const auto object = readFileObject(cursor_, document_.owner);
+    PDFSmartPtr<PDFDictionary> trailer(object.get());
+    if (!trailer) {
+        trailer = makeObject<PDFDictionary>();
+    }
+    keepTrailer(trailer);
+    document_.source.hasClassicTrailer = true;
+    // Objects that old readers are not to see. What the table says comes first.
+    const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
+    if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
+        const std::int64_t older = previous_;
+        cursor_.seek(beside + headerOffset_);
+        if (const auto number = readInteger(cursor_)) {
+            readStream(beside, *number);
+        }
+        previous_ = older;
+    }
+    return true;
+}
+
+// The document keeps the newest trailer; every one says where the chain goes on.
+void CrossReferenceReader::keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary) {
+    previous_ = integerIn(dictionary->getValueOf("/Prev")).value_or(0);
+    SourceState& source = document_.source;
+    if (source.trailer->size() == 0) {
+        source.trailer = dictionary;
+        dictionary->store("/Prev", nullptr);
+    }
+}
+
+bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
+    const auto generation = readInteger(cursor_);
+    if (!generation || readToken(cursor_) != "obj") {
+        return false;
+    }
+    const auto object = readFileObject(cursor_, document_.owner);
+    const PDFSmartPtr<PDFDictionary> dictionary(object.get());
+    if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/XRef")))) {
+        return false;
+    }
+    const bool hasBody = readToken(cursor_) == "stream";
+    std::vector<std::uint8_t> rows;
+    if (hasBody) {
+        if (!cursor_.skip('\r') && cursor_.peek() != '\n') {
+            return false;
+        }
+        cursor_.skip('\n');
+        const std::int64_t length =
+            std::min(integerIn(dictionary->getParsedValueOf(document_.owner, "/Length")).value_or(0),
+                     sourceLength_ - cursor_.position());
+        std::vector<std::uint8_t> stored;
+        for (std::int64_t i = 0; i < length; ++i) {
+            stored.push_back(static_cast<std::uint8_t>(cursor_.get()));
+        }
+        PDFFilter filters;
+        filters.read(dictionary.get());
+        if (filters.decode(stored, rows) != FILTER_SUCCESS) {
+            return false;
+        }
+        document_.source.deletedObjects.push_back(
+            {IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(*generation)),
+             start + headerOffset_});
+    }
+    const bool complete = !hasBody || readRows(*dictionary, rows);
+    dictionary->store("/Index", nullptr);
+    keepTrailer(dictionary);
+    return complete;
+}
+
+bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows) {
+    std::array<std::size_t, 3> widths{};
+    const auto* const stated = objectAs<PDFObjectArray>(dictionary.getValueOf("/W"));
+    if (stated && stated->elements.size() == widths.size()) {
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            const std::int64_t width = integerIn(stated->elements[i].get()).value_or(0);
+            if (width < 0 || width > 8) {
+                return false;
+            }
+            widths[i] = static_cast<std::size_t>(width);
+        }
+    }
+    const std::size_t rowLength = widths[0] + widths[1] + widths[2];
+    if (rowLength == 0) {
+        return false;
+    }
+    std::vector<std::int64_t> index;
+    if (const auto* const array = objectAs<PDFObjectArray>(dictionary.getValueOf("/Index"))) {
+        for (const auto& element : array->elements) {
+            index.push_back(integerIn(element.get()).value_or(0));
+        }
+    }
+    if (index.size() < 2) {
+        index = {0, integerIn(dictionary.getValueOf("/Size")).value_or(0)};
+    }
+    std::size_t at = 0;
+    const auto field = [&rows, &at](std::size_t width) {
+        std::uint64_t value = 0;
+        for (; width > 0; --width) {
+            value = value << 8 | rows[at++];
+        }
+        // No offset or number reaches the largest value, so that it stands for all that are too large.
+        return static_cast<std::int64_t>(
+            std::min<std::uint64_t>(value, std::numeric_limits<std::int64_t>::max()));
+    };
+    for (std::size_t pair = 0; pair + 1 < index.size(); pair += 2) {
+        for (std::int64_t i = 0; i < index[pair + 1] && rows.size() - at >= rowLength; ++i) {
+            const std::int64_t kind = widths[0] == 0 ? std::int64_t(XRefEntry::AT_OFFSET) : field(widths[0]);
+            const std::int64_t location = field(widths[1]);
+            const std::int64_t last = field(widths[2]);
+            const bool isInFile = kind == XRefEntry::AT_OFFSET && location > 0;
+            const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestNumber;
+            addRow(nearby(index[pair]) + i, kind == XRefEntry::AT_OFFSET ? last : 0,
+                   isInFile || isInStream ? static_cast<int>(kind) : XRefEntry::FREE, location, last);
+        }
+    }
+    return true;
+}
+
+// A kind below 0 only counts the number as used.
+void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
+                                  std::int64_t location, std::int64_t genOrIndex) {
+    if (number < 0 || number > highestNumber) {
+        return;
+    }
+    SourceState& source = document_.source;
+    source.nextObjectNumber = std::max(source.nextObjectNumber, static_cast<unsigned>(number) + 1);
+    if (kind < 0) {
+        return;
+    }
+    XRefEntry entry;
+    entry.kind = static_cast<XRefEntry::Kind>(kind);
+    entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);
+    entry.location = location;
+    if (kind == XRefEntry::AT_OFFSET) {  // at the end of the source there is no object either
+        entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
+    }
+    source.xrefEntries.emplace(IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
+                               std::move(entry));
+}
+
+}  // namespace PDF_Base

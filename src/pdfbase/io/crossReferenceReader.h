@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <vector>
+
+#include "pdfbase/io/byteCursor.h"
+#include "pdfbase/object/smartPointer.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocImpl;
+
+// Reads the cross-reference sections of a source, from the newest to the oldest, into the document's state.
+// The first definition of an object counts, so that newer ones win. Nothing is reconstructed: one damaged
+// section fails the whole.
+class CrossReferenceReader {
+public:
+    CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
+                         std::int64_t sourceLength)
+        : cursor_(cursor), document_(document), headerOffset_(headerOffset), sourceLength_(sourceLength) {}
+
+    // Throws B_PlexaErr when the source fails or is too short to hold a document.
+    bool read();
+
+private:
+    bool findStart();
+    bool readSection();
+    bool readTable();
+    bool readTrailer();
+    bool readStream(std::int64_t start, std::int64_t number);
+    bool readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows);
+    void addRow(std::int64_t number, std::int64_t generation, int kind, std::int64_t location,
+                std::int64_t genOrIndex);
+    void keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary);
+
+    ByteCursor& cursor_;
+    PDFDocImpl& document_;
+    const std::int64_t headerOffset_;
+    const std::int64_t sourceLength_;
+    std::int64_t previous_ = 0;       // where the next section starts, as written; 0 at the end of the chain
+    std::set<std::int64_t> visited_;  // positions of sections
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,65 @@
+#include "pdfbase/io/objectStream.h"
+
+#include <algorithm>
+#include <sstream>
+#include <string_view>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+std::string_view textOf(const std::vector<std::uint8_t>& bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+}  // namespace
+
+std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream) {
+    PDFDictionary* const dictionary = stream.getParam();
+    if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/ObjStm")))) {
+        return nullptr;
+    }
+    auto result = std::make_unique<ObjectStream>();
+    std::ostringstream stored;  // read past the stream, which would keep the bytes
+    stream.copyContentTo(stored);
+    const std::string_view bytes = stored.view();
+    if (stream.isDecodedStream()) {
+        result->data_.assign(bytes.begin(), bytes.end());
+    } else {
+        PDFFilter filters;
+        filters.read(dictionary);
+        if (filters.decode({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
+                           result->data_) != FILTER_SUCCESS) {
+            return nullptr;
+        }
+    }
+    const std::int64_t first = integerIn(dictionary->getValueOf("/First")).value_or(0);
+    const std::int64_t count = integerIn(dictionary->getValueOf("/N")).value_or(0);
+    const auto size = static_cast<std::int64_t>(result->data_.size());
+    ByteCursor cursor(textOf(result->data_));
+    for (std::int64_t i = 0; i < count; ++i) {
+        const auto number = readInteger(cursor);
+        const auto offset = readInteger(cursor);
+        if (!number || !offset) {
+            break;
+        }
+        const bool isInside = *offset >= 0 && *offset < size && first >= 0 && first < size - *offset;
+        result->table_.emplace_back(static_cast<unsigned>(*number), isInside ? first + *offset : size);
+    }
+    return result;
+}
+
+PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDFDocument* document) const {
+    if (index >= table_.size() || table_[index].first != number) {
+        return nullptr;
+    }
+    ByteCursor cursor(textOf(data_));
+    cursor.seek(table_[index].second);
+    return readFileObject(cursor, document);
+}
+
+}  // namespace PDF_Base
