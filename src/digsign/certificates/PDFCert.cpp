@@ -3,16 +3,14 @@
 #include <openssl/core_names.h>
 #include <openssl/pem.h>
 
-#include <exception>
 #include <istream>
-#include <limits>
 #include <optional>
 #include <ostream>
 
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/certificates/certificateDialogs.h"
-#include "pdfbase/signature/pkcsio.h"
+#include "digsign/certificates/pkcs12Container.h"
 #include "platform/cryptoStartup.h"
 #include "platform/textEncoding.h"
 
@@ -22,26 +20,6 @@
 namespace PDF_DigSign {
 
 namespace {
-
-std::string readWhole(std::istream& in) {
-    std::string content;
-    try {
-        in.clear();
-        if (!PDF_Base::PKCSIO::readAll(in, content)) {
-            content.clear();
-        }
-    } catch (const std::exception&) {
-        content.clear();
-    }
-    return content;
-}
-
-// Null when there are more bytes than libcrypto can take.
-quillmark::BioOwner memoryOver(const std::string& bytes) {
-    return quillmark::BioOwner(bytes.size() <= std::numeric_limits<int>::max()
-                                   ? BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size()))
-                                   : nullptr);
-}
 
 template <auto write, typename Object>
 std::string encoded(const Object* object) {
@@ -167,26 +145,12 @@ bool PDFCert::loadPkcs12(std::istream& in, const char* password) {
         return false;
     }
     clear(*this);
-    const quillmark::BioOwner memory = memoryOver(bytes);
-    const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
-    if (!container) {
+    std::optional<Pkcs12Content> content = openPkcs12(bytes, {toUtf8(password), password});
+    if (!content || !content->certificate) {
         return false;
     }
-    EVP_PKEY* key = nullptr;
-    X509* certificate = nullptr;
-    STACK_OF(X509)* others = nullptr;
-    const std::optional<std::string> converted = toUtf8(password);
-    const bool opened =
-        (converted && PKCS12_parse(container.get(), converted->c_str(), &key, &certificate, &others) == 1) ||
-        PKCS12_parse(container.get(), password, &key, &certificate, &others) == 1;
-    quillmark::KeyOwner keyOwner(key);
-    quillmark::X509Owner certificateOwner(certificate);
-    quillmark::X509StackOwner othersOwner(others);
-    if (!opened || !certificate) {
-        return false;
-    }
-    assign(*this, std::move(certificateOwner), std::move(keyOwner));
-    certificate_->extraCertificates = std::move(othersOwner);
+    assign(*this, std::move(content->certificate), std::move(content->key));
+    certificate_->extraCertificates = std::move(content->others);
     return true;
 }
 

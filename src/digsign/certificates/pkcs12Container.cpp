@@ -1,0 +1,47 @@
+#include "digsign/certificates/pkcs12Container.h"
+
+#include <exception>
+#include <istream>
+#include <limits>
+
+#include "pdfbase/signature/pkcsio.h"
+
+namespace PDF_DigSign {
+
+std::string readWhole(std::istream& in) {
+    std::string content;
+    try {
+        in.clear();
+        if (!PDF_Base::PKCSIO::readAll(in, content)) {
+            content.clear();
+        }
+    } catch (const std::exception&) {
+        content.clear();
+    }
+    return content;
+}
+
+quillmark::BioOwner memoryOver(const std::string& bytes) {
+    return quillmark::BioOwner(bytes.size() <= std::numeric_limits<int>::max()
+                                   ? BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size()))
+                                   : nullptr);
+}
+
+std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
+                                        std::initializer_list<std::optional<std::string>> passwords) {
+    const quillmark::BioOwner memory = memoryOver(bytes);
+    const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
+    for (const auto& password : passwords) {
+        EVP_PKEY* key = nullptr;
+        X509* certificate = nullptr;
+        STACK_OF(X509)* others = nullptr;
+        if (container && password &&
+            PKCS12_parse(container.get(), password->c_str(), &key, &certificate, &others) == 1) {
+            return Pkcs12Content{quillmark::KeyOwner(key), quillmark::X509Owner(certificate),
+                                 quillmark::X509StackOwner(others)};
+        }
+    }
+    return std::nullopt;
+}
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+
+#include "digsign/export.h"
+
+namespace PDF_DigSign {
+
+class PDFCertStoreImpl;
+
+// A store of the application's own. It has no content yet; PDFCertWinStore holds the user's certificates.
+class PDFSIGNER_EXPORT PDFCertStore {
+public:
+    PDFCertStore();
+    PDFCertStore(const PDFCertStore&);
+    PDFCertStore& operator=(const PDFCertStore&);
+    virtual ~PDFCertStore();
+
+    void clear();
+    PDFCertStoreImpl* getCertStoreImpl() const;
+
+private:
+    std::unique_ptr<PDFCertStoreImpl> impl_;
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,144 @@
+#include "digsign/stores/PDFCertWinStore.h"
+
+#include <openssl/x509.h>
+
+#include "digsign/certificates/PDFCertImpl.h"
+#include "digsign/certificates/certificateDialogs.h"
+#include "digsign/certificates/pkcs12Container.h"
+#include "digsign/trust/chain.h"
+#include "platform/keystore/keyStore.h"
+#include "platform/keystore/storeKey.h"
+#include "platform/textEncoding.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+using quillmark::KeyStore;
+using quillmark::StoreKind;
+
+StoreKind kindOf(int storeType) {
+    return storeType == 1   ? StoreKind::addressBook
+           : storeType == 2 ? StoreKind::trustedRoots
+                            : StoreKind::personal;
+}
+
+void fill(PDFCert& target, quillmark::X509Owner certificate, StoreKind source) {
+    quillmark::KeyOwner key = source == StoreKind::personal ? quillmark::makeStoreKey(*certificate) : nullptr;
+    assign(target, std::move(certificate), std::move(key));
+}
+
+const X509* certificateOf(const PDFCert& certificate) {
+    return reinterpret_cast<const X509*>(certificate.getX509());
+}
+
+}  // namespace
+
+class PDFCertWinStoreImpl {};
+
+PDFCertWinStore::PDFCertWinStore() : impl_(std::make_unique<PDFCertWinStoreImpl>()) {}
+PDFCertWinStore::PDFCertWinStore(const PDFCertWinStore&) : PDFCertWinStore() {}
+PDFCertWinStore& PDFCertWinStore::operator=(const PDFCertWinStore&) {
+    return *this;
+}
+PDFCertWinStore::~PDFCertWinStore() = default;
+
+PDFCertWinStoreImpl* PDFCertWinStore::getCertWinStoreImpl() const {
+    return impl_.get();
+}
+
+bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert) {
+    const auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
+    if (!content || (content->key &&
+                     (!content->certificate || EVP_PKEY_get_base_id(content->key.get()) != EVP_PKEY_RSA))) {
+        return false;
+    }
+    // The user's own certificate comes last, as the one to return.
+    const KeyStore store(StoreKind::personal);
+    const X509* last = nullptr;
+    for (int index = 0; index < sk_X509_num(content->others.get()); ++index) {
+        last = sk_X509_value(content->others.get(), index);
+        if (!store.add(*last)) {
+            return false;
+        }
+    }
+    if (content->certificate) {
+        last = content->certificate.get();
+        if (!store.add(*last, content->key.get())) {
+            return false;
+        }
+    }
+    quillmark::X509Owner added(last ? X509_dup(last) : nullptr);
+    if (!added) {
+        return false;
+    }
+    fill(cert, std::move(added), StoreKind::personal);
+    return true;
+}
+
+bool PDFCertWinStore::delCert(const PDFCert& cert) {
+    const X509* certificate = certificateOf(cert);
+    return certificate && KeyStore(StoreKind::personal).remove(quillmark::fingerprintOf(*certificate));
+}
+
+bool PDFCertWinStore::getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType) {
+    const auto fingerprint = quillmark::fingerprintOfHex(sha1Hex);
+    quillmark::X509Owner found = fingerprint ? KeyStore(kindOf(storeType)).find(*fingerprint) : nullptr;
+    if (!found) {
+        return false;
+    }
+    fill(cert, std::move(found), kindOf(storeType));
+    return true;
+}
+
+int PDFCertWinStore::getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType) {
+    certs.clear();
+    for (quillmark::X509Owner& found : KeyStore(kindOf(storeType)).findBySubject(name)) {
+        fill(certs.emplace_back(), std::move(found), kindOf(storeType));
+    }
+    return static_cast<int>(certs.size());
+}
+
+bool PDFCertWinStore::getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt,
+                               int hiddenColumns, void* parentWindow, int storeType) {
+    const auto select = certificateDialogs().select;
+    if (!select) {
+        return false;
+    }
+    std::vector<PDFCert> offered;
+    getByName(offered, {}, storeType);
+    const auto chosen = select(offered, title, prompt, hiddenColumns, parentWindow);
+    std::string hash;
+    return chosen && *chosen < offered.size() && offered[*chosen].getHashHex(hash) &&
+           getByHash(cert, hash, storeType);
+}
+
+int PDFCertWinStore::getCertChain(std::vector<PDFCert>& chain, PDFCert& cert) {
+    if (!cert.getX509()) {
+        return 0;
+    }
+    FoundChain found = findChain(cert, {});
+    for (quillmark::X509Owner& member : found.members) {
+        assign(chain.emplace_back(), std::move(member));
+    }
+    return found.verdict;
+}
+
+int PDFCertWinStore::isTrusted(PDFCert& cert, int storeType) {
+    const X509* certificate = certificateOf(cert);
+    return certificate && KeyStore(kindOf(storeType)).contains(*certificate) ? 1 : 0;
+}
+
+bool PDFCertWinStore::addCert(const PDFCert&, PDFCert&) {
+    return false;
+}
+
+bool PDFCertWinStore::getByIssuer(PDFCert&, const std::u16string&, const std::string&, int) {
+    return false;
+}
+
+int PDFCertWinStore::getAllCerts(std::vector<PDFCert>&, int) {
+    return 0;
+}
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "digsign/certificates/PDFCert.h"
+
+namespace PDF_DigSign {
+
+class PDFCertWinStoreImpl;
+
+// The user's certificate stores. `storeType`: 1 the address book, 2 the trusted roots (the system's among
+// them), any other the personal store. Certificates of the personal store come with a key that signs and
+// decrypts, when the store has it; the key itself never leaves the store. Every call reads the store anew.
+class PDFSIGNER_EXPORT PDFCertWinStore {
+public:
+    PDFCertWinStore();
+    PDFCertWinStore(const PDFCertWinStore&);
+    PDFCertWinStore& operator=(const PDFCertWinStore&);
+    virtual ~PDFCertWinStore();
+
+    PDFCertWinStoreImpl* getCertWinStoreImpl() const;
+
+    // Imports a PKCS#12 container into the personal store, its CA certificates included. `cert` receives the
+    // one with the key.
+    bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
+    bool delCert(const PDFCert& cert);  // from the personal store
+
+    // `sha1Hex` is the text of PDFCert::getHashHex().
+    bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
+    // Those whose subject contains `name`, all for an empty one. The result is their number.
+    int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);
+    // The user chooses in the dialog of the settings program; false without one (see certificateDialogs.h).
+    bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
+                  void* parentWindow, int storeType);
+
+    // Appends `cert` and its issuers, as far as the stores have them. 0: incomplete; 1: complete; 2:
+    // complete, and the last one is a trusted root. Dates and revocation are the business of
+    // PDFCert::getChain().
+    int getCertChain(std::vector<PDFCert>& chain, PDFCert& cert);
+    int isTrusted(PDFCert& cert, int storeType);  // 1 when the store has exactly this certificate, else 0
+
+    // These find and do nothing.
+    bool addCert(const PDFCert&, PDFCert&);
+    bool getByIssuer(PDFCert&, const std::u16string&, const std::string&, int);
+    int getAllCerts(std::vector<PDFCert>&, int);
+
+private:
+    std::unique_ptr<PDFCertWinStoreImpl> impl_;
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/cryptoObjects.h"
+
+namespace quillmark {
+
+// SHA-1 over a certificate's DER.
+using Fingerprint = std::array<unsigned char, 20>;
+
+Fingerprint fingerprintOf(const X509& certificate);
+std::optional<Fingerprint> fingerprintOfHex(std::string_view digits);  // 40 digits of either case
+
+enum class StoreKind {
+    personal,     // "MY": the user's own certificates, with their keys
+    addressBook,  // "ADDRESSBOOK": those of other people
+    trustedRoots  // "ROOT": what the user trusts, and what the system trusts
+};
+
+// One of the user's three certificate stores, a folder of files each. Private keys are used here and never
+// handed out.
+//
+// The folders stand in $QUILLMARK_STORE, else in QuillMark/store of the user's data folder. When neither is
+// known, a store is empty and takes nothing. With QUILLMARK_STORE_PASSPHRASE set, keys are written encrypted;
+// without it only the files' mode protects them.
+class KeyStore {
+public:
+    explicit KeyStore(StoreKind kind);
+
+    std::vector<X509Owner> list() const;
+    X509Owner find(const Fingerprint& fingerprint) const;
+    bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint
+
+    // Those whose subject contains the text, upper and lower case alike. The subject is taken as the values
+    // of its entries, joined by ", ". An empty text finds all.
+    std::vector<X509Owner> findBySubject(std::u16string_view text) const;
+
+    // True when the certificate is in the store afterwards, with the key if one is given. Without one, a key
+    // that is there already stays. Only RSA keys that belong to the certificate are taken.
+    bool add(const X509& certificate, const EVP_PKEY* key = nullptr) const;
+    bool remove(const Fingerprint& fingerprint) const;  // false when it was not there
+
+    // Whether the key is there and can be opened.
+    bool hasKey(const Fingerprint& fingerprint) const;
+
+    // A PKCS#1 v1.5 signature of a digest, as long as the key's modulus. `digestType` is libcrypto's NID,
+    // an unknown one means SHA-1. Nothing when there is no key or the digest has another length.
+    std::optional<std::vector<unsigned char>> sign(const Fingerprint& fingerprint, int digestType,
+                                                   std::span<const unsigned char> digest) const;
+
+    // The content of a PKCS#1 v1.5 block that was encrypted for the certificate.
+    std::optional<std::vector<unsigned char>> decrypt(const Fingerprint& fingerprint,
+                                                      std::span<const unsigned char> block) const;
+
+private:
+    KeyOwner openKey(const Fingerprint& fingerprint) const;
+
+    StoreKind kind_;
+    std::string folder_;
+};
+
+}  // namespace quillmark

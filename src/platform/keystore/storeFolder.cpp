@@ -1,0 +1,159 @@
+#include "platform/keystore/storeFolder.h"
+
+#include <openssl/x509.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <iostream>
+
+#include "platform/fileReplacement.h"
+#include "platform/hexText.h"
+#include "platform/paths.h"
+#include "platform/randomBytes.h"
+
+namespace quillmark {
+
+namespace {
+
+constexpr const char* certificateEnding = ".crt";
+constexpr const char* keyEnding = ".key";
+
+using KeyInformationOwner = CryptoOwner<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free>;
+using EncryptedKeyOwner = CryptoOwner<X509_SIG, X509_SIG_free>;
+
+std::string pathOf(const std::string& folder, const Fingerprint& fingerprint, const char* ending) {
+    return folder + '/' + hexText(fingerprint, HexCase::upper) + ending;
+}
+
+std::string variable(const char* name) {
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+std::string passphrase() {
+    return variable("QUILLMARK_STORE_PASSPHRASE");
+}
+
+BioOwner openFile(const std::string& path) {
+    return BioOwner(BIO_new_file(path.c_str(), "rb"));
+}
+
+// Wiped when it is released: it holds private keys.
+BioOwner secretMemory() {
+    return BioOwner(BIO_new(BIO_s_secmem()));
+}
+
+EncryptedKeyOwner encrypt(PKCS8_PRIV_KEY_INFO* key, const std::string& secret) {
+    constexpr int iterations = 200000;
+    std::array<unsigned char, 16> salt;
+    if (!randomBytes(std::as_writable_bytes(std::span(salt)))) {
+        return nullptr;
+    }
+    return EncryptedKeyOwner(PKCS8_encrypt(-1, EVP_aes_256_cbc(), secret.c_str(),
+                                           static_cast<int>(secret.size()), salt.data(), salt.size(),
+                                           iterations, key));
+}
+
+bool encodeKey(BIO* out, const EVP_PKEY& key) {
+    const KeyInformationOwner information(EVP_PKEY2PKCS8(&key));
+    const std::string secret = passphrase();
+    if (!information || secret.empty()) {
+        return information && i2d_PKCS8_PRIV_KEY_INFO_bio(out, information.get()) == 1;
+    }
+    const EncryptedKeyOwner encrypted = encrypt(information.get(), secret);
+    return encrypted && i2d_PKCS8_bio(out, encrypted.get()) == 1;
+}
+
+bool writeFile(const std::string& path, BIO* content) {
+    char* data = nullptr;
+    const long size = BIO_get_mem_data(content, &data);
+    FileReplacement file(path, 0600);
+    file.stream().write(data, size);
+    return file.commit();
+}
+
+}  // namespace
+
+std::string storeFolder(StoreKind kind) {
+    constexpr const char* names[] = {"/MY", "/ADDRESSBOOK", "/ROOT"};
+    std::string folder = variable("QUILLMARK_STORE");
+    if (folder.empty()) {
+        folder = userDataFolder();
+        if (folder.empty()) {
+            return {};
+        }
+        folder += "/QuillMark/store";
+    }
+    return folder + names[static_cast<int>(kind)];
+}
+
+std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
+    std::vector<Fingerprint> found;
+    std::error_code error;
+    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
+         file.increment(error)) {
+        const std::filesystem::path name = file->path().filename();
+        const auto fingerprint = fingerprintOfHex(name.stem().native());
+        if (fingerprint && name.extension() == certificateEnding) {
+            found.push_back(*fingerprint);
+        }
+    }
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
+    const BioOwner file = openFile(pathOf(folder, fingerprint, certificateEnding));
+    X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
+    // A file under a wrong name would be found and never found again.
+    return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
+}
+
+KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
+    const std::string path = pathOf(folder, fingerprint, keyEnding);
+    const BioOwner file = openFile(path);
+    if (!file) {
+        return nullptr;
+    }
+    KeyInformationOwner information(d2i_PKCS8_PRIV_KEY_INFO_bio(file.get(), nullptr));
+    if (!information && BIO_seek(file.get(), 0) == 0) {
+        const EncryptedKeyOwner encrypted(d2i_PKCS8_bio(file.get(), nullptr));
+        const std::string secret = passphrase();
+        if (encrypted && !secret.empty()) {
+            information.reset(
+                PKCS8_decrypt(encrypted.get(), secret.c_str(), static_cast<int>(secret.size())));
+        }
+    }
+    return KeyOwner(information ? EVP_PKCS82PKEY(information.get()) : nullptr);
+}
+
+bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key) {
+    const Fingerprint fingerprint = fingerprintOf(certificate);
+    const BioOwner encodedCertificate(BIO_new(BIO_s_mem()));
+    const BioOwner encodedKey = secretMemory();
+    if (!encodedCertificate || !encodedKey || i2d_X509_bio(encodedCertificate.get(), &certificate) != 1 ||
+        (key && !encodeKey(encodedKey.get(), *key)) || !createFolders(folder, 0700)) {
+        return false;
+    }
+    return (!key || writeFile(pathOf(folder, fingerprint, keyEnding), encodedKey.get())) &&
+           writeFile(pathOf(folder, fingerprint, certificateEnding), encodedCertificate.get());
+}
+
+bool removeFiles(const std::string& folder, const Fingerprint& fingerprint) {
+    const std::string certificate = pathOf(folder, fingerprint, certificateEnding);
+    if (access(certificate.c_str(), F_OK) != 0) {
+        return false;
+    }
+    // In this order no secret is left behind when the second step fails.
+    if (unlink(pathOf(folder, fingerprint, keyEnding).c_str()) != 0 && errno != ENOENT) {
+        return false;
+    }
+    return unlink(certificate.c_str()) == 0;
+}
+
+}  // namespace quillmark

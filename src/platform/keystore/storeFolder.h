@@ -1,0 +1,23 @@
+#pragma once
+
+// The files of one store: <SHA1>.crt is a certificate in DER, <SHA1>.key its private key in PKCS#8. Private
+// to the key store.
+
+#include <string>
+#include <vector>
+
+#include "platform/keystore/keyStore.h"
+
+namespace quillmark {
+
+std::string storeFolder(StoreKind kind);  // empty when nobody says where
+
+std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
+X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
+KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
+
+// The key, if any, is written first: a certificate never waits for a key that fails to come.
+bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key);
+bool removeFiles(const std::string& folder, const Fingerprint& fingerprint);
+
+}  // namespace quillmark

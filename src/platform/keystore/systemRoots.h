@@ -1,0 +1,17 @@
+#pragma once
+
+// The certificates that this computer trusts. Private to the key store.
+
+#include <map>
+#include <memory>
+
+#include "platform/keystore/keyStore.h"
+
+namespace quillmark {
+
+using CertificateMap = std::map<Fingerprint, X509Owner>;
+
+// Those of the file $SSL_CERT_FILE, else of the system's own. Read again only when the file has changed.
+std::shared_ptr<const CertificateMap> systemRoots();
+
+}  // namespace quillmark

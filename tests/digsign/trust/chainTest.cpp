@@ -1,0 +1,153 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <sstream>
+
+#include "digsign/certificates/PDFCert.h"
+#include "digsign/stores/PDFCertWinStore.h"
+#include "support/testPki.h"
+#include "support/userStores.h"
+
+using PDF_DigSign::PDFCert;
+using PDF_DigSign::PDFCertWinStore;
+
+namespace {
+
+using Identities = std::vector<const TestIdentity*>;
+
+const std::vector<TestNameEntry> rootName = {{"C", "JP"}, {"O", "QuillMark Tests"}, {"CN", "Test Root"}};
+const TestExtension authority = {"basicConstraints", "critical,CA:TRUE"};
+
+PDFCert load(const TestIdentity& identity) {
+    PDFCert certificate;
+    std::istringstream in(identity.certificateDer());
+    EXPECT_TRUE(certificate.loadX509(in, true));
+    return certificate;
+}
+
+class CertificateChain : public testing::Test {
+protected:
+    void putInto(const char* store, const TestIdentity& identity) const {
+        std::string hash;
+        load(identity).getHashHex(hash);
+        std::filesystem::create_directories(stores.folder.file(store));
+        writeFile(stores.folder.file(store) + "/" + hash + ".crt", identity.certificateDer());
+    }
+
+    // The verdict of PDFCert::getChain(); `chain` then holds its members.
+    int judge(const TestIdentity& leaf, const Identities& extra, const char* date = nullptr,
+              bool checkRevocation = false) {
+        std::vector<PDFCert> candidates;
+        for (const TestIdentity* identity : extra) {
+            candidates.push_back(load(*identity));
+        }
+        return load(leaf).getChain(chain, candidates, checkRevocation, date, nullptr, nullptr, 0, 0);
+    }
+
+    bool holds(const Identities& expected) const {
+        return std::ranges::equal(chain, expected, [](const PDFCert& member, const TestIdentity* identity) {
+            return X509_cmp(reinterpret_cast<const X509*>(member.getX509()), identity->certificate.get()) ==
+                   0;
+        });
+    }
+
+    UserStores stores;
+    std::vector<PDFCert> chain;
+};
+
+}  // namespace
+
+TEST_F(CertificateChain, IsFoundInAnyOrder) {
+    const TestIdentity &leaf = TestPki::signer(), &intermediate = TestPki::intermediate(),
+                       &root = TestPki::root();
+    EXPECT_EQ(judge(leaf, {}), 0);
+    EXPECT_TRUE(holds({&leaf}));
+    for (const Identities& extra : {Identities{&leaf, &intermediate, &root}, {&root, &intermediate, &leaf}}) {
+        EXPECT_EQ(judge(leaf, extra), 1);
+        EXPECT_TRUE(holds({&leaf, &intermediate, &root}));
+    }
+    putInto("ROOT", root);
+    EXPECT_EQ(judge(leaf, {&intermediate}), 2);
+    EXPECT_EQ(judge(leaf, {}), 0);
+    putInto("ADDRESSBOOK", intermediate);
+    EXPECT_EQ(judge(leaf, {}), 2);
+    EXPECT_TRUE(holds({&leaf, &intermediate, &root}));
+    EXPECT_EQ(judge(leaf, {}, "20000101000000Z"), 0);
+    EXPECT_EQ(judge(TestPki::expired(), {}), 0);
+    EXPECT_EQ(judge(TestPki::expired(), {}, "20200601000000Z"), 0);  // its issuers were not valid then
+    EXPECT_EQ(judge(root, {}, nullptr, true), 2);                    // a trusted root needs no other proof
+
+    PDFCert certificate = load(leaf), empty;
+    PDFCertWinStore store;
+    chain.assign(1, empty);
+    EXPECT_EQ(store.getCertChain(chain, certificate), 2);
+    EXPECT_EQ(chain.size(), 4u);  // appended
+    EXPECT_EQ(store.getCertChain(chain, empty), 0);
+    EXPECT_EQ(empty.getChain(chain, chain, false, nullptr, nullptr, nullptr, 0, 0), 0);
+    EXPECT_TRUE(chain.empty());
+}
+
+TEST_F(CertificateChain, NamesProveNothing) {
+    const TestIdentity& root = TestPki::root();
+    putInto("ROOT", root);
+    // Signed by a stranger who calls himself the root.
+    const TestIdentity impostor = issueCertificate({.subject = rootName, .extensions = {authority}});
+    const TestIdentity forged = issueCertificate({.subject = {{"CN", "Forged"}}, .issuer = &impostor});
+    EXPECT_EQ(judge(forged, {}), 0);
+    EXPECT_EQ(judge(forged, {&root}), 0);
+    EXPECT_EQ(judge(forged, {&impostor}), 1);
+    EXPECT_EQ(judge(impostor, {}), 1);
+
+    // In front of the true one he hides nothing.
+    EXPECT_EQ(judge(TestPki::signer(), {&impostor, &TestPki::intermediate()}), 2);
+    EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &root}));
+
+    // A name of its own as issuer does not make a certificate its own issuer.
+    const TestIdentity namesake = issueCertificate({.subject = rootName, .issuer = &impostor});
+    EXPECT_EQ(judge(namesake, {}), 0);
+    EXPECT_EQ(judge(namesake, {&impostor}), 1);
+}
+
+TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
+    putInto("ROOT", TestPki::root());
+    putInto("MY", TestPki::intermediate());
+    const TestIdentity& user = TestPki::signer();
+    const TestIdentity byUser = issueCertificate({.subject = {{"CN", "By a user"}}, .issuer = &user});
+    EXPECT_EQ(judge(byUser, {&user}), 0);
+
+    // Room for no authority below this one.
+    const TestIdentity narrow =
+        issueCertificate({.subject = {{"CN", "Narrow"}},
+                          .issuer = &TestPki::root(),
+                          .extensions = {{"basicConstraints", "critical,CA:TRUE,pathlen:0"}}});
+    const TestIdentity below =
+        issueCertificate({.subject = {{"CN", "Below"}}, .issuer = &narrow, .extensions = {authority}});
+    const TestIdentity direct = issueCertificate({.subject = {{"CN", "Direct"}}, .issuer = &narrow});
+    const TestIdentity tooDeep = issueCertificate({.subject = {{"CN", "Too deep"}}, .issuer = &below});
+    EXPECT_EQ(judge(direct, {&narrow}), 2);
+    EXPECT_EQ(judge(tooDeep, {&narrow, &below}), 0);
+
+    // One's own certificate is no authority, and still the top of its chain.
+    const TestIdentity own =
+        issueCertificate({.subject = {{"CN", "Own"}}, .extensions = {{"basicConstraints", "CA:FALSE"}}});
+    EXPECT_EQ(judge(own, {}), 1);
+    putInto("ROOT", own);
+    EXPECT_EQ(judge(own, {}), 2);
+}
+
+TEST_F(CertificateChain, EndsQuicklyForHostileCandidates) {
+    // Two authorities that certify each other.
+    TestIdentity first = issueCertificate({.subject = {{"CN", "First"}}, .extensions = {authority}});
+    const TestIdentity second =
+        issueCertificate({.subject = {{"CN", "Second"}}, .issuer = &first, .extensions = {authority}});
+    X509_set_issuer_name(first.certificate.get(), X509_get_subject_name(second.certificate.get()));
+    ASSERT_GT(X509_sign(first.certificate.get(), second.key.get(), EVP_sha256()), 0);
+    EXPECT_EQ(judge(first, {&first, &second}), 0);
+    EXPECT_TRUE(holds({&first, &second}));
+
+    const TestIdentity impostor = issueCertificate({.subject = rootName, .extensions = {authority}});
+    PDFCert leaf = load(TestPki::intermediate());
+    std::vector<PDFCert> many(10000, load(impostor));
+    EXPECT_EQ(leaf.getChain(chain, many, false, nullptr, nullptr, nullptr, 0, 0), 0);
+}

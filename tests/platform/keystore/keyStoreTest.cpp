@@ -1,0 +1,162 @@
+#include "platform/keystore/keyStore.h"
+
+#include <gmock/gmock.h>
+#include <openssl/rsa.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "platform/hexText.h"
+#include "platform/keystore/storeKey.h"
+#include "support/runTool.h"
+#include "support/testPki.h"
+#include "support/userStores.h"
+
+using namespace quillmark;
+
+namespace {
+
+class KeyStoreTest : public testing::Test {
+protected:
+    std::string file(const char* store, const X509& owner, const char* ending) const {
+        return folder.file(store + ("/" + hexText(fingerprintOf(owner), HexCase::upper)) + ending);
+    }
+
+    UserStores stores;
+    const TemporaryFolder& folder = stores.folder;
+    const X509& certificate = *TestPki::signer().certificate;
+    const EVP_PKEY* key = TestPki::signer().key.get();
+    const Fingerprint fingerprint = fingerprintOf(certificate);
+};
+
+mode_t modeOf(const std::string& path) {
+    struct stat status {};
+    EXPECT_EQ(stat(path.c_str(), &status), 0) << path;
+    return status.st_mode & 0777;
+}
+
+std::vector<unsigned char> bytes(const std::string& text) {
+    return {text.begin(), text.end()};
+}
+
+}  // namespace
+
+TEST_F(KeyStoreTest, KeepsKeysForTheUserAlone) {
+    const KeyStore store(StoreKind::personal);
+    EXPECT_FALSE(store.add(certificate, TestPki::secondSigner().key.get()));
+    EXPECT_TRUE(store.list().empty());
+    ASSERT_TRUE(store.add(certificate, key));
+    EXPECT_EQ(modeOf(folder.file("MY")), 0700u);
+    EXPECT_EQ(modeOf(file("MY", certificate, ".crt")), 0600u);
+    EXPECT_EQ(modeOf(file("MY", certificate, ".key")), 0600u);
+    EXPECT_EQ(readFile(file("MY", certificate, ".crt")), TestPki::signer().certificateDer());
+
+    ASSERT_TRUE(store.add(certificate));  // alone: the key that is there stays
+    EXPECT_TRUE(store.hasKey(fingerprint));
+    EXPECT_TRUE(store.remove(fingerprint));
+    EXPECT_FALSE(store.remove(fingerprint));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.file("MY")));
+}
+
+TEST_F(KeyStoreTest, EncryptsKeysWithAPassphrase) {
+    const KeyStore store(StoreKind::personal);
+    {
+        const EnvironmentVariable secret("QUILLMARK_STORE_PASSPHRASE", "open sesame");
+        ASSERT_TRUE(store.add(certificate, key));
+        EXPECT_TRUE(store.hasKey(fingerprint));
+        const std::vector<std::string> decrypt = {
+            "openssl", "pkcs8",           "-inform", "DER", "-in", file("MY", certificate, ".key"),
+            "-passin", "pass:open sesame"};
+        EXPECT_EQ(runTool(decrypt).output, TestPki::signer().keyPem());
+    }
+    EXPECT_FALSE(store.hasKey(fingerprint));
+    EXPECT_NE(store.find(fingerprint), nullptr);
+    EXPECT_EQ(makeStoreKey(certificate), nullptr);
+    const EnvironmentVariable wrong("QUILLMARK_STORE_PASSPHRASE", "wrong");
+    EXPECT_FALSE(store.hasKey(fingerprint));
+}
+
+TEST_F(KeyStoreTest, FindsBySubject) {
+    const KeyStore store(StoreKind::addressBook);
+    for (const TestIdentity* identity :
+         {&TestPki::signer(), &TestPki::secondSigner(), &TestPki::japaneseName()}) {
+        ASSERT_TRUE(store.add(*identity->certificate));
+    }
+    const std::pair<const char16_t*, std::size_t> cases[] = {
+        {u"", 3}, {u"jp, quillmark tests, TEST sIGNER", 1}, {u"signer", 2}, {u"山田", 1}, {u"Root", 0}};
+    for (const auto& [text, count] : cases) {
+        EXPECT_EQ(store.findBySubject(text).size(), count);
+    }
+}
+
+TEST_F(KeyStoreTest, TrustsTheSystemsRoots) {
+    const KeyStore store(StoreKind::trustedRoots);
+    const X509& systemRoot = *TestPki::root().certificate;
+    const std::string path = folder.file("system.pem");
+    writeFile(path, "# a comment\n-----BEGIN CERTIFICATE-----\nAAAA\n-----END CERTIFICATE-----\n" +
+                        TestPki::root().certificatePem());
+    const EnvironmentVariable system("SSL_CERT_FILE", path);
+    ASSERT_TRUE(store.add(certificate));
+    EXPECT_EQ(store.list().size(), 2u);
+    EXPECT_TRUE(store.contains(systemRoot));
+    EXPECT_FALSE(KeyStore(StoreKind::personal).contains(systemRoot));
+    EXPECT_FALSE(store.remove(fingerprintOf(systemRoot)));
+
+    writeFile(path, TestPki::secondSigner().certificatePem());
+    EXPECT_FALSE(store.contains(systemRoot));
+    // An unreadable file of the same name takes no trust away and gives none.
+    writeFile(file("ROOT", *TestPki::secondSigner().certificate, ".crt"), "damaged");
+    writeFile(file("ROOT", systemRoot, ".crt"), TestPki::intermediate().certificateDer());
+    EXPECT_TRUE(store.contains(*TestPki::secondSigner().certificate));
+    EXPECT_FALSE(store.contains(systemRoot));
+    EXPECT_EQ(store.list().size(), 2u);
+}
+
+TEST_F(KeyStoreTest, IsEmptyWithoutAPlace) {
+    const EnvironmentVariable none("QUILLMARK_STORE", std::nullopt), data("XDG_DATA_HOME", std::nullopt),
+        home("HOME", std::nullopt);
+    const KeyStore store(StoreKind::personal);
+    EXPECT_FALSE(store.add(certificate, key));
+    EXPECT_TRUE(store.list().empty());
+    EXPECT_FALSE(store.remove(fingerprint));
+}
+
+TEST_F(KeyStoreTest, StoreKeyActsForThePrivateKey) {
+    const KeyStore store(StoreKind::personal);
+    ASSERT_TRUE(store.add(certificate, key));
+    const KeyOwner storeKey = makeStoreKey(certificate);
+    ASSERT_TRUE(storeKey);
+    EXPECT_EQ(X509_check_private_key(&certificate, storeKey.get()), 1);
+
+    EVP_PKEY* publicKey = X509_get0_pubkey(&certificate);
+    const std::string content = "signed with a key that stays where it is";
+    for (const EVP_MD* digest : {EVP_sha1(), EVP_sha256(), EVP_sha384(), EVP_sha512()}) {
+        const DigestContextOwner signing(EVP_MD_CTX_new()), checking(EVP_MD_CTX_new());
+        std::vector<unsigned char> signature(1024);
+        std::size_t size = signature.size();
+        ASSERT_EQ(EVP_DigestSignInit(signing.get(), nullptr, digest, nullptr, storeKey.get()), 1);
+        ASSERT_EQ(
+            EVP_DigestSign(signing.get(), signature.data(), &size, bytes(content).data(), content.size()), 1);
+        EXPECT_EQ(size, 256u);
+        ASSERT_EQ(EVP_DigestVerifyInit(checking.get(), nullptr, digest, nullptr, publicKey), 1);
+        EXPECT_EQ(
+            EVP_DigestVerify(checking.get(), signature.data(), size, bytes(content).data(), content.size()),
+            1);
+    }
+
+    const CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> encrypting(EVP_PKEY_CTX_new(publicKey, nullptr));
+    std::vector<unsigned char> block(256);
+    std::size_t size = block.size();
+    ASSERT_EQ(EVP_PKEY_encrypt_init(encrypting.get()), 1);
+    ASSERT_EQ(EVP_PKEY_encrypt(encrypting.get(), block.data(), &size, bytes("secret").data(), 6), 1);
+    EXPECT_EQ(store.decrypt(fingerprint, block), bytes("secret"));
+
+    // A digest of another length than its type's, and a key that has gone.
+    EXPECT_FALSE(store.sign(fingerprint, NID_sha256, bytes("twenty bytes of text")));
+    EXPECT_TRUE(store.sign(fingerprint, 9999, bytes("twenty bytes of text")));  // unknown: SHA-1
+    ASSERT_TRUE(store.remove(fingerprint));
+    const DigestContextOwner signing(EVP_MD_CTX_new());
+    ASSERT_EQ(EVP_DigestSignInit(signing.get(), nullptr, EVP_sha256(), nullptr, storeKey.get()), 1);
+    size = block.size();
+    EXPECT_NE(EVP_DigestSign(signing.get(), block.data(), &size, bytes(content).data(), content.size()), 1);
+}
