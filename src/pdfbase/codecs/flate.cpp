@@ -13,7 +13,7 @@ namespace PDF_Base {
 
 namespace {
 
-using Buffer = std::array<std::uint8_t, 32768>;
+using Buffer = std::array<std::uint8_t, 65536>;
 
 z_stream streamOver(ByteView input) {
     z_stream stream{};
