@@ -3,14 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <sstream>
 #include <string>
 
 #include "pdfbase/codecs/filterEngine.h"
+#include "pdfbase/document/document.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
 #include "pdfbase/object/stream.h"
 #include "sampleEncoders.h"
+#include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -67,32 +70,6 @@ int decode(PDFStream& stream) {
     return chain.filterStream(stream);
 }
 
-// A file with one stream for each entry; the first has the object number 1.
-struct RawStream {
-    std::string dictionary;
-    Bytes data;
-};
-std::string pdfWith(const std::vector<RawStream>& streams) {
-    std::string pdf = "%PDF-1.5\n";
-    std::string table = "0000000000 65535 f \n";
-    const auto add = [&](const std::string& body) {
-        char row[21];
-        std::snprintf(row, sizeof row, "%010zu 00000 n \n", pdf.size());
-        table += row;
-        pdf += std::to_string(table.size() / 20 - 1) + " 0 obj\n" + body + "\nendobj\n";
-    };
-    for (const RawStream& stream : streams)
-        add("<<" + stream.dictionary + " /Length " + std::to_string(stream.data.size()) + ">>\nstream\n" +
-            std::string(stream.data.begin(), stream.data.end()) + "\nendstream");
-    add("<</Type /Pages /Kids [] /Count 0>>");
-    const std::string pages = std::to_string(streams.size() + 1);
-    add("<</Type /Catalog /Pages " + pages + " 0 R>>");
-    const std::string start = std::to_string(pdf.size());
-    const std::string size = std::to_string(table.size() / 20);
-    return pdf + "xref\n0 " + size + "\n" + table + "trailer\n<</Size " + size + " /Root " +
-           std::to_string(streams.size() + 2) + " 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
-}
-
 }  // namespace
 
 // qpdf decodes the streams and thereby proves the encoders, ours and those of the tests; what it gives is
@@ -140,28 +117,31 @@ TEST(FilterChain, AgreesWithQpdf) {
                           {"/BitsPerComponent", samples.bits}},
                          encodeLzw(predictTiff(noise, samples))});
 
-    std::vector<RawStream> streams;
+    constexpr int firstStream = 10;
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    std::vector<std::string> dictionaries;
     for (const Case& one : cases) {
         std::string parameters;
         for (const auto& [key, number] : one.parameters)
             parameters += std::string(key) + " " + std::to_string(number) + " ";
-        streams.push_back({std::string("/Filter ") + one.filter +
-                               (parameters.empty() ? "" : " /DecodeParms <<" + parameters + ">>"),
-                           one.encoded});
+        dictionaries.push_back(std::string("/Filter ") + one.filter +
+                               (parameters.empty() ? "" : " /DecodeParms <<" + parameters + ">>"));
+        pdf.objects[firstStream + static_cast<int>(dictionaries.size()) - 1] =
+            streamObject(dictionaries.back(), {one.encoded.begin(), one.encoded.end()});
     }
     const TemporaryFolder folder;
     const std::string path = folder.file("streams.pdf");
-    writeFile(path, pdfWith(streams));
+    writeFile(path, pdf.build());
     for (std::size_t i = 0; i < cases.size(); ++i) {
-        const ToolResult judge =
-            runTool({"qpdf", "--show-object=" + std::to_string(i + 1), "--filtered-stream-data", path});
+        const ToolResult judge = runTool(
+            {"qpdf", "--show-object=" + std::to_string(i + firstStream), "--filtered-stream-data", path});
         ASSERT_EQ(judge.exitCode, 0) << judge.errors;
         ASSERT_FALSE(judge.output.empty());
         const auto stream =
             streamOf(name(cases[i].filter), dictionaryOf(cases[i].parameters), cases[i].encoded);
         EXPECT_EQ(decode(*stream), 0);
         const auto bytes = stream->bytes();
-        EXPECT_TRUE(std::string(bytes.begin(), bytes.end()) == judge.output) << streams[i].dictionary;
+        EXPECT_TRUE(std::string(bytes.begin(), bytes.end()) == judge.output) << dictionaries[i];
     }
 }
 
@@ -197,6 +177,26 @@ TEST(FilterChain, GivesEachFilterItsParameters) {
         EXPECT_TRUE(stream->isDecodedStream());
         EXPECT_FALSE(stream->hasChanges()) << "looking at a stream is no edit";
     }
+}
+
+TEST(FilterChain, FollowsReferences) {
+    const Bytes data = bytesOf("abcdefghijabcdefghij");
+    const Bytes hex = encoded(FILTER_ASCIIHEX, encoded(FILTER_FLATE, predictPng(data, {5, 1, 8}, 2)));
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[10] = streamObject("/Filter 11 0 R /DecodeParms 13 0 R", {hex.begin(), hex.end()});
+    pdf.objects[11] = "[/ASCIIHexDecode 12 0 R]";
+    pdf.objects[12] = "/FlateDecode";
+    pdf.objects[13] = "[null 14 0 R]";
+    pdf.objects[14] = "<</Predictor 12 /Columns 15 0 R>>";
+    pdf.objects[15] = "5";
+    std::istringstream file(pdf.build());
+    PDFDocument document;
+    ASSERT_EQ(document.load(file), LOAD_DONE);
+    auto* stream = objectAs<PDFStream>(PDFIndirect(10, 0, &document).parse(&document));
+    ASSERT_NE(stream, nullptr);
+    EXPECT_EQ(decode(*stream), 0);
+    EXPECT_EQ(Bytes(stream->bytes().begin(), stream->bytes().end()), data);
+    EXPECT_FALSE(stream->hasChanges());
 }
 
 TEST(FilterChain, AFailureChangesNothing) {
