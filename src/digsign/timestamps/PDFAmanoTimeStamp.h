@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "digsign/export.h"
+#include "pdfbase/signature/timeStamp.h"
+
+namespace PDF_DigSign {
+
+class PDFAmanoTimeStampImpl;
+
+// Time stamps of the Amano service, through its operator's library "asdtst" (libasdtst.so). The service knows
+// its customers by the address; user id and password are kept, but not used.
+class PDFSIGNER_EXPORT PDFAmanoTimeStamp : public PDF_Base::TimeStamp {
+public:
+    PDFAmanoTimeStamp(const std::string& address, const std::string& userId, const std::string& password);
+    PDFAmanoTimeStamp(const PDFAmanoTimeStamp& other);  // copies share their settings
+    PDFAmanoTimeStamp& operator=(const PDFAmanoTimeStamp& other);
+
+    void OnImplementts() const override;  // does nothing
+    // Stamps `data` itself.
+    bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
+                       const std::vector<unsigned char>& digest,
+                       const std::vector<unsigned char>& nonce) const override;
+    virtual ~PDFAmanoTimeStamp();
+
+    PDFAmanoTimeStampImpl* getAmanoTimeStampImpl() const;
+
+private:
+    std::shared_ptr<PDFAmanoTimeStampImpl> impl_;
+};
+
+}  // namespace PDF_DigSign

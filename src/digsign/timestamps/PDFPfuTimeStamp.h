@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "digsign/export.h"
+#include "pdfbase/signature/timeStamp.h"
+
+namespace PDF_DigSign {
+
+class PDFPfuTimeStampImpl;
+
+// Time stamps of the PFU service, through its operator's library "tslib" (libtslib.so). The address of the
+// service stands in the environment variable QUILLMARK_PFU_ENDPOINT; without it there are no tokens.
+class PDFSIGNER_EXPORT PDFPfuTimeStamp : public PDF_Base::TimeStamp {
+public:
+    PDFPfuTimeStamp(const std::string& userId, const std::string& password);
+    PDFPfuTimeStamp(const PDFPfuTimeStamp& other);  // copies share their settings
+    PDFPfuTimeStamp& operator=(const PDFPfuTimeStamp& other);
+
+    void OnImplementts() const override;  // does nothing
+    // Stamps `data` itself.
+    bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
+                       const std::vector<unsigned char>& digest,
+                       const std::vector<unsigned char>& nonce) const override;
+    virtual ~PDFPfuTimeStamp();
+
+    PDFPfuTimeStampImpl* getPfuTimeStampImpl() const;
+
+private:
+    std::shared_ptr<PDFPfuTimeStampImpl> impl_;
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "digsign/export.h"
+
+// Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. Only
+// for this library's sources. Without the library, and for a token of more than 12,000 bytes, nothing is
+// known.
+namespace PDF_DigSign {
+
+using TokenBytes = std::vector<unsigned char>;
+
+// Whether the service's library is there. It is loaded on first use and stays; a missing one is looked for
+// again each time.
+PDFSIGNER_EXPORT bool bindPfuLibrary();
+PDFSIGNER_EXPORT bool bindAmanoLibrary();
+
+// Whether the token was made for this data.
+PDFSIGNER_EXPORT bool checkPfuToken(const TokenBytes& token, const TokenBytes& data);
+PDFSIGNER_EXPORT bool checkAmanoToken(const TokenBytes& token, const TokenBytes& data);
+
+// When the PFU library refuses the token, `text` is what it says and the result false.
+PDFSIGNER_EXPORT bool getPfuTokenTime(const TokenBytes& token, std::string& text);
+PDFSIGNER_EXPORT bool getAmanoTokenTime(const TokenBytes& token, std::string& text);
+
+// 1 with a certificate in DER, 0 behind the last one, -1 on failure. An Amano token has one certificate, and
+// every other index is a failure.
+PDFSIGNER_EXPORT int getPfuTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
+PDFSIGNER_EXPORT int getAmanoTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
+
+}  // namespace PDF_DigSign
