@@ -1,0 +1,127 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "operations/certificates/certNames.h"
+#include "operations/export.h"
+#include "operations/values/permissions.h"
+
+namespace PDF_DigSign {
+class PDFCertStore;
+}
+
+namespace QMPlexaCP {
+
+class QmCertInfos;
+class QmCertStrings;
+struct qm_CertInfo;
+
+enum CERT_KEY_TYPE : std::int32_t { KEY_RSA_1024 = 0, KEY_RSA_2048 = 1, KEY_RSA_4096 = 2 };
+enum CERT_KEY_USAGE_TYPE : std::int32_t { USAGE_SIGN = 0, USAGE_ENCRYPT = 1, USAGE_SIGN_AND_ENCRYPT = 2 };
+// What the last revocation check relied on.
+enum DIGSIGN_CERTVALID_TYPE : std::int32_t { CERTVALID_CRL = 1, CERTVALID_OCSP = 2, CERTVALID_NONE = 3 };
+enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHAIN_TRUSTED = 2 };
+
+// A certificate, with its private key when that is known, and what its owner may do with a document that is
+// encrypted for it. Copies share certificate and key; what is loaded into one later leaves the others alone.
+//
+// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. Text getters are empty
+// without a certificate. Buffers take at most size - 1 bytes and a zero, and stay as they are for an empty
+// text.
+class QMPLEXACP_EXPORT QmCertInfo {
+public:
+    QmCertInfo();
+    QmCertInfo(const QmCertInfo&);
+    QmCertInfo& operator=(const QmCertInfo&);
+    ~QmCertInfo();
+
+    void clear();
+    qm_CertInfo* getCertInfo() const;  // for the other classes of this library
+
+    bool getHasCetificate() const;
+    bool getHasPrivateKey() const;
+    bool getWindowsCert() const;  // loaded or from a store, not generated
+
+    // --- load, save, make. False when that failed; a failed load changes nothing, and nothing is written
+    // when there is nothing to save. A path that cannot be written throws 1003.
+
+    bool inputP12File(std::istream& input, const char* password);
+    bool inputP12File(const char* path, const char* password);
+    bool outputP12File(std::ostream& output, const char* password, const char* friendlyName) const;
+    bool outputP12File(const char* path, const char* password, const char* friendlyName) const;
+    bool inputCertFile(std::istream& input, bool der);  // `der`: DER or PEM, otherwise only PEM
+    bool inputCertFile(const char* path, bool der);
+    bool outputCertFile(std::ostream& output, bool der) const;
+    bool outputCertFile(const char* path, bool der) const;
+    // A new key with a certificate signed by itself, valid from now on. The alternative name is as in
+    // "email:someone@example.com".
+    bool generate(long serial, long validDays, const QmCertNames& subject, const std::string& subjectAltName,
+                  CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
+    bool generate(long serial, long validDays, const QmCertNames& subject, const char* subjectAltName,
+                  CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
+
+    // --- validity. `date` is YYYYMMDDHHMMSS, null for now. The CRL cache's folder and the LDAP servers may
+    // be null. Bit 0 of `fetchFlags`: no LDAP; `ocspFlags` 1: no nonce.
+
+    // Within its dates and, when asked, not revoked. `issuer` and `otherCerts` may be null.
+    bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
+                 const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
+                 int fetchFlags, int ocspFlags) const;
+    DIGSIGN_CERTVALID_TYPE getValid() const;
+    // Appends the certificate and its issuers to `chain`.
+    CERT_CHAIN_TYPE checkChain(QmCertInfos& chain, const QmCertInfos& otherCerts, bool checkRevocation,
+                               const char* date, const char* crlCacheFolder, const char* directoryServer,
+                               int fetchFlags, int ocspFlags) const;
+
+    // --- content
+
+    std::string getVersion() const;       // "v3"
+    long getSerialLongNumber() const;     // throws 172 when it has more than 4 bytes
+    std::string getSerialNumber() const;  // hexadecimal
+    std::string getSignAlgorithm() const;
+    std::string getNotBefore(bool = false) const;  // YYYYMMDDHHMMSSZ; the argument has no effect
+    std::string getNotAfter(bool = false) const;
+    std::string getPublicKeyAlgorithm() const;
+    std::string getPublicKey() const;
+    std::string getOcspUrl() const;
+    std::string getHashAlgorithm() const;  // always empty
+    std::string getHash() const;           // SHA-1, hexadecimal: by it a store finds the certificate
+    char* getVersion(char* buffer, int size) const;
+    char* getSerialNumber(char* buffer, int size) const;
+    char* getSignAlgorithm(char* buffer, int size) const;
+    char* getNotBefore(char* buffer, int size, bool = false) const;
+    char* getNotAfter(char* buffer, int size, bool = false) const;
+    char* getPublicKeyAlgorithm(char* buffer, int size) const;
+    char* getPublicKey(char* buffer, int size) const;
+    char* getOcspUrl(char* buffer, int size) const;
+    char* getHashAlgorithm(char* buffer, int size) const;
+    char* getHash(char* buffer, int size) const;
+    QmCertNames getIssuer() const;
+    QmCertNames getSubject() const;
+    QmCertNames getIssuerAlt() const;
+    QmCertNames getSubjectAlt() const;
+    CERT_KEY_USAGE_TYPE getKeyUsage() const;
+    QmCertStrings getCrlDistPoint() const;
+
+    // In the dialog of the settings program; nothing happens without one.
+    void showDialog(void* parentWindow) const;
+
+    // --- permissions as a recipient of an encrypted document; all are granted at first
+
+    bool getCopyPermission() const;
+    void setCopyPermission(bool allowed);
+    bool getAccessPermission() const;
+    void setAccessPermission(bool allowed);
+    DOC_PRINT_TYPE getDocPrint() const;
+    void setDocPrint(DOC_PRINT_TYPE print);
+    DOC_EDIT_TYPE getDocEdit() const;
+    void setDocEdit(DOC_EDIT_TYPE edit);
+
+private:
+    std::unique_ptr<qm_CertInfo> record_;
+};
+
+}  // namespace QMPlexaCP

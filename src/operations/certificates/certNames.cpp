@@ -1,0 +1,96 @@
+#include "operations/certificates/certNames.h"
+
+#include <algorithm>
+#include <array>
+
+#include "operations/certificates/certRecords.h"
+#include "operations/textBuffer.h"
+
+namespace QMPlexaCP {
+
+namespace {
+
+constexpr std::array oids = {
+    "2.5.4.3", "2.5.4.6", "2.5.4.7", "2.5.4.8", "2.5.4.10", "2.5.4.11", "1.2.840.113549.1.9.1"};
+
+const char* oidOf(CERT_NAME_TYPE type) {
+    return type >= 0 && static_cast<std::size_t>(type) < oids.size() ? oids[static_cast<std::size_t>(type)]
+                                                                     : "";
+}
+
+// An attribute that is not there gives null, also when there is a buffer.
+char* fill(const std::string& name, char* buffer, int size) {
+    return name.empty() ? nullptr : copyToBuffer(name, buffer, size);
+}
+
+}  // namespace
+
+QmCertNames::QmCertNames() : record_(std::make_unique<qm_CertNames>()) {}
+QmCertNames::QmCertNames(const QmCertNames& other)
+    : record_(std::make_unique<qm_CertNames>(*other.record_)) {}
+QmCertNames& QmCertNames::operator=(const QmCertNames& other) {
+    if (!other.record_->attributes.empty()) {
+        *record_ = *other.record_;
+    }
+    return *this;
+}
+QmCertNames::~QmCertNames() = default;
+
+void QmCertNames::clear() {
+    record_->attributes.clear();
+}
+
+qm_CertNames* QmCertNames::getCertNames() const {
+    return record_.get();
+}
+
+std::string QmCertNames::getName(CERT_NAME_TYPE type) const {
+    return getNameByOID(oidOf(type));
+}
+char* QmCertNames::getName(CERT_NAME_TYPE type, char* buffer, int size) const {
+    return fill(getName(type), buffer, size);
+}
+
+std::string QmCertNames::getNameByOID(const std::string& oid) const {
+    const auto& attributes = record_->attributes;
+    const auto found = std::ranges::find(attributes, oid, &std::pair<std::string, std::string>::first);
+    return found == attributes.end() ? std::string() : found->second;
+}
+char* QmCertNames::getNameByOID(const char* oid, char* buffer, int size) const {
+    return oid && buffer && size > 0 ? fill(getNameByOID(std::string(oid)), buffer, size) : buffer;
+}
+
+void QmCertNames::setName(CERT_NAME_TYPE type, const std::string& value) {
+    setNameByOID(oidOf(type), value);
+}
+void QmCertNames::setName(CERT_NAME_TYPE type, const char* value) {
+    setNameByOID(oidOf(type), value);
+}
+void QmCertNames::setNameByOID(const std::string& oid, const std::string& value) {
+    if (!oid.empty() && !value.empty()) {
+        record_->attributes.emplace_back(oid, value);
+    }
+}
+void QmCertNames::setNameByOID(const char* oid, const char* value) {
+    if (oid && value) {
+        setNameByOID(std::string(oid), std::string(value));
+    }
+}
+
+std::string QmCertNames::getAllNames() const {
+    const PDF_DigSign::PDFCert oidNames;
+    std::string text;
+    for (const auto& [oid, value] : record_->attributes) {
+        std::string shortName, longName;
+        oidNames.getOidName(oid, shortName, longName);
+        text += text.empty() ? "" : ", ";
+        text += shortName.empty() || shortName == "UNDEF" ? oid : shortName;
+        text += "=" + value;
+    }
+    return text;
+}
+char* QmCertNames::getAllNames(char* buffer, int size) const {
+    return copyUnlessEmpty(getAllNames(), buffer, size);
+}
+
+}  // namespace QMPlexaCP

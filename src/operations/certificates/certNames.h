@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "operations/export.h"
+
+namespace QMPlexaCP {
+
+struct qm_CertNames;
+
+enum CERT_NAME_TYPE : std::int32_t {
+    CERT_NAME_COMMON_NAME = 0,
+    CERT_NAME_COUNTRY = 1,
+    CERT_NAME_LOCALITY = 2,
+    CERT_NAME_STATE = 3,
+    CERT_NAME_ORGANIZATION = 4,
+    CERT_NAME_ORGANIZATIONAL_UNIT = 5,
+    CERT_NAME_EMAIL = 6,
+};
+
+// The attributes of a certificate's subject or issuer, or its alternative names: values labelled by numeric
+// OIDs, alternative names by their kind, such as "email". A type can occur several times; the first one is
+// found.
+class QMPLEXACP_EXPORT QmCertNames {
+public:
+    QmCertNames();
+    QmCertNames(const QmCertNames&);
+    QmCertNames& operator=(const QmCertNames&);  // an empty one changes nothing
+    ~QmCertNames();
+
+    void clear();
+
+    // Empty or null when there is none. Buffers take at most size - 1 bytes and a zero.
+    std::string getName(CERT_NAME_TYPE type) const;
+    char* getName(CERT_NAME_TYPE type, char* buffer, int size) const;
+    std::string getNameByOID(const std::string& oid) const;
+    char* getNameByOID(const char* oid, char* buffer, int size) const;
+
+    // Adds a value; an empty one is left out.
+    void setName(CERT_NAME_TYPE type, const std::string& value);
+    void setName(CERT_NAME_TYPE type, const char* value);
+    void setNameByOID(const std::string& oid, const std::string& value);
+    void setNameByOID(const char* oid, const char* value);
+
+    // "CN=Test, O=Example"
+    std::string getAllNames() const;
+    char* getAllNames(char* buffer, int size) const;  // leaves the buffer alone when there are none
+
+    qm_CertNames* getCertNames() const;  // for the other classes of this library
+
+private:
+    std::unique_ptr<qm_CertNames> record_;
+};
+
+}  // namespace QMPlexaCP

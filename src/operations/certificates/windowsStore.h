@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "operations/certificates/certLists.h"
+
+namespace PDF_DigSign {
+class PDFCertWinStore;
+}
+
+namespace QMPlexaCP {
+
+enum CERT_STORE_TYPE : std::int32_t { STORE_PERSONAL = 0, STORE_ADDRESS_BOOK = 1, STORE_ROOTS = 2 };
+
+// The user's certificate stores. Certificates of the personal store can sign, when it has their key. What
+// isn't found is an empty certificate or list; null texts count as empty.
+class QMPLEXACP_EXPORT QmWindowsStore {
+public:
+    QmWindowsStore();
+    QmWindowsStore(const QmWindowsStore&) = delete;
+    QmWindowsStore& operator=(const QmWindowsStore&) = delete;
+    ~QmWindowsStore();
+
+    // Those whose subject contains the name; all for an empty one.
+    QmCertInfos selectCertByName(const char* name, CERT_STORE_TYPE store) const;
+    QmCertInfos selectCertByName(const std::string& name, CERT_STORE_TYPE store) const;
+    // By QmCertInfo::getHash().
+    QmCertInfo selectCertByHash(const char* hash, CERT_STORE_TYPE store) const;
+    QmCertInfo selectCertByHash(const std::string& hash, CERT_STORE_TYPE store) const;
+    // The user chooses, in the dialog of the settings program. `flags` names the columns to hide.
+    QmCertInfo selectDialog(const char* title, const char* prompt, int flags, void* parentWindow,
+                            CERT_STORE_TYPE store) const;
+    QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
+                            void* parentWindow, CERT_STORE_TYPE store) const;
+
+    // Into the personal store, and out of it.
+    QmCertInfo importP12File(std::istream& input, const char* password) const;
+    QmCertInfo importP12File(const char* path, const char* password) const;
+    bool deleteCert(QmCertInfo& certificate);
+
+    // Appends the certificate and its issuers, as far as the stores have them.
+    CERT_CHAIN_TYPE getChain(const QmCertInfo& certificate, QmCertInfos& chain);
+
+private:
+    std::unique_ptr<PDF_DigSign::PDFCertWinStore> store_;
+};
+
+}  // namespace QMPlexaCP

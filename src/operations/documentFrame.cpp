@@ -1,0 +1,141 @@
+#include "operations/documentFrame.h"
+
+#include <algorithm>
+#include <ios>
+
+#include "common/uri/LxUri.h"
+#include "platform/paths.h"
+#include "portability/narrowText.h"
+
+namespace QMPlexaCP {
+
+using TrelCommon::LxMemStream;
+using TrelCommon::LxUri;
+
+namespace {
+
+// Empty for a null pointer and for a text that cannot be a path.
+std::string utf8Path(const char16_t* path) {
+    return path ? quillmark::pathFromUtf16(path).value_or(std::string()) : std::string();
+}
+
+bool isFileUri(const std::string& path) {
+    return path.starts_with("file:");
+}
+
+// A file whose name looks like a URI is taken when it exists.
+LxUri inputUri(const std::string& path) {
+    const LxUri file = LxUri::fromPath(path);
+    const LxUri uri(icu::UnicodeString::fromUTF8(path));
+    return (isFileUri(path) || !uri.isFile()) && !file.isFileExists() ? uri : file;
+}
+
+bool copyAll(LxMemStream& document, std::ostream& out) {
+    try {
+        document.clear();
+        document.seekg(0);
+        if (!document.isEmpty()) {
+            out << document.rdbuf();
+        }
+        out.flush();
+        return out.good();
+    } catch (const std::ios_base::failure&) {  // the caller's stream is set to throw
+        return false;
+    }
+}
+
+}  // namespace
+
+void throwError(int code) {
+    if (code != 0) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(code));
+    }
+}
+
+InputDocument::InputDocument(const char* path) {
+    open(path ? path : "");
+}
+InputDocument::InputDocument(const std::string& path) {
+    open(path);
+}
+InputDocument::InputDocument(const char16_t* path) {
+    open(utf8Path(path));
+}
+InputDocument::InputDocument(const std::u16string& path) {
+    open(utf8Path(path.c_str()));
+}
+
+InputDocument::InputDocument(std::istream& stream) {
+    stream.clear();
+    if (!stream.seekg(0)) {
+        stream.clear();
+    }
+    stream_ = std::make_unique<LxMemStream>(&stream);
+}
+
+void InputDocument::open(const std::string& path) {
+    const LxUri uri = inputUri(path);
+    if (path.empty() || (uri.isFile() && !uri.isFileExists())) {
+        throwError(QM_ERROR_OPEN);
+    }
+    stream_.reset(uri.getStream());
+    if (!stream_) {
+        throwError(QM_ERROR_OPEN);
+    }
+    if (!uri.isFile()) {
+        std::istream* const download = stream_.release();
+        stream_ = std::make_unique<LxMemStream>(download, 8192, true);
+    }
+}
+
+std::istream& InputDocument::fromStart() {
+    stream_->clear();
+    stream_->seekg(0);
+    return *stream_;
+}
+
+std::string passwordText(const char* password) {
+    return password ? password : "";
+}
+std::string passwordText(const std::string& password) {
+    return password;
+}
+std::string passwordText(const char16_t* password) {
+    return password ? quillmark::utf16ToNarrow(password) : std::string();
+}
+std::string passwordText(const std::u16string& password) {
+    return quillmark::utf16ToNarrow(password);
+}
+std::string passwordText(const PasswordBytes& password) {
+    const unsigned char* const begin = password.bytes;
+    return begin ? std::string(begin, std::find(begin, begin + std::max(password.length, 0), 0))
+                 : std::string();
+}
+
+void deliver(LxMemStream& document, const std::string& path) {
+    LxUri target = isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path);
+    std::ostream* const out = path.empty() ? nullptr : target.createOStream(target.toString());
+    if (!out) {
+        throwError(QM_ERROR_WRITE);
+    }
+    const bool isComplete = copyAll(document, *out);
+    if (!target.releaseOStream(out) || !isComplete) {
+        throwError(QM_ERROR_WRITE);
+    }
+}
+void deliver(LxMemStream& document, const char* path) {
+    deliver(document, std::string(path ? path : ""));
+}
+void deliver(LxMemStream& document, const char16_t* path) {
+    deliver(document, utf8Path(path));
+}
+void deliver(LxMemStream& document, const std::u16string& path) {
+    deliver(document, utf8Path(path.c_str()));
+}
+void deliver(LxMemStream& document, std::ostream& stream) {
+    if (!copyAll(document, stream)) {
+        throwError(QM_ERROR_WRITE);
+    }
+}
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,125 @@
+#pragma once
+
+// What every operation on a document has in common: it opens an input that the caller named in one of several
+// ways, works, and hands out the result only when all went well. An exported member is then one line:
+//
+//     void QmToolkit::changeInformation(const char* input, const char* password, const char* output,
+//                                       const QmFileInfo& settings) {
+//         rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+//     }
+//
+// Only for this library's sources.
+
+#include <iosfwd>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "common/streams/LxMemStream.h"
+#include "operations/errors.h"
+#include "pdfbase/document/document.h"
+
+namespace QMPlexaCP {
+
+// --- failures
+
+// Does nothing for 0.
+void throwError(int code);
+
+// The code that a failure gets when it brings none of its own.
+struct FailureCodes {
+    int sourceFailed;  // for PDF_Base::PLEXA_SOURCE_FAILED
+    int other;
+};
+
+namespace failures {
+// Exported members
+inline constexpr FailureCodes settings{1000, 1000};  // reading and changing the settings of a document
+inline constexpr FailureCodes digsign{179, 179};     // all signature operations
+// Steps within them
+inline constexpr FailureCodes readInfo{1000, 100};
+inline constexpr FailureCodes readSecurity{170, 170};
+inline constexpr FailureCodes linearize{1000, 103};
+inline constexpr FailureCodes rewriteSecurity{1000, 170};
+}  // namespace failures
+
+// Lets only a QmToolException out.
+template <typename Step>
+decltype(auto) withFailures(const FailureCodes& codes, Step&& step) {
+    try {
+        return step();
+    } catch (const QmToolException&) {
+        throw;
+    } catch (PDF_Base::B_PlexaErr error) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(
+            error == PDF_Base::PLEXA_SOURCE_FAILED ? codes.sourceFailed : codes.other));
+    } catch (...) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
+    }
+}
+
+// --- input
+
+// A document as a stream that can be sought. Paths are UTF-8 and may also be URIs. Throws 1005 when there is
+// nothing to read.
+class InputDocument {
+public:
+    explicit InputDocument(const char* path);
+    explicit InputDocument(const std::string& path);
+    explicit InputDocument(const char16_t* path);
+    explicit InputDocument(const std::u16string& path);
+    explicit InputDocument(std::istream& stream);  // read as far as needed, from its start if it can seek
+
+    std::istream& fromStart();
+
+private:
+    void open(const std::string& path);
+
+    std::unique_ptr<std::istream> stream_;
+};
+
+// A password given as bytes: those before the first zero, at most `length`.
+struct PasswordBytes {
+    const unsigned char* bytes;
+    int length;
+};
+
+std::string passwordText(const char* password);  // empty for null
+std::string passwordText(const std::string& password);
+std::string passwordText(const char16_t* password);
+std::string passwordText(const std::u16string& password);
+std::string passwordText(const PasswordBytes& password);
+
+// --- output
+
+// Hands out a finished document; throws 1003 when it did not arrive. A file changes only as a whole.
+void deliver(TrelCommon::LxMemStream& document, const char* path);
+void deliver(TrelCommon::LxMemStream& document, const std::string& path);
+void deliver(TrelCommon::LxMemStream& document, const char16_t* path);
+void deliver(TrelCommon::LxMemStream& document, const std::u16string& path);
+void deliver(TrelCommon::LxMemStream& document, std::ostream& stream);
+
+// --- operations
+
+// `work(InputDocument&, const std::string& password)`
+template <typename Input, typename Password, typename Work>
+void readDocument(const FailureCodes& codes, Input& input, const Password& password, Work&& work) {
+    withFailures(codes, [&] {
+        InputDocument document(input);
+        work(document, passwordText(password));
+    });
+}
+
+// `work(InputDocument&, const std::string& password, std::ostream& result)`
+template <typename Input, typename Password, typename Output, typename Work>
+void rewriteDocument(const FailureCodes& codes, Input& input, const Password& password, Output& output,
+                     Work&& work) {
+    withFailures(codes, [&] {
+        InputDocument document(input);
+        TrelCommon::LxMemStream result;
+        work(document, passwordText(password), result);
+        deliver(result, output);
+    });
+}
+
+}  // namespace QMPlexaCP

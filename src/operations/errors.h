@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "operations/export.h"
+
+namespace QMPlexaCP {
+
+// Why an operation failed. Codes from 1000 on are those of the libraries below, too.
+enum QM_ERROR_CODE : std::int32_t {
+    QM_ERROR_NONE = 0,
+    QM_ERROR_FILE_INFO = 100,
+    QM_ERROR_MERGE = 101,
+    QM_ERROR_JOIN = 102,
+    QM_ERROR_LINEARIZE = 103,
+    QM_ERROR_WATERMARK = 104,
+    QM_ERROR_SET_INFO = 110,
+    QM_ERROR_TOO_MANY_FILES = 130,
+    QM_ERROR_NO_INPUT_FILE = 131,
+    QM_ERROR_PAGE_RANGE = 132,
+    QM_ERROR_ALREADY_OPTIMIZED = 140,
+    QM_ERROR_NO_OUTLINE_INPUT = 160,
+    QM_ERROR_OUTLINE = 161,
+    QM_ERROR_PAGE_EDIT = 162,
+    QM_ERROR_SIGN_OPTIMIZE = 165,         // a signed document could not be web-optimised
+    QM_ERROR_SIGNATURE = 166,             // the signature could not be made
+    QM_ERROR_NO_CHANGES_PERMITTED = 167,  // a certification forbids the signature
+    QM_ERROR_SECURITY = 170,
+    QM_ERROR_TIME_STAMP = 171,
+    QM_ERROR_LONG_SERIAL = 172,
+    QM_ERROR_CERTIFIED = 173,
+    QM_ERROR_SIGNED = 174,
+    QM_ERROR_DECRYPT_PASSWORD = 175,
+    QM_ERROR_DECRYPT_KEY = 176,
+    QM_ERROR_CERTIFICATE = 177,
+    QM_ERROR_FIELD_NAME = 178,
+    QM_ERROR_DIGSIGN = 179,
+    QM_ERROR_OTHER = 190,
+    QM_ERROR_NO_PDF = 1000,
+    QM_ERROR_INVALID_PDF = 1001,
+    QM_ERROR_READ = 1002,
+    QM_ERROR_WRITE = 1003,
+    QM_ERROR_CLOSE = 1004,
+    QM_ERROR_OPEN = 1005,
+    QM_ERROR_PARAMETER = 1006,
+    QM_ERROR_DECIPHER = 3000,
+    QM_ERROR_USER_PASSWORD = 3001,
+    QM_ERROR_OWNER_PASSWORD = 3002,
+    QM_ERROR_MEMORY = 5000,
+    QM_ERROR_PASSWORD = 5002,
+    QM_ERROR_PAGE_NUMBER = 5006,
+};
+
+// The one exception that leaves this library, thrown by value: a code with its English and Japanese text.
+// It is no std::exception. Narrow texts are in the encoding of the product's narrow texts. Buffers take at
+// most size - 1 characters and a terminating zero.
+class QMPLEXACP_EXPORT QmToolException {
+public:
+    explicit QmToolException(QM_ERROR_CODE code);
+    // Finds the code by its English or Japanese text; 190 when no text is equal.
+    explicit QmToolException(const std::string& message);
+    QmToolException(const QmToolException&);
+    QmToolException& operator=(const QmToolException&);
+    ~QmToolException();
+
+    QM_ERROR_CODE getErrorCode() const;
+    std::string getErrorMessage() const;
+    std::u16string getErrorMessageW() const;
+    std::string getErrorMessageJpn() const;
+    std::u16string getErrorMessageJpnW() const;
+    char* getErrorMessage(char* buffer, int size) const;
+    char16_t* getErrorMessageW(char16_t* buffer, int size) const;
+    char* getErrorMessageJpn(char* buffer, int size) const;
+    char16_t* getErrorMessageJpnW(char16_t* buffer, int size) const;
+
+private:
+    struct Record;
+    std::shared_ptr<const Record> record_;  // never changed, so copies may share it
+};
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace QMPlexaCP {
+
+class SigningContext {};
+
+}  // namespace QMPlexaCP

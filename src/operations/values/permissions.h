@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+namespace QMPlexaCP {
+
+// What the reader of a protected document may do.
+enum DOC_PRINT_TYPE : std::int32_t { PRINT_NONE = 1, PRINT_LOW_RESOLUTION = 2, PRINT_ALL = 3 };
+enum DOC_EDIT_TYPE : std::int32_t {
+    EDIT_NONE = 1,
+    EDIT_FILL_IN = 2,
+    EDIT_FILL_IN_AND_ANNOTATE = 3,
+    EDIT_ALL_BUT_ASSEMBLE = 4,
+    EDIT_ASSEMBLE = 5,
+    EDIT_ALL = 6,
+};
+
+}  // namespace QMPlexaCP
