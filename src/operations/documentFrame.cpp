@@ -138,4 +138,8 @@ void deliver(LxMemStream& document, std::ostream& stream) {
     }
 }
 
+void linearize(LxMemStream&, std::ostream&) {
+    throwError(QM_ERROR_SIGN_OPTIMIZE);
+}
+
 }  // namespace QMPlexaCP

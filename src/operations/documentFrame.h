@@ -99,6 +99,9 @@ void deliver(TrelCommon::LxMemStream& document, const char16_t* path);
 void deliver(TrelCommon::LxMemStream& document, const std::u16string& path);
 void deliver(TrelCommon::LxMemStream& document, std::ostream& stream);
 
+// Writes the document for quick viewing on the web. Throws 165: that isn't available yet.
+void linearize(TrelCommon::LxMemStream& document, std::ostream& output);
+
 // --- operations
 
 // `work(InputDocument&, const std::string& password)`
