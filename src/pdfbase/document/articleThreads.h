@@ -1,18 +1,74 @@
 #pragma once
 
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
 namespace PDF_Base {
 
 class PDFDocument;
 
-// The article threads of a document: chains of areas on its pages in their order of reading.
+// A rectangle on a page that belongs to an article.
+class PDFThreadBead {
+public:
+    PDFThreadBead(const PDFIndirect& reference, PDFDocument* document);
+
+    // False when the bead lacks a neighbour, its page or its rectangle.
+    bool read();
+
+    const PDFSmartPtr<PDFDictionary>& dictionary() const { return beadDict_; }
+    const PDFIndirect& reference() const { return beadRef_; }
+    const PDFIndirect& next() const { return nextRef_; }
+    const PDFIndirect& page() const { return pageRef_; }
+
+private:
+    PDFSmartPtr<PDFDictionary> beadDict_;
+    PDFIndirect beadRef_;
+    PDFIndirect threadRef_;  // needed in the first bead only
+    PDFIndirect nextRef_;
+    PDFIndirect prevRef_;
+    PDFIndirect pageRef_;
+    PDFSmartPtr<PDFObjectArray> rect_;
+};
+
+// An article: its beads in the order of reading. The last one leads back to the first.
+class PDFArticleThread {
+public:
+    PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);
+
+    // False when there is no first bead, or a later one cannot be used; those before it stay. A bead that was
+    // read before, for this thread or another one, ends the thread.
+    bool read(std::set<IndirectObj>& beadsRead);
+
+    int beadCount() const { return static_cast<int>(beads_.size()); }
+    PDFThreadBead* beadAt(int index) const;
+
+private:
+    std::vector<std::unique_ptr<PDFThreadBead>> beads_;
+    PDFSmartPtr<PDFDictionary> threadDict_;
+    PDFIndirect threadRef_;
+    PDFIndirect firstBeadRef_;
+    PDFDocument* document_;
+};
+
+// The article threads of a document.
 class PDFThreadList {
 public:
-    explicit PDFThreadList(PDFDocument* document) : document_(document) {}
+    explicit PDFThreadList(PDFDocument* document);
 
-    bool read() { return document_ == nullptr; }  // not built yet
+    bool read();
+    bool hasThreads() const { return !threads_.empty(); }
+    const std::vector<std::unique_ptr<PDFArticleThread>>& threads() const { return threads_; }
+    PDFObjectArray* getThreadsArray() const { return threadsArray_.get(); }  // null when there is none
 
 private:
     PDFDocument* document_;
+    std::vector<std::unique_ptr<PDFArticleThread>> threads_;
+    PDFSmartPtr<PDFObjectArray> threadsArray_;
 };
 
 }  // namespace PDF_Base

@@ -1,24 +1,248 @@
+// From the catalog: page count, linearization, open action; then, as the load option asks, the page list, the
+// name trees, the bookmarks and the article threads. Reading marks nothing as modified, and every node of a
+// tree is visited once, so that circles end.
+
 #include "pdfbase/io/structureReader.h"
 
+#include <limits>
+#include <set>
+#include <vector>
+
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/linearizationData.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/outlines/outlineReader.h"
 
 namespace PDF_Base {
 
-bool readCatalog(PDFDocImpl& document) {
+namespace {
+
+// The object that an element of an array stands for.
+template <class T>
+T* resolved(PDFObject* element, PDFDocument* document) {
+    auto* const reference = objectAs<PDFIndirect>(element);
+    return objectAs<T>(reference ? reference->parse(document) : element);
+}
+
+PDFDictionary* pageTreeRoot(PDFDocImpl& document) {
     PDFDictionary* const catalog = document.getCatalog();
-    auto* const root =
-        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/Pages")) : nullptr;
+    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/Pages")) : nullptr;
+}
+
+// Walks a tree of dictionaries with /Kids in the order of the file, without recursion.
+class TreeWalk {
+public:
+    TreeWalk(PDFDocument* document, PDFDictionary* root) : document_(document) { enter(root); }
+
+    // The next kid as it stands in its array; null at the end.
+    PDFObject* next() {
+        while (!open_.empty()) {
+            Level& level = open_.back();
+            if (level.next < level.kids->elements.size()) {
+                return level.kids->elements[level.next++].get();
+            }
+            open_.pop_back();
+        }
+        return nullptr;
+    }
+
+    // Makes the kids of this node the next ones, unless it was entered before.
+    void enter(PDFDictionary* node) {
+        PDFSmartPtr<PDFObjectArray> kids(node->getParsedValueOf(document_, "/Kids"));
+        if (kids && visited_.insert(node).second) {
+            open_.push_back({std::move(kids), 0});
+        }
+    }
+
+private:
+    struct Level {
+        PDFSmartPtr<PDFObjectArray> kids;
+        std::size_t next;
+    };
+
+    PDFDocument* document_;
+    std::vector<Level> open_;
+    std::set<const PDFDictionary*> visited_;
+};
+
+// Steps from page to page.
+class PageWalk {
+public:
+    PageWalk(PDFDocument* document, PDFDictionary* root) : document_(document), walk_(document, root) {}
+
+    // As it stands in its node, normally a reference; null behind the last page.
+    PDFObject* next() {
+        while (PDFObject* const kid = walk_.next()) {
+            auto* const dictionary = resolved<PDFDictionary>(kid, document_);
+            if (!dictionary) {
+                continue;
+            }
+            const auto* const type = objectAs<PDFName>(dictionary->getParsedValueOf(document_, "/Type"));
+            const bool isNode =
+                type ? *type == "/Pages" : dictionary->getParsedValueOf(document_, "/Kids") != nullptr;
+            if (isNode) {
+                walk_.enter(dictionary);
+            } else if (!type || *type == "/Page") {
+                return kid;
+            }
+        }
+        return nullptr;
+    }
+
+private:
+    PDFDocument* document_;
+    TreeWalk walk_;
+};
+
+// Of a page held directly there is no reference.
+IndirectObj referenceOf(PDFObject* page) {
+    const auto* const reference = objectAs<PDFIndirect>(page);
+    return reference ? reference->getReference() : IndirectObj();
+}
+
+// A destination by name tells neither page nor fit.
+void readOpenAction(PDFDocImpl& document, PDFObject* value) {
+    ViewState& view = document.view;
+    view.openActionPresent = value != nullptr;
+    const auto* destination = objectAs<PDFObjectArray>(value);
+    if (const auto* const action = objectAs<PDFDictionary>(value)) {
+        destination = objectAs<PDFObjectArray>(action->getValueOf("/D"));
+        if (!destination) {
+            destination = objectAs<PDFObjectArray>(action->getValueOf("/Dest"));
+        }
+    }
+    if (!destination) {
+        return;
+    }
+    for (const auto& element : destination->elements) {
+        if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
+            view.openPageRef = reference->getReference();
+        } else if (const auto* const name = objectAs<PDFName>(element.get())) {
+            view.displayPos.fit |= *name == "/Fit";
+            view.displayPos.fitH |= *name == "/FitH";
+            view.displayPos.fitV |= *name == "/FitV";
+        }
+    }
+}
+
+void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
+    ViewState& view = document.view;
+    if (view.openPageRef.number == 0) {
+        view.openPageNo = 1;
+        view.openPageDoc = &document;
+        if (PDFObject* const first = PageWalk(document.owner, root).next()) {
+            view.openPageRef = referenceOf(first);
+        }
+        return;
+    }
+    const auto& pages = document.pages.pageList;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (referenceOf(pages[i]->getPageIndObj()) == view.openPageRef) {
+            view.openPageDoc = pages[i]->getOwner()->getDocImpl();
+            view.openPageNo = static_cast<int>(i) + 1;
+            return;
+        }
+    }
+}
+
+void readNames(PDFDocImpl& document, const PDFObjectArray& names) {
+    for (std::size_t i = 0; i + 1 < names.elements.size(); i += 2) {
+        const auto* const key = resolved<PDFString>(names.elements[i].get(), document.owner);
+        if (!key) {
+            return;
+        }
+        document.outline.namedDests.emplace(key->bytes(), names.elements[i + 1]);
+    }
+}
+
+void readNameTree(PDFDocImpl& document, PDFDictionary* root) {
+    const auto readNode = [&document](PDFDictionary* node) {
+        if (const auto* names = objectAs<PDFObjectArray>(node->getParsedValueOf(document.owner, "/Names"))) {
+            readNames(document, *names);
+        }
+    };
+    readNode(root);
+    TreeWalk walk(document.owner, root);
+    while (PDFObject* const kid = walk.next()) {
+        if (auto* const node = resolved<PDFDictionary>(kid, document.owner)) {
+            readNode(node);
+            walk.enter(node);
+        }
+    }
+}
+
+// All trees fill one map.
+void readNameTrees(PDFDocImpl& document) {
+    if (document.outline.namesRead) {
+        return;
+    }
+    document.outline.namesRead = true;
+    auto* const trees =
+        objectAs<PDFDictionary>(document.getCatalog()->getParsedValueOf(document.owner, "/Names"));
+    if (!trees) {
+        return;
+    }
+    for (const auto& [name, value] : trees->entries()) {
+        if (auto* const root = resolved<PDFDictionary>(value.get(), document.owner)) {
+            readNameTree(document, root);
+        }
+    }
+}
+
+}  // namespace
+
+bool readCatalog(PDFDocImpl& document) {
+    PDFDictionary* const root = pageTreeRoot(document);
     if (!root) {
         return false;
     }
-    const PDFNumeric* const count = numberIn(root->getParsedValueOf(document.owner, "/Count"));
-    document.pages.pageCount = count ? static_cast<int>(count->getInt()) : 0;
+    const auto count = integerIn(root->getParsedValueOf(document.owner, "/Count")).value_or(0);
+    if (count > 0 && count <= std::numeric_limits<int>::max()) {
+        document.pages.pageCount = static_cast<int>(count);
+    } else {
+        loadPageTree(document);
+        document.pages.pageCount = static_cast<int>(document.pages.pageList.size());
+    }
+    document.source.linearized = isLinearizedSource(document);
+    PDFObject* const openAction = document.getCatalog()->getParsedValueOf(document.owner, "/OpenAction");
+    readOpenAction(document, openAction);
+
+    const SourceState& source = document.source;
+    if (source.screenShowLoad) {
+        return true;
+    }
+    if (openAction && (source.loadOption & LOAD_PAGES_FOR_OPEN_ACTION)) {
+        loadPageTree(document);
+    }
+    findOpenPage(document, root);
+    if (source.loadOption & LOAD_NAMES_AND_OUTLINES) {
+        readNameTrees(document);
+        readOutlines(document);
+    }
+    if (source.loadOption & LOAD_ARTICLE_THREADS) {
+        document.readArticleThreads();
+    }
     return true;
 }
 
-// Pages are not read yet.
-bool loadPageTree(PDFDocImpl&) {
-    return false;
+bool loadPageTree(PDFDocImpl& document) {
+    PageListState& pages = document.pages;
+    if (pages.pagesLoaded) {
+        return true;
+    }
+    pages.pagesLoaded = true;
+    PDFDictionary* const root = pageTreeRoot(document);
+    if (!root || !objectAs<PDFObjectArray>(root->getParsedValueOf(document.owner, "/Kids"))) {
+        return false;
+    }
+    pages.pageList.clear();
+    PageWalk walk(document.owner, root);
+    while (PDFObject* const page = walk.next()) {
+        const int number = static_cast<int>(pages.pageList.size()) + 1;
+        pages.pageList.push_back(makeObject<PDFPage>(document.owner, page, number, number));
+        pages.documentPages.emplace(referenceOf(page), &document);
+    }
+    return true;
 }
 
 }  // namespace PDF_Base

@@ -1,6 +1,59 @@
+// Every question goes to the page's dictionary, and for what pages inherit from there to the nodes above it.
+
 #include "pdfbase/page/page.h"
 
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "pdfbase/document/document.h"
+
 namespace PDF_Base {
+
+namespace {
+
+constexpr std::size_t boxNumbers = 4;
+
+// The numbers of a box up to the first that is none; four when the box is usable.
+std::vector<float> numbersOf(PDFObject* box, PDFDocument* document) {
+    std::vector<float> numbers;
+    if (const auto* const reals = objectAs<PDFArray<float>>(box)) {
+        numbers = reals->elements;
+    } else if (const auto* const integers = objectAs<PDFArray<long>>(box)) {
+        numbers.assign(integers->elements.begin(), integers->elements.end());
+    } else if (const auto* const objects = objectAs<PDFObjectArray>(box);
+               objects && objects->elements.size() == boxNumbers) {
+        for (const auto& element : objects->elements) {
+            auto* const reference = objectAs<PDFIndirect>(element.get());
+            const auto* const number = numberIn(reference ? reference->parse(document) : element.get());
+            if (!number) {
+                break;
+            }
+            numbers.push_back(number->getReal());
+        }
+    }
+    return numbers.size() <= boxNumbers ? numbers : std::vector<float>();
+}
+
+PDFObject* followed(PDFObject* value, PDFDocument* document) {
+    auto* const reference = objectAs<PDFIndirect>(value);
+    return reference ? reference->parse(document) : value;
+}
+
+}  // namespace
+
+PDFPage::PDFPage(PDFDocument* document) : owner_(document) {
+    const auto dictionary = makeObject<PDFDictionary>(PDFName("/Page"));
+    dictionary->put("/Resources", new PDFDictionary);
+    const auto mediaBox = makeObject<PDFObjectArray>();
+    appendTo(*mediaBox, new PDFNumeric(0));
+    appendTo(*mediaBox, new PDFNumeric(0));
+    appendTo(*mediaBox, new PDFNumeric(595.22F));
+    appendTo(*mediaBox, new PDFNumeric(842));
+    dictionary->put("/MediaBox", mediaBox);
+    pageObject_ = document->addObject(dictionary.get());
+    pageDictionary_ = dictionary.get();
+}
 
 PDFPage::PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage)
     : owner_(document),
@@ -8,9 +61,200 @@ PDFPage::PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, i
       sourceFilePageNo_(sourcePage),
       destFilePageNo_(destinationPage) {}
 
-// Boxes are not read yet.
-bool PDFPage::getPageSize(float&, float&) {
-    return false;
+PDFDictionary* PDFPage::getPageDic() {
+    if (!pageDictionary_) {
+        pageDictionary_ = objectAs<PDFDictionary>(followed(pageObject_.get(), owner_));
+    }
+    return pageDictionary_;
+}
+
+PDFObject* PDFPage::getObject(const PDFName& key, bool resolve) {
+    PDFDictionary* const page = getPageDic();
+    if (!page) {
+        return nullptr;
+    }
+    return resolve ? page->getParsedValueOf(owner_, key) : page->getValueOf(key);
+}
+
+void PDFPage::putObject(const PDFName& key, PDFObject* value) {
+    const PDFSmartPtr<PDFObject> held(value);
+    if (PDFDictionary* const page = getPageDic()) {
+        page->put(key, value);
+    }
+}
+
+template <class T>
+T* PDFPage::inherited(const PDFName& key, bool remember) {
+    PDFDictionary* const page = getPageDic();
+    std::set<const PDFDictionary*> visited;
+    for (PDFDictionary* node = page; node && visited.insert(node).second; node = getParent(node)) {
+        T* const value = objectAs<T>(node->getParsedValueOf(owner_, key));
+        if (!value || value->isA(OBJ_NULL)) {
+            continue;
+        }
+        if (remember && node != page) {
+            // A reference stays one: the object behind it must not end up in two places.
+            PDFObject* const entry = node->getValueOf(key);
+            page->store(key, entry->isA(OBJ_INDIRECT) ? entry->clone(true).get() : entry);
+        }
+        return value;
+    }
+    return nullptr;
+}
+
+PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
+    switch (box) {
+        case MEDIA_BOX:
+            return inherited<PDFObject>("/MediaBox", true);
+        case CROP_BOX:
+            return inherited<PDFObject>("/CropBox", true);
+        case BLEED_BOX:
+            return getObject("/BleedBox", true);
+        case TRIM_BOX:
+            return getObject("/TrimBox", true);
+        case ART_BOX:
+            return getObject("/ArtBox", true);
+    }
+    return nullptr;
+}
+
+bool PDFPage::getBox(PAGE_BOX_NAME box, PDFRect& rectangle) {
+    const std::vector<float> numbers = numbersOf(readBox(box), owner_);
+    rectangle.elements.resize(boxNumbers);
+    std::copy(numbers.begin(), numbers.end(), rectangle.elements.begin());
+    return numbers.size() == boxNumbers;
+}
+
+bool PDFPage::checkRectangle(PDFObject* box) {
+    return numbersOf(followed(box, owner_), owner_).size() == boxNumbers;
+}
+
+bool PDFPage::getPageSize(float& width, float& height) {
+    PDFRect box(0, 0, 0, 0);
+    if (!getBox(CROP_BOX, box)) {
+        getBox(MEDIA_BOX, box);
+    }
+    width = box.elements[2] - box.elements[0];
+    height = box.elements[3] - box.elements[1];
+    const auto* const rotation = getRotation();
+    if (rotation && rotation->getInt() % 180 != 0) {
+        std::swap(width, height);
+    }
+    return true;
+}
+
+bool PDFPage::getPageRect(float& left, float& bottom, float& right, float& top) {
+    PDFRect box(0, 0, 0, 0);
+    if (!getBox(CROP_BOX, box) && !getBox(MEDIA_BOX, box)) {
+        return false;
+    }
+    left = box.elements[0];
+    bottom = box.elements[1];
+    right = box.elements[2];
+    top = box.elements[3];
+    return true;
+}
+
+bool PDFPage::getPageRect(RectTD& rectangle) {
+    return getPageRect(rectangle.left, rectangle.bottom, rectangle.right, rectangle.top);
+}
+
+void PDFPage::getPageInfo() {
+    readBox(MEDIA_BOX);
+    readBox(CROP_BOX);
+    getResource();
+}
+
+bool PDFPage::isGood() {
+    return getPageDic() && initPage();
+}
+
+bool PDFPage::initPage() {
+    if (!initialised_) {
+        initialised_ = true;
+        PDFRect box(0, 0, 0, 0);
+        good_ = getBox(MEDIA_BOX, box) && getBox(CROP_BOX, box) && getResource();
+    }
+    return good_;
+}
+
+bool PDFPage::repairPage() {
+    PDFDictionary* const page = getPageDic();
+    if (!page) {
+        return false;
+    }
+    PDFObject* const mediaBox = readBox(MEDIA_BOX);
+    PDFObject* const cropBox = readBox(CROP_BOX);
+    const bool cropBoxFits = checkRectangle(cropBox);
+    if (checkRectangle(mediaBox)) {
+        if (!cropBoxFits) {
+            page->put("/CropBox", mediaBox->clone(true));
+        }
+        return true;
+    }
+    if (!mediaBox && cropBoxFits) {
+        page->put("/MediaBox", cropBox->clone(true));
+    }
+    return cropBox != nullptr;
+}
+
+PDFNumeric* PDFPage::getRotation() {
+    return numberIn(inherited<PDFObject>("/Rotate", false));
+}
+
+PDFDictionary* PDFPage::getResource() {
+    return inherited<PDFDictionary>("/Resources", true);
+}
+
+PDFDictionary* PDFPage::getParent(PDFDictionary* node) {
+    return node ? objectAs<PDFDictionary>(node->getParsedValueOf(owner_, "/Parent")) : nullptr;
+}
+
+PDFDictionary* PDFPage::getOwnerParent() {
+    return getParent(getPageDic());
+}
+
+void PDFPage::changeParent(PDFObject* parent) {
+    putObject("/Parent", parent);
+}
+
+int PDFPage::getPagesIndex() {
+    PDFDictionary* const parent = getOwnerParent();
+    const auto* const kids =
+        parent ? objectAs<PDFObjectArray>(parent->getParsedValueOf(owner_, "/Kids")) : nullptr;
+    if (!kids) {
+        return 0;
+    }
+    const auto* const reference = objectAs<PDFIndirect>(pageObject_.get());
+    int index = 0;
+    for (const auto& kid : kids->elements) {
+        ++index;
+        const auto* const other = objectAs<PDFIndirect>(kid.get());
+        if (kid == pageObject_ ||
+            (reference && other && reference->getReference() == other->getReference())) {
+            break;
+        }
+    }
+    return index;
+}
+
+PDFObject* PDFPage::getAnnots() {
+    return getObject("/Annots", true);
+}
+
+std::pair<PDFObject*, bool> PDFPage::getMacroAnnots() {
+    PDFDictionary* const page = getPageDic();
+    return page ? page->getMacroParsedValueOf(owner_, "/Annots") : std::pair<PDFObject*, bool>();
+}
+
+void PDFPage::addAnnots(PDFObject* annotations) {
+    putObject("/Annots", annotations);
+}
+
+void PDFPage::removeAnnots() {
+    if (PDFDictionary* const page = getPageDic()) {
+        page->remove("/Annots");
+    }
 }
 
 }  // namespace PDF_Base

@@ -1,30 +1,107 @@
 #pragma once
 
+#include <cstdint>
+#include <utility>
+
+#include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
 
+class PDFDocImpl;
+
+// The numbers of a page box in their order; nobody puts the corners right.
+struct RectTD {
+    float left = 0;
+    float bottom = 0;
+    float right = 0;
+    float top = 0;
+};
+
 // One page of a document: it finds the page's dictionary when needed and answers what the library asks of a
-// page. Its own entries stay empty.
+// page. Its own entries stay empty. Getters may copy an inherited value into the page's dictionary, which
+// doesn't count as a change.
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
+    enum PAGE_BOX_NAME : std::int32_t {
+        MEDIA_BOX = 0,  // this one and the crop box are inherited
+        CROP_BOX = 1,
+        BLEED_BOX = 2,
+        TRIM_BOX = 3,
+        ART_BOX = 4,
+    };
+
+    PDFPage() = default;
+    // A blank one in A4, a new object of the document. It is in no page list yet.
+    explicit PDFPage(PDFDocument* document);
     // `pageObject` is a reference to the page's dictionary or the dictionary itself.
     PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage);
 
     PDFDocument* getOwner() const { return owner_; }
-    PDFObject* getPageIndObj() const { return pageObject_.get(); }
+    // The document that the page is added to, when that is another one.
+    PDFDocument* getAddOwner() const { return addOwner_; }
+    void setAddOwner(PDFDocument* document) { addOwner_ = document; }
+    // Under which document resources are shared when the page is copied.
+    PDFDocImpl* getEqualDoc() const { return equalDoc_; }
+    void setEqualDoc(PDFDocImpl* document) { equalDoc_ = document; }
     int getSourceFilePageNo() const { return sourceFilePageNo_; }
     int getDestFilePageNo() const { return destFilePageNo_; }
+    void setDestFilePageNo(int number) { destFilePageNo_ = number; }
+    PDFObject* getPageIndObj() const { return pageObject_.get(); }
 
-    // Those of a page without boxes are 0.
+    PDFDictionary* getPageDic();  // null when the page object is no dictionary
+    PDFObject* getObject(const PDFName& key, bool resolve);
+    void putObject(const PDFName& key, PDFObject* value);
+
+    PDFObject* readBox(PAGE_BOX_NAME box);  // null when there is none
+    // False for anything but four numbers; those before the fault are in `rectangle` then.
+    bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
+    bool checkRectangle(PDFObject* box);
+
+    // As the reader sees the page: its crop box, turned by its rotation. True also without any box: 0 x 0.
     bool getPageSize(float& width, float& height);
+    // The crop box, else the media box; not turned.
+    bool getPageRect(float& left, float& bottom, float& right, float& top);
+    bool getPageRect(RectTD& rectangle);
+
+    void getPageInfo();  // copies all that is inherited into the page's dictionary
+
+    // Whether the page has both boxes and resources; found out once.
+    bool isGood();
+    bool initPage();
+    // Gives the page that lacks one of the boxes a copy of the other. False when it has neither.
+    bool repairPage();
+
+    PDFNumeric* getRotation();  // null when there is none
+    PDFDictionary* getResource();
+
+    PDFDictionary* getParent(PDFDictionary* node);  // the node above in the page tree
+    PDFDictionary* getOwnerParent();
+    void changeParent(PDFObject* parent);
+    // From 1, among the kids of the node above; the number of kids when the page is not there.
+    int getPagesIndex();
+
+    PDFObject* getAnnots();
+    // True when the page's dictionary holds the value directly.
+    std::pair<PDFObject*, bool> getMacroAnnots();
+    void addAnnots(PDFObject* annotations);
+    void removeAnnots();
 
 private:
-    PDFDocument* owner_;
+    // The entry of the page's dictionary or of the nearest node above that has it as a T.
+    template <class T>
+    T* inherited(const PDFName& key, bool remember);
+
+    PDFDocument* owner_ = nullptr;
+    PDFDocument* addOwner_ = nullptr;
+    PDFDocImpl* equalDoc_ = nullptr;
     PDFSmartPtr<PDFObject> pageObject_;
-    int sourceFilePageNo_;
-    int destFilePageNo_;
+    PDFDictionary* pageDictionary_ = nullptr;  // the document keeps it alive
+    int sourceFilePageNo_ = 0;
+    int destFilePageNo_ = 0;
+    bool good_ = true;
+    bool initialised_ = false;
 };
 
 }  // namespace PDF_Base

@@ -1,0 +1,90 @@
+// A catalog lists its threads, a thread names its first bead, and from there each bead names the next one.
+
+#include "pdfbase/document/articleThreads.h"
+
+#include "pdfbase/document/document.h"
+
+namespace PDF_Base {
+
+namespace {
+
+bool readReference(const PDFDictionary& dictionary, const PDFName& key, PDFIndirect& reference) {
+    const auto* const value = objectAs<PDFIndirect>(dictionary.getValueOf(key));
+    if (value) {
+        reference = *value;
+    }
+    return value != nullptr;
+}
+
+}  // namespace
+
+PDFThreadBead::PDFThreadBead(const PDFIndirect& reference, PDFDocument* document)
+    : beadDict_(PDFIndirect(reference).parse(document)), beadRef_(reference) {}
+
+bool PDFThreadBead::read() {
+    if (!beadDict_) {
+        return false;
+    }
+    readReference(*beadDict_, "/T", threadRef_);
+    if (!readReference(*beadDict_, "/N", nextRef_) || !readReference(*beadDict_, "/V", prevRef_) ||
+        !readReference(*beadDict_, "/P", pageRef_)) {
+        return false;
+    }
+    rect_ = beadDict_->getValueOf("/R");
+    return rect_ != nullptr;
+}
+
+PDFArticleThread::PDFArticleThread(const PDFIndirect& reference, PDFDocument* document)
+    : threadDict_(PDFIndirect(reference).parse(document)), threadRef_(reference), document_(document) {}
+
+bool PDFArticleThread::read(std::set<IndirectObj>& beadsRead) {
+    if (!threadDict_ || !readReference(*threadDict_, "/F", firstBeadRef_)) {
+        return false;
+    }
+    auto bead = std::make_unique<PDFThreadBead>(firstBeadRef_, document_);
+    if (!bead->dictionary()) {
+        return false;
+    }
+    bead->read();
+    if (!beadsRead.insert(firstBeadRef_.getReference()).second) {
+        return false;
+    }
+    while (true) {
+        beads_.push_back(std::move(bead));
+        PDFIndirect next;
+        if (!readReference(*beads_.back()->dictionary(), "/N", next) ||
+            !beadsRead.insert(next.getReference()).second) {
+            return true;
+        }
+        bead = std::make_unique<PDFThreadBead>(next, document_);
+        if (!bead->read()) {
+            return false;
+        }
+    }
+}
+
+PDFThreadBead* PDFArticleThread::beadAt(int index) const {
+    return index >= 0 && index < beadCount() ? beads_[static_cast<std::size_t>(index)].get() : nullptr;
+}
+
+PDFThreadList::PDFThreadList(PDFDocument* document) : document_(document) {
+    if (PDFDictionary* const catalog = document->getCatalog()) {
+        threadsArray_ = catalog->getParsedValueOf(document, "/Threads");
+    }
+}
+
+bool PDFThreadList::read() {
+    if (!threadsArray_) {
+        return true;
+    }
+    std::set<IndirectObj> beadsRead;
+    for (const auto& element : threadsArray_->elements) {
+        if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
+            threads_.push_back(std::make_unique<PDFArticleThread>(*reference, document_));
+            threads_.back()->read(beadsRead);
+        }
+    }
+    return true;
+}
+
+}  // namespace PDF_Base
