@@ -37,11 +37,11 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream) {
             return nullptr;
         }
     }
+    // The table ends where the first object starts; /N is sometimes wrong.
     const std::int64_t first = integerIn(dictionary->getValueOf("/First")).value_or(0);
-    const std::int64_t count = integerIn(dictionary->getValueOf("/N")).value_or(0);
     const auto size = static_cast<std::int64_t>(result->data_.size());
     ByteCursor cursor(textOf(result->data_));
-    for (std::int64_t i = 0; i < count; ++i) {
+    while (first <= 0 || cursor.position() < first) {
         const auto number = readInteger(cursor);
         const auto offset = readInteger(cursor);
         if (!number || !offset) {

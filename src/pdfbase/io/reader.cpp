@@ -252,11 +252,12 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, std
         }
     }
     auto object = readFileObject(*cursor_, document_.owner);
-    decrypt = decrypt && document_.source.encrypted;
+    auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    decrypt = decrypt && document_.source.encrypted &&
+              !(dictionary && dictionary->isType(PDFName("/XRef")));  // these are never encrypted
     if (decrypt && document_.security.sourceMethod(reference) != ENCRYPT_NONE) {
         object = decryptStrings(object.get(), document_.security, reference);
     }
-    auto* const dictionary = objectAs<PDFDictionary>(object.get());
     const auto stream = dictionary ? readStreamBody(*dictionary, reference, decrypt) : nullptr;
     return stream ? stream : object;
 }
@@ -273,8 +274,7 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
         integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
         sourceLength_ - start);
     const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
-    if (length > 0 && decrypt && !dictionary.isType(PDFName("/XRef")) &&
-        document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
+    if (length > 0 && decrypt && document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();
         const auto plain = document_.security.decrypt(
             reference, {reinterpret_cast<const char*>(stored.data()), stored.size()}, &dictionary);

@@ -1,0 +1,224 @@
+// What load() makes of a file: its result, and which of several definitions of an object counts.
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "objectJson.h"
+#include "pdfbase/object/stream.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+struct Loaded {
+    explicit Loaded(const std::string& bytes) : file(bytes) {
+        try {
+            result = document.load(file);
+        } catch (B_PlexaErr error) {
+            result = -error;
+        }
+    }
+    PDFObject* object(unsigned number, unsigned generation = 0, bool decrypt = true) {
+        PDFIndirect reference(number, generation, nullptr);
+        return document.parseIndirectObj(&reference, decrypt);
+    }
+    std::string json(unsigned number, unsigned generation = 0) {
+        return objectJson(object(number, generation));
+    }
+
+    std::istringstream file;
+    PDFDocument document;
+    int result = 0;
+};
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+    const std::size_t at = text.rfind(from);
+    EXPECT_NE(at, std::string::npos) << from;
+    return text.replace(at, from.size(), to);
+}
+
+PdfBuilder revisionOf(int number, const std::string& object) {
+    PdfBuilder revision;
+    revision.objects[number] = object;
+    return revision;
+}
+
+}  // namespace
+
+TEST(Loading, Results) {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    const std::string good = builder.build();
+    builder.header = "%PDF-1.8";
+    const std::string tooNew = builder.build();
+    builder.header = "%PDF-1.4";
+    builder.preamble = std::string(200, 'x');
+    const std::string shifted = builder.build();
+    builder.preamble = "1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11\n";
+    const std::string onLine12 = builder.build();
+    builder.preamble += "12\n";
+    const std::string onLine13 = builder.build();
+    const std::string streamForm = PdfBuilder::withPages(2).build(PdfBuilder::XREF_STREAM);
+    const struct {
+        const char* what;
+        std::string file;
+        int result;
+    } cases[] = {
+        {"good", good, LOAD_DONE},
+        {"version 1.8", tooNew, LOAD_NO_PDF},
+        {"bytes in front", shifted, LOAD_DONE},
+        {"header on line 12", onLine12, LOAD_DONE},
+        {"header on line 13", onLine13, LOAD_NO_PDF},
+        {"empty", "", LOAD_NO_PDF},
+        {"short", "%PDF-1.4\n", -PLEXA_SOURCE_FAILED},
+        {"no startxref", replaced(good, "startxref", "startxxxx"), LOAD_NO_PDF},
+        {"much behind the end", good + std::string(100000, ' '), LOAD_DONE},
+        {"other rows", replaced(good, " 00000 n \n", "\r\n00000\tn %x\n"), LOAD_DONE},
+        {"words behind a row", replaced(good, " 00000 n \n", " 00000 n word\n"), LOAD_NO_PDF},
+        {"no catalog", replaced(good, "/Root", "/Rood"), LOAD_NO_CATALOG},
+        {"/Encrypt without dictionary", replaced(good, "/Root", "/Encrypt 99 0 R/Root"),
+         LOAD_UNSUPPORTED_SECURITY},
+        {"unknown handler", replaced(good, "/Root", "/Encrypt<</Filter/Mine>>/Root"),
+         LOAD_UNSUPPORTED_SECURITY},
+        {"/Prev to itself",
+         replaced(good, "/Root", "/Prev " + std::to_string(good.rfind("xref\n0")) + "/Root"), LOAD_DONE},
+        {"/Prev 0", replaced(good, "/Root", "/Prev 0/Root"), LOAD_DONE},
+        {"/Prev into nowhere", replaced(good, "/Root", "/Prev 99999/Root"), LOAD_NO_PDF},
+        {"offset with too many digits", replaced(good, "startxref\n", "startxref\n99999999999999999999"),
+         LOAD_NO_PDF},
+        {"widths of 100", replaced(streamForm, "/W[1 4 2]", "/W[100 100 100]"), LOAD_NO_PDF},
+        {"widths of 0", replaced(streamForm, "/W[1 4 2]", "/W[0 0 0]"), LOAD_NO_PDF},
+        {"damaged rows", replaced(streamForm, "/W[1 4 2]", "/W[1 4 2]/Filter/FlateDecode"), LOAD_NO_PDF},
+        {"more rows announced", replaced(streamForm, "/Index[", "/Index[0 0 "), LOAD_DONE},
+        {"/Size of 2^31", replaced(streamForm, "/Size 8", "/Size 2147483648"), LOAD_DONE},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Loaded loaded(c.file);
+        EXPECT_EQ(loaded.result, c.result);
+        EXPECT_EQ(loaded.document.getPageNum(), c.result == LOAD_DONE ? 2 : 0);
+    }
+    EXPECT_EQ(PDFDocument().load("/no/such/file.pdf"), LOAD_NOT_READABLE);
+}
+
+TEST(Loading, NewestDefinitionCounts) {
+    for (const auto form :
+         {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM, PdfBuilder::OBJECT_STREAMS, PdfBuilder::HYBRID}) {
+        SCOPED_TRACE(form);
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[10] = "(old)";
+        builder.objects[11] = "(kept)";
+        std::string file = builder.build(form);
+        for (const char* text : {"(newer)", "(newest)"}) {
+            // Both revisions' "startxref" stand within the last 300 bytes.
+            file = revisionOf(10, text).update(file, PdfBuilder::TABLE);
+        }
+        Loaded loaded(file);
+        ASSERT_EQ(loaded.result, LOAD_DONE);
+        EXPECT_EQ(loaded.json(10), R"("u:newest")");
+        EXPECT_EQ(loaded.json(11), R"("u:kept")");
+    }
+}
+
+TEST(Loading, RowsOfCrossReferenceStreams) {
+    // Object 5 has the generation 1, 6 became free; rows without a type are of type 1.
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = "(ten)";
+    const std::string base = builder.build();
+    const auto withRows = [&base](const std::string& entries, const std::string& rows) {
+        const std::string previous = base.substr(base.rfind("startxref") + 10);
+        return base + "20 0 obj\n" +
+               streamObject(
+                   "/Type/XRef/Size 21/Root 1 0 R" + entries + "/Prev " + std::to_string(std::stol(previous)),
+                   rows) +
+               "\nendobj\nstartxref\n" + std::to_string(base.size()) + "\n%%EOF\n";
+    };
+    const auto at = static_cast<char>(base.find("1 0 obj"));
+
+    Loaded generations(withRows("/W[1 1 1]/Index[5 1 10 1]", std::string{1, at, 1, 0, 0, 0}));
+    ASSERT_EQ(generations.result, LOAD_DONE);
+    EXPECT_EQ(generations.json(5, 1), generations.json(1));
+    EXPECT_EQ(generations.json(5, 0), "null");
+    EXPECT_EQ(generations.json(10), "null");
+
+    Loaded offsets(withRows("/W[0 2 0]/Index[5 2 12 1]", std::string{0, at, 0, at, 0, at}));
+    ASSERT_EQ(offsets.result, LOAD_DONE);
+    for (const unsigned number : {5U, 6U, 12U}) {
+        EXPECT_EQ(offsets.json(number), offsets.json(1));
+    }
+    // The next number follows the highest of any row; numbers beyond the limit don't count.
+    EXPECT_EQ(offsets.document.addObject(new PDFNull)->getNumber(), 13U);
+    Loaded far(withRows("/W[0 2 0]/Index[8388608 1 -5 1 4294967301 1]", std::string{0, at, 0, at, 0, at}));
+    EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 11U);
+}
+
+TEST(Loading, FreeObjectsStillLoadFromOlderTables) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = "(ten)";
+    std::string file = revisionOf(10, "(deleted)").update(builder.build());
+    Loaded loaded(replaced(file, " 00000 n ", " 00001 f "));
+    EXPECT_EQ(loaded.json(10), R"("u:ten")");
+}
+
+TEST(Loading, ObjectStreamWithoutTheObject) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = "(ten)";
+    const std::string file = builder.build(PdfBuilder::OBJECT_STREAMS);
+    Loaded loaded(replaced(file, " 10 ", " 12 "));
+    ASSERT_EQ(loaded.result, LOAD_DONE);
+    EXPECT_EQ(loaded.json(10), "null");
+}
+
+TEST(Loading, ObjectsStayTheSame) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = "<</A(text)>>";
+    Loaded plain(builder.build());
+    PDFObject* const object = plain.object(10);
+    objectAs<PDFDictionary>(object)->setValue("/B", 1);
+    EXPECT_EQ(plain.object(10, 0, false), object);
+    EXPECT_EQ(plain.json(10), R"({"/A":"u:text","/B":1})");
+    EXPECT_FALSE(plain.object(2)->isModified());
+
+    // Encrypted, the stored form is an object of its own.
+    const TemporaryFolder folder;
+    writeFile(folder.file("plain.pdf"), builder.build());
+    ASSERT_EQ(runTool({"qpdf", "--allow-weak-crypto", "--encrypt", "user", "owner", "128", "--use-aes=y",
+                       "--", folder.file("plain.pdf"), folder.file("secret.pdf")})
+                  .exitCode,
+              0);
+    const std::string path = folder.file("secret.pdf");
+    PDFDocument secret;
+    const auto* const password = reinterpret_cast<const unsigned char*>("user and more");
+    EXPECT_EQ(secret.load(path.c_str()), LOAD_WRONG_PASSWORD);
+    EXPECT_EQ(secret.load(path.c_str(), password, 13), LOAD_WRONG_PASSWORD);
+    ASSERT_EQ(secret.load(path.c_str(), password, 4), LOAD_DONE);
+    EXPECT_TRUE(secret.isEncrypted());
+    const auto contentsOf = [&secret](bool decrypt) {
+        auto* const pages = objectAs<PDFDictionary>(secret.getCatalog()->getParsedValueOf(&secret, "/Pages"));
+        auto* const kids = objectAs<PDFObjectArray>(pages->getValueOf("/Kids"));
+        auto* const page =
+            objectAs<PDFDictionary>(objectAs<PDFIndirect>(kids->elements[0].get())->parse(&secret));
+        auto* const contents = objectAs<PDFIndirect>(page->getValueOf("/Contents"));
+        return objectAs<PDFStream>(secret.parseIndirectObj(contents, decrypt));
+    };
+    const PDFStream* const decrypted = contentsOf(true);
+    const PDFStream* const stored = contentsOf(false);
+    EXPECT_NE(decrypted, stored);
+    EXPECT_GT(stored->getLength(), decrypted->getLength());
+    EXPECT_EQ(contentsOf(true), decrypted);
+}
+
+TEST(Loading, ContentsOutliveTheirSource) {
+    PDFSmartPtr<PDFStream> stream;
+    {
+        Loaded loaded(PdfBuilder::withPages(1).build());
+        stream = loaded.object(4);
+        ASSERT_TRUE(stream);
+        EXPECT_TRUE(stream->isDeferred());
+    }
+    const auto bytes = stream->bytes();
+    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "0.5 g 0 10 50 50 re f");
+}
