@@ -1,5 +1,6 @@
 #include "support/pdfBuilder.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 
@@ -74,6 +75,9 @@ std::string PdfBuilder::write(const std::string& before, long previous, Form for
     };
 
     int next = objects.empty() ? 1 : objects.rbegin()->first + 1;
+    if (previous) {  // numbers of the file's own structure must not meet older objects
+        next = std::max(next, std::stoi(before.substr(before.rfind("/Size ") + 6)));
+    }
     std::map<int, Row> plain;
     std::map<int, Row> packed;
     std::string table;

@@ -83,8 +83,8 @@ std::string& PDFDocImpl::getVersion() {
         sourceVersion_ = source.headerVersion;
         PDFDictionary* const catalog = getCatalog();
         const auto* const name = catalog ? objectAs<PDFName>(catalog->getValueOf("/Version")) : nullptr;
-        if (name && name->text().starts_with("/1.")) {
-            const std::string stated = "%PDF-" + name->text().substr(1, 3);
+        if (name && name->text().size() == 4) {  // "/1.6"
+            const std::string stated = "%PDF-" + name->text().substr(1);
             if (owner->CheckPDFVersion(stated.c_str()) > owner->CheckPDFVersion(sourceVersion_.c_str())) {
                 sourceVersion_ = stated;
             }

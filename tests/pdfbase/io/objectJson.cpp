@@ -3,7 +3,7 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
-#include <regex>
+#include <sstream>
 
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
@@ -83,14 +83,18 @@ std::string objectJson(PDFObject* object) {
 }
 
 std::string objectsJson(PDFDocument& document, const std::string& qpdfOutput) {
-    static const std::regex key("\"obj:([0-9]+) ([0-9]+) R\"");
+    const std::string mark = "\"obj:";  // "obj:12 0 R"
     std::string result;
-    for (std::sregex_iterator at(qpdfOutput.begin(), qpdfOutput.end(), key), end; at != end; ++at) {
-        PDFIndirect reference(static_cast<unsigned>(std::stoul((*at)[1])),
-                              static_cast<unsigned>(std::stoul((*at)[2])), nullptr);
+    for (std::size_t at = qpdfOutput.find(mark); at != std::string::npos;
+         at = qpdfOutput.find(mark, at + 1)) {
+        std::istringstream key(qpdfOutput.substr(at + mark.size(), 40));
+        unsigned number = 0;
+        unsigned generation = 0;
+        key >> number >> generation;
+        PDFIndirect reference(number, generation, nullptr);
         PDFObject* const object = document.parseIndirectObj(&reference);
         const auto* stream = objectAs<PDFStream>(object);
-        result += (*at)[0].str() + ":" +
+        result += qpdfOutput.substr(at, qpdfOutput.find(':', at + mark.size()) - at + 1) +
                   (stream ? streamJson(*stream) : "{\"value\":" + objectJson(object) + "}") + ",";
     }
     return result;

@@ -1,0 +1,42 @@
+// Loads a file, looks at every object and page, and saves it whole.
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <sstream>
+#include <stdexcept>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/stream.h"
+
+using namespace PDF_Base;
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    std::istringstream file(std::string(reinterpret_cast<const char*>(data), size));
+    PDFDocument document;
+    try {
+        if (document.load(file) != LOAD_DONE) {
+            return 0;
+        }
+        const unsigned next = document.addObject(new PDFNull)->getNumber();
+        for (unsigned number = 0; number < std::min(next, 2000U); ++number) {
+            PDFIndirect reference(number, 0, &document);
+            try {
+                if (const auto* stream = objectAs<PDFStream>(document.parseIndirectObj(&reference))) {
+                    stream->bytes();
+                }
+            } catch (const std::runtime_error&) {  // a content that cannot be decrypted
+            }
+        }
+        for (int page = 1; page <= std::min(document.getPageNum(), 100); ++page) {
+            float width = 0;
+            float height = 0;
+            document.getPageSize(width, height, page);
+        }
+        std::ostringstream saved;
+        document.save(saved, false);
+    } catch (const std::exception&) {
+    } catch (B_PlexaErr) {
+    }
+    return 0;
+}

@@ -1,0 +1,80 @@
+#include "pdfbase/document/document.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "pdfbase/security/pdfEncrypt.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+TEST(Document, NewOneNumbersItsObjects) {
+    PDFDocument document;
+    for (const unsigned number : {1U, 2U, 3U}) {
+        const auto object = makeObject<PDFDictionary>();
+        const auto reference = document.addObject(object.get());
+        EXPECT_EQ(reference->getReference(), IndirectObj(number, 0));
+        EXPECT_EQ(reference->getDoc(), &document);
+        EXPECT_EQ(document.parseIndirectObj(reference.get()), object.get());
+    }
+    EXPECT_EQ(document.getCatalog(), nullptr);
+    EXPECT_EQ(document.getFileInfo(), nullptr);
+    EXPECT_EQ(document.getIstream(), nullptr);
+    EXPECT_EQ(document.getPage(1), nullptr);
+    EXPECT_EQ(document.getPageNum(), 0);
+    EXPECT_NE(document.getEncrypt(), nullptr);
+    EXPECT_EQ(document.getPDFUserInfo(), nullptr);
+    EXPECT_EQ(document.createFont(u"Helvetica", 400, false, false, false), nullptr);
+}
+
+TEST(Document, LoadedOne) {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.preamble = "mail header\n";
+    std::istringstream first(builder.build());
+    PDFDocument document;
+    ASSERT_EQ(document.load(first), LOAD_DONE);
+    EXPECT_STREQ(document.getPDFUserInfo(), "mail header\n");
+    EXPECT_FALSE(document.setPDFUserInfo(""));
+    EXPECT_EQ(document.getIstream(), &first);
+    PDFIndirect catalog(1, 0, &document);
+    EXPECT_EQ(document.getSourceFileIndPos(&catalog), -1);
+    EXPECT_EQ(document.getPage(0), nullptr);
+    EXPECT_EQ(document.getPage(3), nullptr);
+    EXPECT_EQ(document.addObject(new PDFDictionary)->getNumber(), 7U);
+
+    // A second load starts afresh.
+    std::istringstream second(PdfBuilder::withPages(5).build());
+    ASSERT_EQ(document.load(second), LOAD_DONE);
+    EXPECT_EQ(document.getPageNum(), 5);
+    EXPECT_EQ(document.getPDFUserInfo(), nullptr);
+    EXPECT_EQ(document.addObject(new PDFDictionary)->getNumber(), 13U);
+}
+
+TEST(Document, Versions) {
+    const struct {
+        const char* text;
+        int code;
+    } codes[] = {{"%PDF-1.0", 100}, {"%PDF-1.4", 104}, {"PDF-1.7", 107},
+                 {"1.4", 0},        {"%PDF-2.0", 0},   {nullptr, 0}};
+    for (const auto& c : codes) {
+        EXPECT_EQ(PDFDocument().CheckPDFVersion(c.text), c.code);
+    }
+    const struct {
+        const char* catalog;
+        const char* version;
+    } versions[] = {{"/1.6", "%PDF-1.6"}, {"/1.2", "%PDF-1.3"}, {"/1.60", "%PDF-1.3"}, {"/2.0", "%PDF-1.3"}};
+    for (const auto& c : versions) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.header = "%PDF-1.3";
+        builder.objects[1] = std::string("<</Type/Catalog/Pages 2 0 R/Version ") + c.catalog + ">>";
+        std::istringstream file(builder.build());
+        PDFDocument document;
+        ASSERT_EQ(document.load(file), LOAD_DONE);
+        EXPECT_EQ(document.getVersion(), c.version);
+        EXPECT_EQ(document.CheckDestFilePDFVersion(), document.CheckSourceFilePDFVersion());
+        document.setVersion("%PDF-1.7");
+        EXPECT_EQ(document.CheckPDFVersion(), 107);
+        EXPECT_EQ(document.getVersion(), c.version);
+    }
+}
