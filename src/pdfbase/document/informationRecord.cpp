@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "pdfbase/document/dateText.h"
+
 namespace PDF_Base {
 
 namespace {
@@ -48,29 +50,6 @@ const PDFString* stringIn(const PDFDictionary& dictionary, const char* key) {
         value = reference->parse(reference->getDoc());
     }
     return objectAs<PDFString>(value);
-}
-
-std::string dateIn(const PDFString& string) {
-    std::string text(string.bytes());
-    if (string.isPDFUnicodeEncoding()) {
-        const std::u16string units = string.text();
-        text.assign(units.size(), '?');
-        std::transform(units.begin(), units.end(), text.begin(),
-                       [](char16_t unit) { return unit < 0x80 ? static_cast<char>(unit) : '?'; });
-    }
-    return text.substr(0, text.find('\0'));
-}
-
-std::string dateText(const B_DateDic& date) {
-    std::array<char, 128> buffer;
-    std::snprintf(buffer.data(), buffer.size(), "D:%04i%02i%02i%02i%02i%02i%c%02i'%02i'", date.year,
-                  date.month, date.day, date.hour, date.minute, date.second, date.offsetSign,
-                  date.offsetHours, date.offsetMinutes);
-    std::string text = buffer.data();  // ends where a date that was read has no offset
-    if (date.offsetSign == '\0' && (date.month == 0 || date.day == 0)) {
-        text.resize(date.month == 0 ? text.size() - 10 : text.size() - 8);
-    }
-    return text;
 }
 
 }  // namespace

@@ -1,0 +1,465 @@
+#include "pdfbase/annotations/annotation.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <span>
+
+#include "pdfbase/document/dateText.h"
+#include "pdfbase/document/destinations.h"
+#include "pdfbase/document/document.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// By their values; some have no name.
+constexpr const char* subtypes[] = {"/Link",      "/Text",   nullptr,           nullptr,      "/Stamp",
+                                    "/Line",      "/Square", "/Circle",         "/StrikeOut", "/Highlight",
+                                    "/Underline", "/Ink",    "/FileAttachment", "/FreeText",  "/Popup",
+                                    "/Squiggly",  nullptr,   nullptr,           nullptr,      "/Widget"};
+constexpr const char* highlightModes[] = {"/I", "/N", "/O", "/P"};
+constexpr const char* lineStyles[] = {"/None",    "/Square",    "/Circle",
+                                      "/Diamond", "/OpenArrow", "/ClosedArrow"};
+
+const char* nameOf(std::span<const char* const> names, int value, const char* fallback) {
+    return value >= 0 && value < static_cast<int>(names.size()) ? names[static_cast<std::size_t>(value)]
+                                                                : fallback;
+}
+
+template <class Value>
+Value valueOf(std::span<const char* const> names, const PDFName& name, Value fallback) {
+    const auto found = std::find_if(names.begin(), names.end(),
+                                    [&name](const char* known) { return known && name == known; });
+    return found == names.end() ? fallback : static_cast<Value>(found - names.begin());
+}
+
+bool isFraction(float value) {
+    return value >= 0 && value <= 1;
+}
+
+}  // namespace
+
+PDFAnnotation::PDFAnnotation(PDFDocument* document)
+    : document_(document), dictionary_(makeObject<PDFDictionary>()) {}
+
+PDFAnnotation::PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document)
+    : document_(document),
+      dictionary_(dictionary),
+      popup_(dictionary ? dictionary->getValueOf("/Popup") : nullptr) {}
+
+PDFAnnotation::PDFAnnotation(const PDFAnnotation& other)
+    : document_(other.document_), indirect_(other.indirect_), dictionary_(other.dictionary_) {}
+
+PDFAnnotation& PDFAnnotation::operator=(const PDFAnnotation& other) {
+    document_ = other.document_;
+    indirect_ = other.indirect_;
+    dictionary_ = other.dictionary_;
+    return *this;
+}
+
+PDFAnnotation::~PDFAnnotation() = default;
+
+int PDFAnnotation::CheckPDFVersion() const {
+    return document_ ? document_->CheckDestFilePDFVersion() : 0;
+}
+
+// --- reading and writing entries
+
+template <class T>
+T* PDFAnnotation::resolved(const PDFName& key) const {
+    return document_ ? objectAs<T>(dictionary_->getParsedValueOf(document_, key)) : nullptr;
+}
+
+template <class T>
+T* PDFAnnotation::direct(const PDFName& key) const {
+    return objectAs<T>(dictionary_->getValueOf(key));
+}
+
+// The new object's reference; null without a document.
+PDFSmartPtr<PDFIndirect> PDFAnnotation::addCopy(const PDFDictionary& dictionary) {
+    if (!document_) {
+        return nullptr;
+    }
+    const auto copy = makeObject<PDFDictionary>();
+    for (const auto& [key, value] : dictionary.entries()) {
+        copy->put(key, value->clone(true));
+    }
+    return document_->addObject(copy.get());
+}
+
+void PDFAnnotation::setNumbers(const PDFName& key, std::initializer_list<float> numbers) {
+    const auto array = makeObject<PDFObjectArray>();
+    for (const float number : numbers) {
+        storeIn(*array, new PDFNumeric(number));
+    }
+    dictionary_->put(key, array);
+}
+
+// Gives how many there were.
+int PDFAnnotation::getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const {
+    const auto* const array = resolved<PDFObjectArray>(key);
+    int count = 0;
+    for (float* const to : numbers) {
+        const auto index = static_cast<std::size_t>(count);
+        const auto* const number =
+            array && index < array->elements.size() ? numberIn(array->elements[index].get()) : nullptr;
+        if (!number) {
+            break;
+        }
+        *to = number->getReal();
+        ++count;
+    }
+    return count;
+}
+
+void PDFAnnotation::setDate(const PDFName& key, const B_DateDic& date) {
+    if (isValidDate(date) && date != B_DateDic()) {
+        dictionary_->put(key, new PDFString(std::string_view(dateText(date))));
+    }
+}
+
+void PDFAnnotation::getDate(const PDFName& key, B_DateDic& date) const {
+    if (const auto* const string = direct<PDFString>(key)) {
+        ReadDate(dateIn(*string), date);
+    }
+}
+
+void PDFAnnotation::setText(const PDFName& key, const char16_t* text, int count) {
+    if (!text || count <= 0) {
+        return;
+    }
+    const char16_t* const end = std::find(text, text + count, u'\0');
+    if (end != text) {
+        dictionary_->put(key, new PDFString(text, static_cast<int>(end - text)));
+    }
+}
+
+void PDFAnnotation::getText(const PDFName& key, char16_t* buffer, int size) const {
+    const auto* const string = direct<PDFString>(key);
+    if (string && buffer && size > 0) {
+        const std::u16string text = string->text();
+        const std::size_t count = std::min(text.size() + 1, static_cast<std::size_t>(size));
+        std::copy_n(text.c_str(), count, buffer);
+    }
+}
+
+// --- the entries
+
+void PDFAnnotation::setType() {
+    dictionary_->put("/Type", new PDFName("/Annot"));
+}
+
+void PDFAnnotation::setSubtype(AnnotsType type) {
+    if (const char* const name = nameOf(subtypes, type, nullptr)) {
+        dictionary_->put("/Subtype", new PDFName(name));
+    }
+}
+
+void PDFAnnotation::getSubtype(AnnotsType& type) const {
+    if (const auto* const name = direct<PDFName>("/Subtype")) {
+        type = valueOf(subtypes, *name, ANNOT_OTHER);
+        type = type == ANNOT_WIDGET ? ANNOT_OTHER : type;
+    }
+}
+
+void PDFAnnotation::setValue(const PDFName& name, PDFObject* value, bool markModified) {
+    dictionary_->setValue(name, value, markModified);
+}
+
+void PDFAnnotation::clear() {
+    dictionary_->clear();
+}
+
+void PDFAnnotation::setBS(const PDFDictionary& borderStyle) {
+    if (const auto reference = addCopy(borderStyle)) {
+        dictionary_->put("/BS", reference);
+    }
+}
+
+void PDFAnnotation::setAction(const PDFDictionary& action) {
+    if (const auto reference = addCopy(action)) {
+        dictionary_->put("/A", reference);
+    }
+}
+
+void PDFAnnotation::setFS(const PDFDictionary& fileSpecification) {
+    if (const auto reference = addCopy(fileSpecification)) {
+        dictionary_->put("/FS", reference);
+    }
+}
+
+void PDFAnnotation::getBS(PDFDictionary*& borderStyle) const {
+    if (auto* const found = resolved<PDFDictionary>("/BS")) {
+        borderStyle = found;
+    }
+}
+
+void PDFAnnotation::getAction(PDFDictionary*& action) const {
+    if (auto* const found = resolved<PDFDictionary>("/A")) {
+        action = found;
+    }
+}
+
+void PDFAnnotation::getFS(PDFDictionary*& fileSpecification) const {
+    if (auto* const found = resolved<PDFDictionary>("/FS")) {
+        fileSpecification = found;
+    }
+}
+
+void PDFAnnotation::setColor(float red, float green, float blue) {
+    if (isFraction(red) && isFraction(green) && isFraction(blue)) {
+        setNumbers("/C", {red, green, blue});
+    }
+}
+
+void PDFAnnotation::getColor(float& red, float& green, float& blue) const {
+    getNumbers("/C", {&red, &green, &blue});
+}
+
+void PDFAnnotation::getColor(PDFColor& color) const {
+    PDFColor read;
+    if (getNumbers("/C", {&read.red, &read.green, &read.blue}) == 3) {
+        color = read;
+    }
+}
+
+void PDFAnnotation::setIC(float red, float green, float blue) {
+    setNumbers("/IC", {red, green, blue});
+}
+
+void PDFAnnotation::getIC(float& red, float& green, float& blue) const {
+    getNumbers("/IC", {&red, &green, &blue});
+}
+
+void PDFAnnotation::setCA(float opacity) {
+    if (isFraction(opacity)) {
+        dictionary_->setValue("/CA", opacity);
+    }
+}
+
+void PDFAnnotation::getCA(float& opacity) const {
+    if (const auto* const number = numberIn(dictionary_->getValueOf("/CA"))) {
+        opacity = number->getReal();
+    }
+}
+
+void PDFAnnotation::setRect(float left, float bottom, float right, float top) {
+    setNumbers("/Rect", {left, bottom, right, top});
+}
+
+void PDFAnnotation::getRect(float& left, float& bottom, float& right, float& top) const {
+    getNumbers("/Rect", {&left, &bottom, &right, &top});
+}
+
+void PDFAnnotation::setL(float startX, float startY, float endX, float endY) {
+    setNumbers("/L", {startX, startY, endX, endY});
+}
+
+void PDFAnnotation::getL(float& startX, float& startY, float& endX, float& endY) const {
+    getNumbers("/L", {&startX, &startY, &endX, &endY});
+}
+
+void PDFAnnotation::setQuadPoints(float x1, float y1, float x2, float y2, float x3, float y3, float x4,
+                                  float y4) {
+    setNumbers("/QuadPoints", {x1, y1, x2, y2, x3, y3, x4, y4});
+}
+
+void PDFAnnotation::getQuadPoints(float& x1, float& y1, float& x2, float& y2, float& x3, float& y3, float& x4,
+                                  float& y4) const {
+    getNumbers("/QuadPoints", {&x1, &y1, &x2, &y2, &x3, &y3, &x4, &y4});
+}
+
+void PDFAnnotation::setLE(const LineStyle& start, const LineStyle& end) {
+    const auto array = makeObject<PDFObjectArray>();
+    for (const LineStyle style : {start, end}) {
+        storeIn(*array, new PDFName(nameOf(lineStyles, style, "/None")));
+    }
+    dictionary_->put("/LE", array);
+}
+
+void PDFAnnotation::getLE(LineStyle& start, LineStyle& end) const {
+    const auto* const array = resolved<PDFObjectArray>("/LE");
+    for (std::size_t i = 0; array && i < std::min<std::size_t>(2, array->elements.size()); ++i) {
+        const auto* const name = objectAs<PDFName>(array->elements[i].get());
+        if (!name) {
+            return;
+        }
+        (i == 0 ? start : end) = valueOf(lineStyles, *name, LINE_END_NONE);
+    }
+}
+
+void PDFAnnotation::setInkList(const PDFSmartPtr<PDFObjectArray>& strokes) {
+    dictionary_->put("/InkList", strokes.get());
+}
+
+void PDFAnnotation::getInkList(PDFSmartPtr<PDFObjectArray>& strokes) const {
+    if (document_) {
+        strokes = resolved<PDFObjectArray>("/InkList");
+    }
+}
+
+void PDFAnnotation::setBorder(const PDFSmartPtr<PDFObjectArray>& border) {
+    dictionary_->put("/Border", border.get());
+}
+
+void PDFAnnotation::getBorder(PDFSmartPtr<PDFObjectArray>& border) const {
+    if (document_) {
+        border = resolved<PDFObjectArray>("/Border");
+    }
+}
+
+void PDFAnnotation::setF(unsigned flags) {
+    constexpr unsigned allKnown = 511;
+    if (flags <= allKnown) {
+        dictionary_->setValue("/F", static_cast<int>(flags));
+    }
+}
+
+void PDFAnnotation::getF(unsigned& flags) const {
+    if (const auto* const number = numberIn(dictionary_->getValueOf("/F"))) {
+        flags = static_cast<unsigned>(number->getInt());
+    }
+}
+
+void PDFAnnotation::setOpen(bool isOpen) {
+    dictionary_->setValue("/Open", isOpen);
+}
+
+void PDFAnnotation::getOpen(bool& isOpen) const {
+    if (const auto* const value = direct<PDFBoolean>("/Open")) {
+        isOpen = value->getValue();
+    }
+}
+
+void PDFAnnotation::setH(const HighlightMode& mode) {
+    dictionary_->put("/H", new PDFName(nameOf(highlightModes, mode, "/N")));
+}
+
+void PDFAnnotation::getH(HighlightMode& mode) const {
+    if (const auto* const name = direct<PDFName>("/H")) {
+        mode = valueOf(highlightModes, *name, HIGHLIGHT_NONE);
+    }
+}
+
+void PDFAnnotation::setName(const char* name) {
+    if (name) {
+        dictionary_->put("/Name", new PDFName(name));
+    }
+}
+
+const char* PDFAnnotation::getName() const {
+    const auto* const name = direct<PDFName>("/Name");
+    return name ? name->getName() : nullptr;
+}
+
+void PDFAnnotation::setMDate(const B_DateDic& date) {
+    setDate("/M", date);
+}
+
+void PDFAnnotation::getMDate(B_DateDic& date) const {
+    getDate("/M", date);
+}
+
+void PDFAnnotation::setCreationDate(const B_DateDic& date) {
+    setDate("/CreationDate", date);
+}
+
+void PDFAnnotation::getCreationDate(B_DateDic& date) const {
+    getDate("/CreationDate", date);
+}
+
+void PDFAnnotation::setContents(const char16_t* text, int count) {
+    setText("/Contents", text, count);
+}
+
+void PDFAnnotation::getContents(char16_t* buffer, int size) const {
+    getText("/Contents", buffer, size);
+}
+
+void PDFAnnotation::setT(const char16_t* text, int count) {
+    setText("/T", text, count);
+}
+
+void PDFAnnotation::getT(char16_t* buffer, int size) const {
+    getText("/T", buffer, size);
+}
+
+void PDFAnnotation::setSubj(const char16_t* text, int count) {
+    setText("/Subj", text, count);
+}
+
+void PDFAnnotation::getSubj(char16_t* buffer, int size) const {
+    getText("/Subj", buffer, size);
+}
+
+void PDFAnnotation::setPopup(const PDFDictionary& popup) {
+    if (!popup_) {
+        popup_ = addCopy(popup);
+        if (popup_ && pageArray_) {
+            appendTo(*pageArray_, popup_->clone(true));
+        }
+    }
+    if (popup_) {
+        dictionary_->put("/Popup", popup_->clone(true));
+    }
+}
+
+void PDFAnnotation::getPopup(PDFDictionary*& popup) const {
+    popup = document_ && popup_ ? objectAs<PDFDictionary>(popup_->parse(document_)) : nullptr;
+}
+
+void PDFAnnotation::getPopup(PDFIndirect*& popup) const {
+    popup = popup_.get();
+}
+
+void PDFAnnotation::setPopupParent(const PDFIndirect& annotation) {
+    dictionary_->put("/Parent", new PDFIndirect(annotation));
+}
+
+void PDFAnnotation::setV(const PDFIndirect& signature) {
+    dictionary_->put("/FT", new PDFName("/Sig"));
+    dictionary_->put("/V", new PDFIndirect(signature));
+}
+
+// --- destinations
+
+// The value of the first of these entries that there is.
+PDFObject* PDFAnnotation::firstOf(const char* key, const char* otherKey) const {
+    PDFObject* const value = dictionary_->getParsedValueOf(document_, key);
+    return value ? value : dictionary_->getParsedValueOf(document_, otherKey);
+}
+
+void PDFAnnotation::getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const {
+    if (auto* const action = objectAs<PDFDictionary>(dictionary_->getParsedValueOf(document_, "/A"))) {
+        destination = destinationArray(document_, action);
+        return;
+    }
+    PDFObject* const value = firstOf("/D", "/Dest");
+    PDFObject* const named = findNamedDestination(document_, value);
+    if (named || objectAs<PDFDictionary>(value) || objectAs<PDFObjectArray>(value)) {
+        destination = destinationArray(document_, named ? named : value);
+    }
+}
+
+void PDFAnnotation::getDest(PDFObject*& destination) const {
+    if (!document_) {
+        return;
+    }
+    PDFObject* const value = firstOf("/Dest", "/D");
+    PDFObject* const named = findNamedDestination(document_, value);
+    if (named || objectAs<PDFDictionary>(value)) {
+        destination = named ? named : value;
+    }
+}
+
+void PDFAnnotation::translateDest(PDFObject*& destination) {
+    getDest(destination);
+    PDFObject* const named = findNamedDestination(document_, firstOf("/Dest", "/D"));
+    if (auto* const array = destinationArray(document_, named)) {
+        dictionary_->put(dictionary_->getParsedValueOf(document_, "/Dest") ? "/Dest" : "/D",
+                         array->clone(true));
+    }
+}
+
+}  // namespace PDF_Base

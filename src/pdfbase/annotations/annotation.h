@@ -1,0 +1,176 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+#include "pdfcommon/documentInformation.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+
+struct PDFColor {
+    float red = 0;
+    float green = 0;
+    float blue = 0;
+};
+
+// Typed access to one annotation of a page. Everything lives in the annotation's dictionary, which may
+// outlive this object; copies share it.
+//
+// Setters ignore a value that the entry cannot have. Getters leave their arguments alone when the entry is
+// missing or of another kind; most of them need the document to follow references.
+class PDFCORE_EXPORT PDFAnnotation {
+public:
+    enum AnnotsType : std::int32_t {
+        ANNOT_LINK = 0,
+        ANNOT_TEXT = 1,
+        ANNOT_STAMP = 4,
+        ANNOT_LINE = 5,
+        ANNOT_SQUARE = 6,
+        ANNOT_CIRCLE = 7,
+        ANNOT_STRIKE_OUT = 8,
+        ANNOT_HIGHLIGHT = 9,
+        ANNOT_UNDERLINE = 10,
+        ANNOT_INK = 11,
+        ANNOT_FILE_ATTACHMENT = 12,
+        ANNOT_FREE_TEXT = 13,
+        ANNOT_POPUP = 14,
+        ANNOT_SQUIGGLY = 15,
+        ANNOT_WIDGET = 19,  // written only: it is read as ANNOT_OTHER
+        ANNOT_OTHER = 20,
+    };
+    enum HighlightMode : std::int32_t {
+        HIGHLIGHT_INVERT = 0,
+        HIGHLIGHT_NONE = 1,
+        HIGHLIGHT_OUTLINE = 2,
+        HIGHLIGHT_PUSH = 3,
+    };
+    enum LineStyle : std::int32_t {
+        LINE_END_NONE = 0,
+        LINE_END_SQUARE = 1,
+        LINE_END_CIRCLE = 2,
+        LINE_END_DIAMOND = 3,
+        LINE_END_OPEN_ARROW = 4,
+        LINE_END_CLOSED_ARROW = 5,
+    };
+
+    explicit PDFAnnotation(PDFDocument* document);  // a new one, still empty
+    PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
+    // The page's array and the popup belong to the original only.
+    PDFAnnotation(const PDFAnnotation& other);
+    PDFAnnotation& operator=(const PDFAnnotation& other);
+    virtual ~PDFAnnotation();
+
+    PDFDocument* getDoc() const { return document_; }
+    PDFIndirect* getIndirect() const { return indirect_; }  // not owned; null until the page sets it
+    void setIndirect(PDFIndirect* reference) { indirect_ = reference; }
+    // The page's /Annots, which a new popup joins.
+    void setAnnotArrary(const PDFSmartPtr<PDFObjectArray>& annotations) { pageArray_ = annotations; }
+    PDFSmartPtr<PDFDictionary> getAnnotDictionary() const { return dictionary_; }
+    int CheckPDFVersion() const;  // of the file to be written: 100 to 107; 0 when unknown
+
+    void setType();
+    void setSubtype(AnnotsType type);
+    void getSubtype(AnnotsType& type) const;
+    void setValue(const PDFName& name, PDFObject* value, bool markModified);
+    void clear();
+
+    // Each becomes an object of its own, copied from the argument.
+    void setBS(const PDFDictionary& borderStyle);
+    void setAction(const PDFDictionary& action);
+    void setFS(const PDFDictionary& fileSpecification);
+    void getBS(PDFDictionary*& borderStyle) const;
+    void getAction(PDFDictionary*& action) const;
+    void getFS(PDFDictionary*& fileSpecification) const;
+
+    // Colours from 0 to 1.
+    void setColor(float red, float green, float blue);
+    void setColor(const PDFColor& color) { setColor(color.red, color.green, color.blue); }
+    void getColor(float& red, float& green, float& blue) const;
+    void getColor(PDFColor& color) const;  // all three or none
+    void setIC(float red, float green, float blue);
+    void getIC(float& red, float& green, float& blue) const;
+    void setCA(float opacity);
+    void getCA(float& opacity) const;
+
+    // Geometry. A short array fills the first arguments only.
+    void setRect(float left, float bottom, float right, float top);
+    void getRect(float& left, float& bottom, float& right, float& top) const;
+    void setL(float startX, float startY, float endX, float endY);
+    void getL(float& startX, float& startY, float& endX, float& endY) const;
+    void setQuadPoints(float x1, float y1, float x2, float y2, float x3, float y3, float x4, float y4);
+    void getQuadPoints(float& x1, float& y1, float& x2, float& y2, float& x3, float& y3, float& x4,
+                       float& y4) const;
+    void setLE(const LineStyle& start, const LineStyle& end);
+    void getLE(LineStyle& start, LineStyle& end) const;
+    void setInkList(const PDFSmartPtr<PDFObjectArray>& strokes);
+    void getInkList(
+        PDFSmartPtr<PDFObjectArray>& strokes) const;  // null when there is none, as for the border
+    void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
+    void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
+
+    void setF(unsigned flags);  // up to 511
+    void getF(unsigned& flags) const;
+    void setOpen(bool isOpen);
+    void getOpen(bool& isOpen) const;
+    void setH(const HighlightMode& mode);
+    void getH(HighlightMode& mode) const;
+    void setName(const char* name);  // with its slash
+    const char* getName() const;     // null when there is none
+
+    // The default date counts as none.
+    void setMDate(const B_DateDic& date);
+    void getMDate(B_DateDic& date) const;
+    void setCreationDate(const B_DateDic& date);
+    void getCreationDate(B_DateDic& date) const;
+
+    // UTF-16; a text ends at its first zero or after `count` units. One of `size` units or more is cut and
+    // then has no zero at its end.
+    void setContents(const char16_t* text, int count);
+    void getContents(char16_t* buffer, int size) const;
+    void setT(const char16_t* text, int count);
+    void getT(char16_t* buffer, int size) const;
+    void setSubj(const char16_t* text, int count);
+    void getSubj(char16_t* buffer, int size) const;
+
+    // An annotation that has a popup keeps it. A new one also enters the page's /Annots.
+    void setPopup(const PDFDictionary& popup);
+    void getPopup(PDFDictionary*& popup) const;
+    void getPopup(PDFIndirect*& popup) const;
+    void setPopupParent(const PDFIndirect& annotation);  // in a popup
+    void setV(const PDFIndirect& signature);             // makes this a signature field
+
+    // Where a link leads. The explicit destination, that of the action included; it stays the document's own.
+    void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
+    // The object behind a name, or the dictionary that stands in its place.
+    void getDest(PDFObject*& destination) const;
+    // The same; besides it puts the explicit destination in place of the name.
+    void translateDest(PDFObject*& destination);
+
+private:
+    template <class T>
+    T* resolved(const PDFName& key) const;
+    template <class T>
+    T* direct(const PDFName& key) const;
+    PDFSmartPtr<PDFIndirect> addCopy(const PDFDictionary& dictionary);
+    void setNumbers(const PDFName& key, std::initializer_list<float> numbers);
+    int getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const;
+    void setDate(const PDFName& key, const B_DateDic& date);
+    void getDate(const PDFName& key, B_DateDic& date) const;
+    void setText(const PDFName& key, const char16_t* text, int count);
+    void getText(const PDFName& key, char16_t* buffer, int size) const;
+
+    PDFObject* firstOf(const char* key, const char* otherKey) const;
+
+    PDFDocument* document_;
+    PDFIndirect* indirect_ = nullptr;
+    PDFSmartPtr<PDFDictionary> dictionary_;
+    PDFSmartPtr<PDFObjectArray> pageArray_;
+    PDFSmartPtr<PDFIndirect> popup_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,36 @@
+#include "pdfbase/document/destinations.h"
+
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name) {
+    if (!document) {
+        return nullptr;
+    }
+    if (const auto* const string = objectAs<PDFString>(name)) {
+        const auto& names = document->getDocImpl()->outline.namedDests;
+        const auto found = names.find(string->bytes());
+        if (found == names.end()) {
+            return nullptr;
+        }
+        auto* const reference = objectAs<PDFIndirect>(found->second.get());
+        return reference ? reference->parse(document) : found->second.get();
+    }
+    const auto* const key = objectAs<PDFName>(name);
+    PDFDictionary* const catalog = key ? document->getCatalog() : nullptr;
+    auto* const names =
+        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document, "/Dests")) : nullptr;
+    return names ? names->getParsedValueOf(document, *key) : nullptr;
+}
+
+PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value) {
+    auto* const dictionary = objectAs<PDFDictionary>(value);
+    if (!dictionary) {
+        return objectAs<PDFObjectArray>(value);
+    }
+    auto* const array = objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, "/D"));
+    return array ? array : objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, "/Dest"));
+}
+
+}  // namespace PDF_Base
