@@ -5,10 +5,10 @@ set -euo pipefail
 packages=(
     # building
     g++ cmake ninja-build git python3 ca-certificates
-    libicu-dev libssl-dev libxml2-dev libcurl4-openssl-dev zlib1g-dev
+    libicu-dev libssl-dev libxml2-dev libcurl4-openssl-dev libldap-dev zlib1g-dev
     # testing
     clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
-    libxml2-utils openssl qpdf poppler-utils locales
+    libxml2-utils openssl slapd qpdf poppler-utils locales
     default-jdk-headless libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
 )
 

@@ -4,8 +4,6 @@
 #include "platform/httpClient.h"
 
 #include <curl/curl.h>
-#include <pthread.h>
-#include <signal.h>
 
 #include <algorithm>
 #include <array>
@@ -16,6 +14,7 @@
 
 #include "platform/cryptoStartup.h"
 #include "platform/owner.h"
+#include "platform/withoutPipeSignal.h"
 
 namespace quillmark {
 
@@ -25,32 +24,6 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
 constexpr std::size_t largestHead = 256 << 10;
-
-// curl must not touch the signal handlers of a foreign process, so a peer that closes would raise SIGPIPE.
-// This keeps it away from the calling thread and takes back one that came meanwhile.
-class WithoutPipeSignal {
-public:
-    WithoutPipeSignal() {
-        sigemptyset(&pipe_);
-        sigaddset(&pipe_, SIGPIPE);
-        sigset_t pending;
-        sigpending(&pending);
-        wasPending_ = sigismember(&pending, SIGPIPE) == 1;
-        pthread_sigmask(SIG_BLOCK, &pipe_, &old_);
-    }
-    ~WithoutPipeSignal() {
-        const timespec now{};
-        while (!wasPending_ && sigtimedwait(&pipe_, nullptr, &now) < 0 && errno == EINTR) {
-        }
-        pthread_sigmask(SIG_SETMASK, &old_, nullptr);
-    }
-    WithoutPipeSignal(const WithoutPipeSignal&) = delete;
-    WithoutPipeSignal& operator=(const WithoutPipeSignal&) = delete;
-
-private:
-    sigset_t pipe_, old_;
-    bool wasPending_;
-};
 
 bool equalInAnyCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;

@@ -1,0 +1,141 @@
+#include "platform/ldapValue.h"
+
+#include <fcntl.h>
+#include <ldap.h>
+#include <poll.h>
+
+#include <algorithm>
+
+#include "platform/owner.h"
+#include "platform/tcpConnection.h"
+#include "platform/withoutPipeSignal.h"
+
+// libldap keeps time limits only between whole messages: a server that stops in the middle of one would hold
+// it up for ever. So its socket is made non-blocking, and the waiting is done here.
+
+namespace quillmark {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+
+void disconnect(LDAP* connection) {
+    ldap_unbind_ext_s(connection, nullptr, nullptr);
+}
+
+void releaseMessage(LDAPMessage* message) {
+    ldap_msgfree(message);
+}
+
+using Connection = Owner<LDAP, disconnect>;
+using Message = Owner<LDAPMessage, releaseMessage>;
+using Url = Owner<LDAPURLDesc, ldap_free_urldesc>;
+
+timeval timevalOf(milliseconds time) {
+    return {time.count() / 1000, time.count() % 1000 * 1000};
+}
+
+// Null when the server does not answer in time.
+Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& socket) {
+    std::string server;
+    if (url.lud_host && *url.lud_host) {
+        const std::string host = url.lud_host;
+        if (resolveHost(host, static_cast<std::uint16_t>(url.lud_port), limits.connect).empty()) {
+            return nullptr;
+        }
+        server = "ldap://" + (host.find(':') == host.npos ? host : "[" + host + "]") + ":" +
+                 std::to_string(url.lud_port);
+    }
+    LDAP* made = nullptr;
+    if (ldap_initialize(&made, server.empty() ? nullptr : server.c_str()) != LDAP_SUCCESS) {
+        return nullptr;
+    }
+    Connection connection(made);
+    const int version = LDAP_VERSION3;
+    const timeval wait = timevalOf(limits.connect);
+    ldap_set_option(made, LDAP_OPT_PROTOCOL_VERSION, &version);
+    ldap_set_option(made, LDAP_OPT_REFERRALS, LDAP_OPT_OFF);
+    ldap_set_option(made, LDAP_OPT_NETWORK_TIMEOUT, limits.connect.count() > 0 ? &wait : nullptr);
+    Sockbuf* buffer = nullptr;
+    ber_len_t largest = static_cast<ber_len_t>(limits.bodyBytes);
+    if (ldap_connect(made) != LDAP_SUCCESS ||
+        ldap_get_option(made, LDAP_OPT_DESC, &socket) != LDAP_OPT_SUCCESS || socket < 0 ||
+        ldap_get_option(made, LDAP_OPT_SOCKBUF, &buffer) != LDAP_OPT_SUCCESS ||
+        ber_sockbuf_ctrl(buffer, LBER_SB_OPT_SET_MAX_INCOMING, &largest) != 1 ||
+        fcntl(socket, F_SETFL, fcntl(socket, F_GETFL) | O_NONBLOCK) != 0) {
+        return nullptr;
+    }
+    return connection;
+}
+
+// The next message of the answer; null when none comes in time.
+Message receive(LDAP* connection, int search, int socket, milliseconds idle, Clock::time_point end) {
+    while (true) {
+        timeval now{};
+        LDAPMessage* message = nullptr;
+        const int type = ldap_result(connection, search, LDAP_MSG_ONE, &now, &message);
+        if (type != 0) {
+            return Message(type > 0 ? message : nullptr);
+        }
+        const auto left = std::min(idle, std::chrono::ceil<milliseconds>(end - Clock::now()));
+        pollfd polled{socket, POLLIN, 0};
+        if (left.count() <= 0 || poll(&polled, 1, static_cast<int>(left.count())) <= 0) {
+            return nullptr;
+        }
+    }
+}
+
+std::string firstValue(LDAP* connection, LDAPMessage* entry) {
+    BerElement* position = nullptr;
+    const Owner<char, ldap_memfree> attribute(ldap_first_attribute(connection, entry, &position));
+    const Owner<BerElement, [](BerElement* element) { ber_free(element, 0); }> positionOwner(position);
+    const Owner<berval*, ldap_value_free_len> values(
+        attribute ? ldap_get_values_len(connection, entry, attribute.get()) : nullptr);
+    const berval* first = values ? *values.get() : nullptr;
+    return first ? std::string(first->bv_val, first->bv_len) : std::string();
+}
+
+}  // namespace
+
+std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) {
+    const Clock::time_point end =
+        limits.whole.count() > 0 ? Clock::now() + limits.whole : Clock::now() + std::chrono::hours(24);
+    const milliseconds idle = limits.idle.count() > 0 ? limits.idle : std::chrono::hours(24);
+    // libldap wants the slashes of the host even when there is no host.
+    constexpr std::string_view scheme = "ldap:";
+    const std::string address =
+        url.starts_with("ldap://") ? url : "ldap://" + url.substr(std::min(url.size(), scheme.size()));
+    LDAPURLDesc* parsed = nullptr;
+    if (!url.starts_with(scheme) || ldap_url_parse(address.c_str(), &parsed) != LDAP_URL_SUCCESS) {
+        return {};
+    }
+    const Url parts(parsed);
+    if (!parts->lud_attrs || !parts->lud_attrs[0]) {
+        return {};
+    }
+    std::string attribute = parts->lud_attrs[0];
+    attribute += attribute.ends_with(";binary") ? "" : ";binary";
+    char* attributes[] = {attribute.data(), nullptr};
+
+    const WithoutPipeSignal guard;
+    int socket = -1, search = 0;
+    const Connection connection = connectTo(*parts, limits, socket);
+    const int scope = parts->lud_scope == LDAP_SCOPE_DEFAULT ? LDAP_SCOPE_BASE : parts->lud_scope;
+    if (!connection || ldap_search_ext(connection.get(), parts->lud_dn, scope, parts->lud_filter, attributes,
+                                       0, nullptr, nullptr, nullptr, 0, &search) != LDAP_SUCCESS) {
+        return {};
+    }
+    while (const Message message = receive(connection.get(), search, socket, idle, end)) {
+        const int type = ldap_msgtype(message.get());
+        if (type == LDAP_RES_SEARCH_ENTRY) {
+            return firstValue(connection.get(), message.get());
+        }
+        if (type != LDAP_RES_SEARCH_REFERENCE) {
+            break;
+        }
+    }
+    return {};
+}
+
+}  // namespace quillmark
