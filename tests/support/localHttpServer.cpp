@@ -92,7 +92,11 @@ void LocalHttpServer::serve(int connection) {
             const std::lock_guard lock(mutex_);
             requests_.push_back(*request);
         }
-        answer(connection, handler_(*request));
+        const Reply reply = handler_(*request);
+        answer(connection, reply);
+        if (reply.keepOpen) {
+            waitFor(connection, POLLIN, milliseconds(-1));
+        }
     }
     close(connection);
 }

@@ -37,6 +37,7 @@ public:
         std::optional<std::size_t> closeAfter{};  // bytes of the body, then the connection is closed
         bool silent = false;                      // nothing is sent until the server or the client ends
         std::chrono::milliseconds perByte{0};     // waits before each byte of the body
+        bool keepOpen = false;                    // until the server or the client ends
         std::string raw{};                        // sent as it is instead of all the above
     };
 

@@ -191,21 +191,36 @@ const TestIdentity& TestPki::bmpName() {
 }
 
 std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIdentity*>& revoked, int days) {
+    TestCrl request{.issuer = &issuer, .days = days};
+    for (const TestIdentity* identity : revoked) {
+        request.revoked.push_back({identity, "200101000000Z"});
+    }
+    return makeCrl(request);
+}
+
+std::string makeCrl(const TestCrl& request) {
+    const TestIdentity& issuer = *request.issuer;
     const X509CrlOwner crl(X509_CRL_new());
     X509_CRL_set_version(crl.get(), X509_CRL_VERSION_2);
     X509_CRL_set_issuer_name(crl.get(), X509_get_subject_name(issuer.certificate.get()));
     using Time = CryptoOwner<ASN1_TIME, ASN1_TIME_free>;
-    const long nextUpdate = days * secondsOfDay;
+    const long nextUpdate = request.days * secondsOfDay;
     const Time from(X509_gmtime_adj(nullptr, std::min(0L, nextUpdate) - secondsOfDay));
     const Time until(X509_gmtime_adj(nullptr, nextUpdate));
     X509_CRL_set1_lastUpdate(crl.get(), from.get());
     X509_CRL_set1_nextUpdate(crl.get(), until.get());
-    for (const TestIdentity* identity : revoked) {
+    for (const auto& [identity, date] : request.revoked) {
+        const Time since(ASN1_STRING_type_new(V_ASN1_UTCTIME));
+        ASN1_STRING_set(since.get(), date.data(), static_cast<int>(date.size()));
         CryptoOwner<X509_REVOKED, X509_REVOKED_free> entry(X509_REVOKED_new());
         X509_REVOKED_set_serialNumber(entry.get(), X509_get_serialNumber(identity->certificate.get()));
-        X509_REVOKED_set_revocationDate(entry.get(), from.get());
+        X509_REVOKED_set_revocationDate(entry.get(), since.get());
         require(X509_CRL_add0_revoked(crl.get(), entry.get()), "CRL entry");
         entry.release();
+    }
+    for (const auto& [name, value] : request.extensions) {
+        const ExtensionOwner extension(X509V3_EXT_nconf(nullptr, nullptr, name.c_str(), value.c_str()));
+        require(extension && X509_CRL_add_ext(crl.get(), extension.get(), -1), name.c_str());
     }
     X509_CRL_sort(crl.get());
     require(X509_CRL_sign(crl.get(), issuer.key.get(), EVP_sha256()) > 0, "CRL");

@@ -61,6 +61,20 @@ struct TestPki {
 std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIdentity*>& revoked,
                     int days = 30);
 
+struct TestRevocation {
+    const TestIdentity* identity;
+    std::string date;  // YYMMDDHHMMSSZ; taken as it is, also when it is no date
+};
+
+// What makeCrl() makes beyond the plain list above.
+struct TestCrl {
+    const TestIdentity* issuer;
+    std::vector<TestRevocation> revoked = {};
+    int days = 30;
+    std::vector<TestExtension> extensions = {};
+};
+std::string makeCrl(const TestCrl& request);
+
 // An RFC 3161 token (a ContentInfo in DER) for a digest of 20, 32, 48 or 64 bytes.
 std::string makeTimeStampToken(const std::string& digest,
                                const TestIdentity& authority = TestPki::timeStamper());

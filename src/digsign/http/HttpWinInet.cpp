@@ -1,0 +1,99 @@
+#include <new>
+
+#include "digsign/http/httpText.h"
+#include "digsign/http/httpTransports.h"
+
+namespace le {
+
+using quillmark::HttpFailure;
+
+namespace {
+
+std::vector<quillmark::HttpHeader> headersOf(std::string_view text) {
+    std::vector<quillmark::HttpHeader> headers;
+    while (!text.empty()) {
+        const std::size_t end = text.find("\r\n");
+        const std::string_view line = text.substr(0, end);
+        const std::size_t colon = line.find(':');
+        const std::size_t value =
+            colon == line.npos ? line.size() : std::min(line.find_first_not_of(' ', colon + 1), line.size());
+        headers.push_back({std::string(line.substr(0, colon)), std::string(line.substr(value))});
+        text.remove_prefix(end == text.npos ? text.size() : end + 2);
+    }
+    return headers;
+}
+
+int codeOf(HttpFailure::Kind kind) {
+    switch (kind) {
+        case HttpFailure::Kind::connection:
+        case HttpFailure::Kind::certificate:
+            return -1005;
+        case HttpFailure::Kind::cutOff:
+            return -2004;
+        default:
+            return -1006;
+    }
+}
+
+}  // namespace
+
+int HttpConnect::open(const std::string& url) {
+    reset();
+    try {
+        std::string host, path = "/", port;
+        const int scheme = splitUrl(url, host, path, port);
+        if (scheme < 0 || host.empty()) {
+            return -2001;
+        }
+        address_ = (scheme == 1 ? "https://" : "http://") + host + (port.empty() ? "" : ":" + port) + path;
+    } catch (const std::bad_alloc&) {
+        return -1001;
+    }
+    return 0;
+}
+
+void HttpConnect::reset() {
+    address_.clear();
+}
+
+int HttpWinInet::request(const Bytes& body, Bytes& response, const std::string& headers) {
+    response.clear();
+    if (address_.empty()) {
+        return -2002;
+    }
+    try {
+        const quillmark::HttpReply reply = quillmark::fetchHttp(
+            {.method = body.empty() ? quillmark::HttpMethod::get : quillmark::HttpMethod::post,
+             .address = address_,
+             .headers = headersOf(headers),
+             .body = std::string(body.begin(), body.end()),
+             .limits = limits_});
+        if (reply.head.status != 0 && reply.head.status != 200) {
+            lastError_ = "Http status error = " + std::to_string(reply.head.status);
+            return -2005;
+        }
+        if (reply.failure) {
+            lastError_ = reply.failure->text;
+            return codeOf(reply.failure->kind);
+        }
+        if (reply.body.empty() && !reply.head.header("Content-Length").empty()) {
+            return -2003;
+        }
+        response.assign(reply.body.begin(), reply.body.end());
+        return 0;
+    } catch (const std::exception& error) {
+        lastError_ = error.what();
+        return -9998;
+    }
+}
+
+bool postByWinInet(const char* url, const std::string& headers, const Bytes& body, Bytes& response) {
+    HttpWinInet client(PDF_DigSign::serverLimits().query);
+    return client.open(url) >= 0 && client.request(body, response, headers) >= 0 && !response.empty();
+}
+
+bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response) {
+    return postByWinInet(url, headers, body, response) || postBySocket(url, headers, body, response);
+}
+
+}  // namespace le

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "digsign/export.h"
+#include "digsign/http/httpLimits.h"
+#include "platform/tcpConnection.h"
+
+// Requests to time-stamp servers, OCSP responders and CRL distribution points by two independent transports:
+// the platform's HTTP client (http, https, proxies, redirects), and a plain socket (http only) for servers
+// that the first does not get along with. Only for this library's sources.
+//
+// 0 is success, everything below a failure; nothing is thrown. Header texts are lines joined by "\r\n",
+// without a final line break.
+namespace le {
+
+using Bytes = std::vector<unsigned char>;
+
+class PDFSIGNER_EXPORT HttpConnect {
+public:
+    // -2001 bad address, -1001 out of memory. Sends nothing yet.
+    int open(const std::string& url);
+    void reset();
+    const std::string& lastError() const { return lastError_; }
+
+protected:
+    std::string address_;  // empty: not open
+    std::string lastError_;
+};
+
+class PDFSIGNER_EXPORT HttpWinInet : public HttpConnect {
+public:
+    explicit HttpWinInet(const quillmark::HttpLimits& limits) : limits_(limits) {}
+
+    // A POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other than
+    // 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
+    int request(const Bytes& body, Bytes& response, const std::string& headers);
+
+private:
+    quillmark::HttpLimits limits_;
+};
+
+class PDFSIGNER_EXPORT HttpSocket {
+public:
+    explicit HttpSocket(const quillmark::HttpLimits& limits) : limits_(limits) {}
+
+    // -2001 bad address, -1003 https, -1004 unknown host.
+    int open(const std::string& url);
+    // A POST. -2002 not open, -1006 no connection, -2004 cut off, too slow or too large, -1002 no
+    // Content-Length or 0, -1001 status other than 200.
+    int request(const char* headers, const Bytes& body, Bytes& response);
+    void reset();
+
+private:
+    quillmark::HttpLimits limits_;
+    std::string host_, path_, port_;
+    std::vector<quillmark::SocketAddress> addresses_;  // none: not open
+};
+
+// One whole exchange within the limits for queries; true with a reply that is not empty.
+PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
+                                    Bytes& response);
+PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
+                                   Bytes& response);
+// By the first transport that gets a reply.
+bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response);
+
+}  // namespace le

@@ -1,0 +1,91 @@
+#include "digsign/timestamps/PDFStdTimeStamp.h"
+
+#include <openssl/evp.h>
+
+#include <cstdio>
+#include <istream>
+
+#include "digsign/timestamps/timeStampExchange.h"
+#include "platform/cryptoStartup.h"
+#include "platform/fileReplacement.h"
+
+namespace PDF_DigSign {
+
+using Bytes = std::vector<unsigned char>;
+
+class PDFStdTimeStampImpl {
+public:
+    PDFStdTimeStampImpl(const std::string& address, const std::string& user, const std::string& secret,
+                        int type)
+        : url(address), userId(user), password(secret), hashType(type) {}
+    virtual ~PDFStdTimeStampImpl() = default;
+
+    std::string url, userId, password;
+    int hashType;
+};
+
+namespace {
+
+std::string base64(const std::string& text) {
+    std::string encoded((text.size() + 2) / 3 * 4 + 1, '\0');
+    const int length =
+        EVP_EncodeBlock(reinterpret_cast<unsigned char*>(encoded.data()),
+                        reinterpret_cast<const unsigned char*>(text.data()), static_cast<int>(text.size()));
+    encoded.resize(static_cast<std::size_t>(length));
+    return encoded;
+}
+
+}  // namespace
+
+PDFStdTimeStamp::PDFStdTimeStamp(const std::string& url, const std::string& userId,
+                                 const std::string& password, int hashType)
+    : TimeStamp(hashType), impl_(std::make_shared<PDFStdTimeStampImpl>(url, userId, password, hashType)) {
+    quillmark::startCrypto();
+}
+// By assignment, which keeps the hash type; the base's copy would ask for digests that the settings refuse.
+PDFStdTimeStamp::PDFStdTimeStamp(const PDFStdTimeStamp& other) : TimeStamp(), impl_(other.impl_) {
+    TimeStamp::operator=(other);
+}
+PDFStdTimeStamp& PDFStdTimeStamp::operator=(const PDFStdTimeStamp&) = default;
+PDFStdTimeStamp::~PDFStdTimeStamp() = default;
+
+PDFStdTimeStampImpl* PDFStdTimeStamp::getStdTimeStampImpl() const {
+    return impl_.get();
+}
+
+bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& digest,
+                                    const Bytes& nonce) const {
+    token.clear();
+    if (impl_->url.empty() || nonce.size() < 8 || digest.size() != (impl_->hashType == 2 ? 64 : 20)) {
+        return false;
+    }
+    std::string credentials;
+    if (!impl_->userId.empty() && !impl_->password.empty()) {
+        credentials = base64(impl_->userId + ":" + impl_->password);
+    }
+    Bytes received = requestTimeStampToken(digest, nonce, impl_->url.c_str(),
+                                           credentials.empty() ? nullptr : credentials.c_str());
+    if (isTokenFor(received, digest, nonce)) {
+        token = std::move(received);
+    }
+    return !token.empty();
+}
+
+// Sends the digest size that LeImplementts() does not, and no credentials.
+void PDFStdTimeStamp::OnImplementts() const {
+    constexpr const char* file = "response.tsr";
+    std::remove(file);
+    if (impl_->url.empty()) {
+        return;
+    }
+    const Bytes token =
+        requestTimeStampToken(Bytes(impl_->hashType == 1 ? 64 : 20), Bytes(8), impl_->url.c_str(), nullptr);
+    if (!token.empty()) {
+        quillmark::FileReplacement replacement(file);
+        replacement.stream().write(reinterpret_cast<const char*>(token.data()),
+                                   static_cast<std::streamsize>(token.size()));
+        replacement.commit();
+    }
+}
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "digsign/export.h"
+#include "pdfbase/signature/timeStamp.h"
+
+namespace PDF_DigSign {
+
+class PDFStdTimeStampImpl;
+
+// Time stamps of an RFC 3161 server, over http or https. Hash type 2 asks for SHA-512, any other for SHA-1.
+// User id and password go out as Basic authorisation when neither is empty.
+class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
+public:
+    PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,
+                    int hashType);
+    PDFStdTimeStamp(const PDFStdTimeStamp& other);  // copies share their settings
+    PDFStdTimeStamp& operator=(const PDFStdTimeStamp& other);
+
+    void OnImplementts()
+        const override;  // tries the server: its token goes to "response.tsr" in the current folder
+    // False without any request when digest or nonce have not the right size.
+    bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
+                       const std::vector<unsigned char>& digest,
+                       const std::vector<unsigned char>& nonce) const override;
+    virtual ~PDFStdTimeStamp();
+
+    PDFStdTimeStampImpl* getStdTimeStampImpl() const;
+
+private:
+    std::shared_ptr<PDFStdTimeStampImpl> impl_;
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,188 @@
+#include "digsign/timestamps/timeStampExchange.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "digsign/http/httpTransports.h"
+#include "platform/cryptoObjects.h"
+#include "platform/digests.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+using Span = std::span<const unsigned char>;
+
+constexpr unsigned char sequence = 0x30, integer = 0x02;
+
+// TimeStampReq up to the digest: version 1 and the algorithm. Behind the digest come nonce and certReq.
+constexpr unsigned char sha1Request[] = {0x30, 0x31, 2,    1,    1, 0x30, 0x1F, 0x30, 7,
+                                         6,    5,    0x2B, 0x0E, 3, 2,    0x1A, 4,    20};
+constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0x4F, 0x30, 0x0B, 6, 9,
+                                           0x60, 0x86, 0x48, 0x01, 0x65, 3,    4,    2,    3,    4, 64};
+
+enum class LengthState { good, malformed, endsEarly };
+
+// Takes a definite length of up to four bytes from the front.
+LengthState takeLength(Span& rest, std::size_t& length) {
+    if (rest.empty()) {
+        return LengthState::endsEarly;
+    }
+    length = rest[0];
+    rest = rest.subspan(1);
+    if (length < 0x80) {
+        return LengthState::good;
+    }
+    const std::size_t count = length & 0x1F;
+    if (count < 1 || count > 4) {
+        return LengthState::malformed;
+    }
+    if (count > rest.size()) {
+        return LengthState::endsEarly;
+    }
+    length = 0;
+    for (const unsigned char byte : rest.first(count)) {
+        length = length << 8 | byte;
+    }
+    rest = rest.subspan(count);
+    return LengthState::good;
+}
+
+bool isGranted(Span statusInformation) {
+    if (statusInformation.size() < 3 || statusInformation[0] != integer) {
+        return false;
+    }
+    const std::size_t length = statusInformation[1];
+    if (length < 1 || length > 4 || length > statusInformation.size() - 2) {
+        return false;
+    }
+    std::uint32_t status = 0;
+    for (const unsigned char byte : statusInformation.subspan(2, length)) {
+        status = status << 8 | byte;
+    }
+    return status <= 1;  // "granted", "granted with modifications"
+}
+
+}  // namespace
+
+std::array<unsigned char, 8> sentNonce(const Bytes& nonce) {
+    std::array<unsigned char, 8> sent{};
+    std::copy_n(nonce.begin(), std::min(nonce.size(), sent.size()), sent.begin());
+    if ((sent[0] == 0 && sent[1] < 0x80) || (sent[0] == 0xFF && sent[1] >= 0x80)) {
+        sent[0] = 1;
+    }
+    return sent;
+}
+
+Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, const char* credentials) {
+    if (!address || (digest.size() != 20 && digest.size() != 64)) {
+        return {};
+    }
+    const Span head = digest.size() == 20 ? Span(sha1Request) : Span(sha512Request);
+    Bytes request(head.begin(), head.end());
+    request.insert(request.end(), digest.begin(), digest.end());
+    request.insert(request.end(), {integer, 8});
+    const auto sent = sentNonce(nonce);
+    request.insert(request.end(), sent.begin(), sent.end());
+    request.insert(request.end(), {1, 1, 0xFF});
+
+    std::string headers = "Content-Type: application/timestamp-query";
+    if (credentials) {
+        headers += std::string("\r\nAuthorization: Basic ") + credentials;
+    }
+    Bytes reply, token(largestTimeStampToken);
+    if (!le::postByAnyTransport(address, headers, request, reply)) {
+        return {};
+    }
+    const int length = parseTimeStampReply(reply.data(), reply.size(), token.data(), token.size());
+    token.resize(length > 0 ? static_cast<std::size_t>(length) : 0);
+    return token;
+}
+
+int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned char* output,
+                        std::size_t capacity) {
+    Span rest(reply, length);
+    if (rest.size() < 2 || rest[0] != sequence) {
+        return -1;
+    }
+    const bool hasShortLength = rest[1] < 0x80;
+    std::size_t size = 0;
+    rest = rest.subspan(1);
+    if (const LengthState state = takeLength(rest, size); state != LengthState::good) {
+        return state == LengthState::malformed ? -1 : -9;
+    }
+    if (!hasShortLength && (size == 0 || size > rest.size())) {
+        return -1;
+    }
+
+    if (rest.empty()) {
+        return -9;
+    }
+    if (rest[0] != sequence) {
+        return -1;
+    }
+    rest = rest.subspan(1);
+    if (const LengthState state = takeLength(rest, size); state != LengthState::good) {
+        return state == LengthState::malformed ? -2 : -9;
+    }
+    if (size > rest.size()) {
+        return -9;
+    }
+    if (!isGranted(rest.first(size))) {
+        return -2;
+    }
+
+    const Span token = rest.subspan(size);
+    if (token.empty() || token[0] != sequence) {
+        return -9;
+    }
+    rest = token.subspan(1);
+    if (takeLength(rest, size) != LengthState::good || size > rest.size()) {
+        return -9;
+    }
+    const std::size_t tokenSize = token.size() - rest.size() + size;
+    if (tokenSize > capacity) {
+        return -3;
+    }
+    std::copy_n(token.begin(), tokenSize, output);
+    return static_cast<int>(tokenSize);
+}
+
+bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
+    const unsigned char* position = token.data();
+    const quillmark::Pkcs7Owner parsed(d2i_PKCS7(nullptr, &position, static_cast<long>(token.size())));
+    if (!parsed || position != token.data() + token.size() || !PKCS7_type_is_signed(parsed.get())) {
+        return false;
+    }
+    const quillmark::TimeStampInfoOwner information(PKCS7_to_TS_TST_INFO(parsed.get()));
+    TS_MSG_IMPRINT* imprint = information ? TS_TST_INFO_get_msg_imprint(information.get()) : nullptr;
+    const EVP_MD* algorithm = quillmark::digestBySize(digest.size());
+    if (!imprint || !algorithm ||
+        OBJ_obj2nid(TS_MSG_IMPRINT_get_algo(imprint)->algorithm) != EVP_MD_get_type(algorithm)) {
+        return false;
+    }
+    const ASN1_OCTET_STRING* stamped = TS_MSG_IMPRINT_get_msg(imprint);
+    const Span stampedBytes(ASN1_STRING_get0_data(stamped),
+                            static_cast<std::size_t>(ASN1_STRING_length(stamped)));
+    if (!std::equal(stampedBytes.begin(), stampedBytes.end(), digest.begin(), digest.end())) {
+        return false;
+    }
+    const ASN1_INTEGER* returned = TS_TST_INFO_get_nonce(information.get());
+    if (!returned) {
+        return true;
+    }
+    // As INTEGERs, so that a first byte of 0x80 or more is a negative number on both sides.
+    const auto sent = sentNonce(nonce);
+    Bytes encoded = {integer, 8};
+    encoded.insert(encoded.end(), sent.begin(), sent.end());
+    const unsigned char* start = encoded.data();
+    const quillmark::IntegerOwner expected(
+        d2i_ASN1_INTEGER(nullptr, &start, static_cast<long>(encoded.size())));
+    return expected && ASN1_INTEGER_cmp(returned, expected.get()) == 0;
+}
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <vector>
+
+#include "digsign/export.h"
+
+// RFC 3161 messages. Only for this library's sources.
+namespace PDF_DigSign {
+
+constexpr std::size_t largestTimeStampToken = 20480;
+
+// The eight bytes that go out for a nonce. Strict servers refuse an INTEGER whose first nine bits are equal,
+// so the first byte of such a nonce is replaced.
+std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
+
+// Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is Base64 or
+// null. Empty on any failure.
+std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
+                                                 std::vector<unsigned char> nonce, const char* address,
+                                                 const char* credentials);
+
+// Copies the token of a server's reply to `output` and gives its length. -1 the reply is no SEQUENCE, -2 the
+// status is malformed or not "granted", -3 the token exceeds the capacity, -9 the reply ends before or in the
+// token. Does not look into the token.
+PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
+                                         unsigned char* output, std::size_t capacity);
+
+// Whether the token is one for this digest, and for the nonce if it has any.
+bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
+                const std::vector<unsigned char>& nonce);
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+// A private slapd on a free port of 127.0.0.1. Its only entry below "O=Test Org" is "CN=認証局 1" with a
+// certificate revocation list.
+class DirectoryServer {
+public:
+    explicit DirectoryServer(const std::string& list);
+    std::string address() const { return "ldap://127.0.0.1:" + std::to_string(port_) + "/"; }
+
+private:
+    TemporaryFolder folder_;
+    int port_ = 0;
+    std::unique_ptr<BackgroundTool> process_;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "support/localHttpServer.h"
+#include "support/temporaryFolder.h"
+#include "support/testPki.h"
+
+// An RFC 3161 server on 127.0.0.1 that answers by `openssl ts -reply`, with the usual digests.
+//
+//     const TimeStampServer server;
+//     PDF_DigSign::PDFStdTimeStamp(server.address(), "", "", 1)
+class TimeStampServer {
+public:
+    // Changes a reply before it is sent, for clients that must notice.
+    using Change = std::function<std::string(std::string reply)>;
+
+    explicit TimeStampServer(const TestIdentity& authority = TestPki::timeStamper(), Change change = {});
+
+    std::string address() const { return server_.address("/tsa"); }
+    std::vector<LocalHttpServer::Request> requests() const { return server_.requests(); }
+
+private:
+    std::string reply(const std::string& request);
+
+    TemporaryFolder folder_;
+    Change change_;
+    std::mutex mutex_;
+    LocalHttpServer server_;
+};
