@@ -1,0 +1,100 @@
+#include "digsign/trust/ocspQuery.h"
+
+#include <openssl/ocsp.h>
+
+#include "digsign/http/httpTransports.h"
+#include "platform/cryptoObjects.h"
+
+// Who may answer: the issuer itself, or a responder to whom the issuer has given a certificate for it.
+
+namespace PDF_DigSign {
+
+namespace {
+
+using quillmark::CryptoOwner;
+using RequestOwner = CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free>;
+using ResponseOwner = CryptoOwner<OCSP_RESPONSE, OCSP_RESPONSE_free>;
+using BasicOwner = CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free>;
+using IdOwner = CryptoOwner<OCSP_CERTID, OCSP_CERTID_free>;
+
+constexpr long clockTolerance = 5 * 60;
+constexpr long oldestWithoutNextUpdate = 24 * 60 * 60;
+
+le::Bytes exchange(const std::string& address, OCSP_REQUEST* request) {
+    unsigned char* encoded = nullptr;
+    const int length = i2d_OCSP_REQUEST(request, &encoded);
+    le::Bytes response;
+    if (length > 0) {
+        const le::Bytes body(encoded, encoded + length);
+        OPENSSL_free(encoded);
+        if (!le::postByAnyTransport(address.c_str(), "Content-Type:application/ocsp-request", body,
+                                    response)) {
+            response.clear();
+        }
+    }
+    return response;
+}
+
+bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer) {
+    const quillmark::X509StoreOwner trusted(X509_STORE_new());
+    // The issuer need not be a root.
+    if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||
+        !X509_STORE_set_flags(trusted.get(), X509_V_FLAG_PARTIAL_CHAIN)) {
+        return false;
+    }
+    X509_up_ref(issuer);
+    const quillmark::X509StackOwner known(sk_X509_new_null());
+    if (!known || !sk_X509_push(known.get(), issuer)) {
+        X509_free(issuer);
+        return false;
+    }
+    X509* signer = nullptr;
+    if (OCSP_basic_verify(answer, known.get(), trusted.get(), 0) != 1 ||
+        OCSP_resp_get0_signer(answer, &signer, known.get()) != 1) {
+        return false;
+    }
+    // Nobody vouches for himself, except a root.
+    return X509_cmp(signer, &certificate) != 0 || X509_cmp(issuer, &certificate) == 0;
+}
+
+bool isRecent(ASN1_GENERALIZEDTIME* thisUpdate, ASN1_GENERALIZEDTIME* nextUpdate) {
+    return OCSP_check_validity(thisUpdate, nextUpdate, clockTolerance,
+                               nextUpdate ? -1 : oldestWithoutNextUpdate) == 1;
+}
+
+}  // namespace
+
+OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce) {
+    const RequestOwner request(OCSP_REQUEST_new());
+    const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
+    IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
+    if (!request || !requested || !OCSP_request_add0_id(request.get(), requested.get())) {
+        return OcspAnswer::none;
+    }
+    (void)requested.release();
+    if (withNonce && !OCSP_request_add1_nonce(request.get(), nullptr, -1)) {
+        return OcspAnswer::none;
+    }
+
+    const le::Bytes reply = exchange(address, request.get());
+    const unsigned char* start = reply.data();
+    const ResponseOwner response(d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size())));
+    const BasicOwner answer(response &&
+                                    OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
+                                ? OCSP_response_get1_basic(response.get())
+                                : nullptr);
+    if (!answer || OCSP_check_nonce(request.get(), answer.get()) <= 0 ||
+        !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer))) {
+        return OcspAnswer::none;
+    }
+    int status = V_OCSP_CERTSTATUS_UNKNOWN;
+    ASN1_GENERALIZEDTIME *thisUpdate = nullptr, *nextUpdate = nullptr;
+    if (OCSP_resp_find_status(answer.get(), id.get(), &status, nullptr, nullptr, &thisUpdate, &nextUpdate) !=
+            1 ||
+        (!withNonce && !isRecent(thisUpdate, nextUpdate))) {
+        return OcspAnswer::none;
+    }
+    return status == V_OCSP_CERTSTATUS_GOOD ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;
+}
+
+}  // namespace PDF_DigSign

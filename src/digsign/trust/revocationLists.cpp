@@ -1,0 +1,147 @@
+#include "digsign/trust/revocationLists.h"
+
+#include <openssl/x509v3.h>
+
+#include <chrono>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "digsign/http/httpTransports.h"
+#include "digsign/trust/revocationSources.h"
+#include "platform/asn1Values.h"
+#include "platform/digests.h"
+#include "platform/fileReplacement.h"
+#include "platform/hexText.h"
+#include "platform/ldapValue.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+constexpr auto longestKept = std::chrono::hours(6);
+
+bool isOutdated(const X509_CRL& list, std::int64_t instant) {
+    const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
+    const auto seconds = quillmark::secondsOfAsn1(nextUpdate);
+    return nextUpdate && (!seconds || *seconds < instant);
+}
+
+// A list that is split over several addresses repeats the name of its own part.
+bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
+    const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
+        X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
+    for (int index = 0; part.type == 0 && index < sk_DIST_POINT_num(points.get()); ++index) {
+        const DIST_POINT_NAME* own = sk_DIST_POINT_value(points.get(), index)->distpoint;
+        for (int i = 0; own && own->type == 0 && i < sk_GENERAL_NAME_num(own->name.fullname); ++i) {
+            for (int j = 0; j < sk_GENERAL_NAME_num(part.name.fullname); ++j) {
+                if (GENERAL_NAME_cmp(sk_GENERAL_NAME_value(own->name.fullname, i),
+                                     sk_GENERAL_NAME_value(part.name.fullname, j)) == 0) {
+                    return true;
+                }
+            }
+        }
+    }
+    return false;
+}
+
+// Whether the absence of the certificate from this list means anything.
+bool covers(const X509_CRL& list, const X509& certificate) {
+    if (X509_CRL_get_ext_by_NID(&list, NID_delta_crl, -1) >= 0) {
+        return false;
+    }
+    const int place = X509_CRL_get_ext_by_NID(&list, NID_issuing_distribution_point, -1);
+    for (int index = 0; index < X509_CRL_get_ext_count(&list); ++index) {
+        if (index != place && X509_EXTENSION_get_critical(X509_CRL_get_ext(&list, index))) {
+            return false;
+        }
+    }
+    if (place < 0) {
+        return true;
+    }
+    const quillmark::CryptoOwner<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free> scope(
+        static_cast<ISSUING_DIST_POINT*>(
+            X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
+    const bool isAuthority = X509_check_ca(const_cast<X509*>(&certificate)) != 0;
+    return scope && scope->indirectCRL <= 0 && !scope->onlysomereasons && scope->onlyattr <= 0 &&
+           !(isAuthority ? scope->onlyuser > 0 : scope->onlyCA > 0) &&
+           (!scope->distpoint || isPartFor(certificate, *scope->distpoint));
+}
+
+}  // namespace
+
+ListCache::ListCache(const char* folder) : folder_(folder ? folder : "") {
+    if (!folder_.empty() && folder_.back() != '/') {
+        folder_ += '/';
+    }
+}
+
+std::string ListCache::fileFor(const std::string& address) const {
+    const auto digest = quillmark::digestOf(
+        EVP_sha1(), {reinterpret_cast<const unsigned char*>(address.data()), address.size()});
+    return folder_ + quillmark::hexText(digest, quillmark::HexCase::upper) + ".crl";
+}
+
+quillmark::X509CrlOwner ListCache::find(const std::string& address, EVP_PKEY* issuerKey) const {
+    if (folder_.empty()) {
+        return nullptr;
+    }
+    const std::string path = fileFor(address);
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(path, error);
+    std::ifstream file(path, std::ios::binary);
+    if (!file || (!error && std::filesystem::file_time_type::clock::now() - written > longestKept)) {
+        return nullptr;
+    }
+    quillmark::X509CrlOwner list = parseList({std::istreambuf_iterator<char>(file), {}});
+    const bool isUsable =
+        list && X509_CRL_verify(list.get(), issuerKey) == 1 && !isOutdated(*list, std::time(nullptr));
+    return isUsable ? std::move(list) : nullptr;
+}
+
+void ListCache::keep(const std::string& address, const std::string& content) const {
+    if (!folder_.empty()) {
+        quillmark::FileReplacement file(fileFor(address));
+        file.stream().write(content.data(), static_cast<std::streamsize>(content.size()));
+        file.commit();  // a failure only costs another request
+    }
+}
+
+std::string fetchList(const std::string& address, bool allowLdap) {
+    if (address.starts_with("ldap:")) {
+        return allowLdap ? quillmark::fetchLdapValue(address, serverLimits().list) : std::string();
+    }
+    le::Bytes content;
+    le::HttpWinInet client(serverLimits().list);
+    const bool isWeb = address.starts_with("http:") || address.starts_with("https:");
+    if (!isWeb || client.open(address) != 0 || client.request({}, content, {}) != 0) {
+        return {};
+    }
+    return std::string(content.begin(), content.end());
+}
+
+quillmark::X509CrlOwner parseList(const std::string& der) {
+    const auto* start = reinterpret_cast<const unsigned char*>(der.data());
+    return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
+}
+
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey, std::int64_t instant) {
+    if (X509_CRL_verify(&list, issuerKey) != 1 || isOutdated(list, instant) || !covers(list, certificate)) {
+        return ListVerdict::useless;
+    }
+    const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);
+    for (int index = 0; index < sk_X509_REVOKED_num(entries); ++index) {
+        const X509_REVOKED* entry = sk_X509_REVOKED_value(entries, index);
+        if (ASN1_INTEGER_cmp(X509_REVOKED_get0_serialNumber(entry), X509_get0_serialNumber(&certificate)) ==
+            0) {
+            const auto since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry));
+            if (!since || *since <= instant) {
+                return ListVerdict::revoked;
+            }
+        }
+    }
+    return ListVerdict::notRevoked;
+}
+
+}  // namespace PDF_DigSign

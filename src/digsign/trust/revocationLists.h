@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/cryptoObjects.h"
+
+// Certificate revocation lists: fetching, keeping and reading them.
+namespace PDF_DigSign {
+
+// A folder with the lists of the last hours, each in a file named after its address. Without a folder there
+// is no cache: nothing is kept and nothing found.
+class ListCache {
+public:
+    explicit ListCache(const char* folder);
+
+    // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise null.
+    quillmark::X509CrlOwner find(const std::string& address, EVP_PKEY* issuerKey) const;
+    void keep(const std::string& address, const std::string& content) const;
+
+private:
+    std::string fileFor(const std::string& address) const;
+
+    std::string folder_;
+};
+
+// What an http, https or ldap address delivers; empty for any other one and on failure.
+std::string fetchList(const std::string& address, bool allowLdap);
+
+// Null when the bytes are no DER.
+quillmark::X509CrlOwner parseList(const std::string& der);
+
+enum class ListVerdict { useless, notRevoked, revoked };
+
+// `useless`: not signed with the key, outdated at the instant, or not a complete list for such a certificate.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey, std::int64_t instant);
+
+}  // namespace PDF_DigSign

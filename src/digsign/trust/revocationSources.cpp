@@ -1,0 +1,97 @@
+#include "digsign/trust/revocationSources.h"
+
+#include <array>
+
+#include "platform/asn1Values.h"
+#include "platform/textEncoding.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+std::string bytesOf(const ASN1_STRING* value) {
+    return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                       static_cast<std::size_t>(ASN1_STRING_length(value)));
+}
+
+std::string typeName(const ASN1_OBJECT* type) {
+    if (const int number = OBJ_obj2nid(type); number != NID_undef) {
+        return OBJ_nid2sn(number);
+    }
+    std::array<char, 256> text{};
+    OBJ_obj2txt(text.data(), text.size(), type, 1);
+    return text.data();
+}
+
+// Directories write a name from its last entry to its first.
+std::string directoryPath(const X509_NAME* name) {
+    std::string path;
+    for (int index = X509_NAME_entry_count(name) - 1; index >= 0; --index) {
+        const X509_NAME_ENTRY* entry = X509_NAME_get_entry(name, index);
+        path += path.empty() ? "" : ",";
+        path += typeName(X509_NAME_ENTRY_get_object(entry)) + "=" +
+                quillmark::encodeText(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry)), "UTF-8")
+                    .value_or(std::string());
+    }
+    return path.empty() ? path : path + "?certificateRevocationList;binary";
+}
+
+std::vector<std::string> prefixesOf(const std::string& directoryServers) {
+    std::vector<std::string> prefixes;
+    for (std::size_t start = 0; start <= directoryServers.size();) {
+        const std::size_t end = std::min(directoryServers.find(',', start), directoryServers.size());
+        if (end > start) {
+            prefixes.push_back(directoryServers.substr(start, end - start));
+        }
+        start = end + 1;
+    }
+    if (prefixes.empty()) {
+        prefixes.emplace_back("ldap:/");
+    }
+    return prefixes;
+}
+
+}  // namespace
+
+std::string ocspAddressOf(const X509& certificate) {
+    const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
+        static_cast<AUTHORITY_INFO_ACCESS*>(
+            X509_get_ext_d2i(&certificate, NID_info_access, nullptr, nullptr)));
+    for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {
+        const ACCESS_DESCRIPTION* description = sk_ACCESS_DESCRIPTION_value(access.get(), index);
+        if (OBJ_obj2nid(description->method) == NID_ad_OCSP && description->location->type == GEN_URI) {
+            return bytesOf(description->location->d.uniformResourceIdentifier);
+        }
+    }
+    return {};
+}
+
+ListAddresses listAddressesOf(const X509& certificate, const std::string& directoryServers) {
+    ListAddresses result;
+    result.hasExtension = X509_get_ext_by_NID(&certificate, NID_crl_distribution_points, -1) >= 0;
+    const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
+        X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
+    const std::vector<std::string> prefixes = prefixesOf(directoryServers);
+    for (int index = 0; index < sk_DIST_POINT_num(points.get()); ++index) {
+        const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), index)->distpoint;
+        if (!name || name->type != 0 || sk_GENERAL_NAME_num(name->name.fullname) <= 0) {
+            break;
+        }
+        for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
+            const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);
+            if (one->type == GEN_URI) {
+                result.addresses.push_back(bytesOf(one->d.uniformResourceIdentifier));
+            } else if (one->type == GEN_DIRNAME) {
+                const std::string path = directoryPath(one->d.directoryName);
+                for (const std::string& prefix : prefixes) {
+                    if (!path.empty()) {
+                        result.addresses.push_back(prefix + path);
+                    }
+                }
+            }
+        }
+    }
+    return result;
+}
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,383 @@
+#include <gmock/gmock.h>
+#include <openssl/ocsp.h>
+
+#include <chrono>
+#include <filesystem>
+#include <sstream>
+#include <thread>
+
+#include "digsign/certificates/PDFCert.h"
+#include "digsign/http/httpLimits.h"
+#include "platform/digests.h"
+#include "platform/hexText.h"
+#include "support/directoryServer.h"
+#include "support/localHttpServer.h"
+#include "support/runTool.h"
+#include "support/testPki.h"
+
+using namespace std::chrono_literals;
+using PDF_DigSign::PDFCert;
+using testing::ElementsAre;
+using Reply = LocalHttpServer::Reply;
+
+namespace {
+
+PDFCert load(const TestIdentity& identity) {
+    PDFCert certificate;
+    std::istringstream in(identity.certificateDer());
+    EXPECT_TRUE(certificate.loadX509(in, true));
+    return certificate;
+}
+
+TestIdentity issueWith(const std::vector<TestExtension>& extensions,
+                       const TestIdentity& issuer = TestPki::intermediate()) {
+    return issueCertificate({.subject = {{"CN", "Checked"}}, .issuer = &issuer, .extensions = extensions});
+}
+
+TestExtension lists(const std::string& addresses) {
+    return {"crlDistributionPoints", addresses};
+}
+
+struct Check {
+    const char* date = nullptr;
+    const char* cacheFolder = nullptr;
+    const char* directoryServers = nullptr;
+    int fetchFlags = 0;
+    int ocspNoNonce = 0;
+    const TestIdentity* issuer = &TestPki::intermediate();
+};
+
+struct Verdict {
+    bool isGood;
+    int source;
+    bool operator==(const Verdict&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Verdict& verdict) {
+        return out << verdict.isGood << " by " << verdict.source;
+    }
+};
+constexpr Verdict goodByList{true, 1}, revokedByList{false, 1}, goodByOcsp{true, 2}, revokedByOcsp{false, 2},
+    notChecked{false, 3};
+
+Verdict check(const TestIdentity& identity, const Check& with = {}) {
+    PDFCert certificate = load(identity);
+    PDFCert issuer = with.issuer ? load(*with.issuer) : PDFCert();
+    const bool isGood =
+        certificate.checkCRL(with.date, with.cacheFolder, with.directoryServers,
+                             with.issuer ? &issuer : nullptr, nullptr, with.fetchFlags, with.ocspNoNonce);
+    return {isGood, certificate.getValid()};
+}
+
+std::vector<std::string> listAddresses(const TestIdentity& identity) {
+    std::vector<std::string> addresses;
+    for (const char* address : load(identity).getCrlUrl()) {
+        addresses.emplace_back(address);
+        std::free(const_cast<char*>(address));
+    }
+    return addresses;
+}
+
+// Serves whatever `content` holds at the time, for every path.
+struct ListServer {
+    Reply content;
+    LocalHttpServer server{[this](const auto&) { return content; }};
+    std::string point(const std::string& path = "/list") const { return "URI:" + server.address(path); }
+};
+
+std::string caList(std::vector<TestRevocation> revoked, std::vector<TestExtension> extensions = {}) {
+    return makeCrl({.issuer = &TestPki::intermediate(), .revoked = revoked, .extensions = extensions});
+}
+
+// A distribution point that is a directory entry of this name.
+TestExtension directoryPoint(const TestIdentity& named) {
+    const quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free> points(sk_DIST_POINT_new_null());
+    DIST_POINT* point = DIST_POINT_new();
+    sk_DIST_POINT_push(points.get(), point);
+    point->distpoint = DIST_POINT_NAME_new();
+    point->distpoint->type = 0;
+    point->distpoint->name.fullname = sk_GENERAL_NAME_new_null();
+    GENERAL_NAME* name = GENERAL_NAME_new();
+    GENERAL_NAME_set0_value(name, GEN_DIRNAME, X509_NAME_dup(X509_get_subject_name(named.certificate.get())));
+    sk_GENERAL_NAME_push(point->distpoint->name.fullname, name);
+    unsigned char* encoded = nullptr;
+    const int length = i2d_CRL_DIST_POINTS(points.get(), &encoded);
+    const std::string digits =
+        quillmark::hexText({encoded, static_cast<std::size_t>(length)}, quillmark::HexCase::upper);
+    OPENSSL_free(encoded);
+    return {"crlDistributionPoints", "DER:" + digits};
+}
+
+std::string sha1Name(const std::string& text) {
+    const auto digest =
+        quillmark::digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(text.data()), text.size()});
+    return quillmark::hexText(digest, quillmark::HexCase::upper) + ".crl";
+}
+
+// An OCSP responder that can be dishonest.
+struct Responder {
+    int status = V_OCSP_CERTSTATUS_GOOD;
+    const TestIdentity* signer = &TestPki::ocspSigner();
+    bool sendsNonce = true, sendsCertificate = true;
+    long madeBefore = 0;        // seconds
+    long validFor = 24 * 3600;  // from then on; 0: no nextUpdate
+    std::string replayed{};     // instead of an answer
+    std::string last{};
+
+    LocalHttpServer server{[this](const LocalHttpServer::Request& request) {
+        last = replayed.empty() ? answer(request.body) : replayed;
+        return Reply{.body = last};
+    }};
+
+    std::string answer(const std::string& request) const {
+        using namespace quillmark;
+        using Time = CryptoOwner<ASN1_TIME, ASN1_TIME_free>;
+        const auto* start = reinterpret_cast<const unsigned char*>(request.data());
+        const CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> parsed(
+            d2i_OCSP_REQUEST(nullptr, &start, static_cast<long>(request.size())));
+        const CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free> basic(OCSP_BASICRESP_new());
+        const Time made(X509_gmtime_adj(nullptr, -madeBefore));
+        const Time next(validFor ? X509_gmtime_adj(nullptr, validFor - madeBefore) : nullptr);
+        OCSP_basic_add1_status(basic.get(), OCSP_onereq_get0_id(OCSP_request_onereq_get0(parsed.get(), 0)),
+                               status, 0, made.get(), made.get(), next.get());
+        if (sendsNonce) {
+            OCSP_copy_nonce(basic.get(), parsed.get());
+        }
+        OCSP_basic_sign(basic.get(), signer->certificate.get(), signer->key.get(), EVP_sha256(), nullptr,
+                        sendsCertificate ? 0 : OCSP_NOCERTS);
+        const CryptoOwner<OCSP_RESPONSE, OCSP_RESPONSE_free> response(
+            OCSP_response_create(OCSP_RESPONSE_STATUS_SUCCESSFUL, basic.get()));
+        unsigned char* encoded = nullptr;
+        const int length = i2d_OCSP_RESPONSE(response.get(), &encoded);
+        const std::string result(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(length));
+        OPENSSL_free(encoded);
+        return result;
+    }
+
+    TestExtension access() const { return {"authorityInfoAccess", "OCSP;URI:" + server.address("/ocsp")}; }
+};
+
+}  // namespace
+
+TEST(Revocation, ListsAreJudged) {
+    ListServer server;
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const auto scope = [](const std::string& value) {
+        return caList({}, {{"issuingDistributionPoint", "critical," + value}});
+    };
+    const struct {
+        const char* what;
+        std::string list;
+        Verdict verdict;
+        const char* date = nullptr;
+    } cases[] = {
+        {"not listed", caList({{&TestPki::signer(), "200101000000Z"}}), goodByList},
+        {"listed", caList({{&TestPki::signer(), "200101000000Z"}, {&identity, "200101000000Z"}}),
+         revokedByList},
+        {"listed after the date", caList({{&identity, "250601000000Z"}}), goodByList, "20250531235959"},
+        {"listed at the date", caList({{&identity, "250601000000Z"}}), revokedByList, "20250601090000+0900"},
+        {"listed without a date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
+        {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
+        {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), goodByList, "20250601000000"},
+        {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
+        {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
+        {"with an unknown demand", caList({}, {{"1.2.3.4", "critical,DER:020101"}}), notChecked},
+        {"of several issuers", scope("indirectCRL:TRUE"), notChecked},
+        {"for some reasons", scope("onlysomereasons:keyCompromise"), notChecked},
+        {"for authorities", scope("onlyCA:TRUE"), notChecked},
+        {"for attributes", scope("onlyAA:TRUE"), notChecked},
+        {"for users", scope("onlyuser:TRUE"), goodByList},
+        {"of this address", scope("fullname:" + server.point()), goodByList},
+        {"of another address", scope("fullname:URI:http://127.0.0.1/"), notChecked},
+        {"no list", "<html>", notChecked},
+        {"nothing", "", notChecked},
+    };
+    for (const auto& [what, list, verdict, date] : cases) {
+        server.content = {.body = list};
+        EXPECT_EQ(check(identity, {.date = date}), verdict) << what;
+    }
+
+    server.content = {.body = caList({})};
+    EXPECT_EQ(check(identity, {.issuer = nullptr}), notChecked);
+    EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // has not issued it
+    const TestIdentity authority = issueWith({{"basicConstraints", "CA:TRUE"}, lists(server.point())});
+    EXPECT_EQ(check(authority), goodByList);
+    server.content = {.body = scope("onlyuser:TRUE")};
+    EXPECT_EQ(check(authority), notChecked);
+}
+
+TEST(Revocation, TheNextAddressIsTried) {
+    ListServer wrong{.content = {.body = makeCrl(TestPki::root(), {})}},
+        right{.content = {.body = caList({})}};
+    EXPECT_EQ(check(issueWith({lists(wrong.point() + "," + right.point())})), goodByList);
+    EXPECT_EQ(check(issueWith({lists("URI:file:///dev/zero,URI:ftp://127.0.0.1/list")})), notChecked);
+    EXPECT_EQ(check(issueWith({})), (Verdict{true, 0}));
+    // Names a list, but no place where it could be.
+    EXPECT_EQ(check(issueWith({lists("DNS:lists.example")})), notChecked);
+}
+
+TEST(Revocation, BadServersEndInTime) {
+    PDF_DigSign::serverLimits().list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
+    ListServer server;
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const std::string list = caList({});
+    for (const Reply& reply :
+         {Reply{.silent = true}, Reply{.body = list, .perByte = 50ms},
+          Reply{.body = std::string(100001, '0')}, Reply{.body = list, .closeAfter = 99}}) {
+        server.content = reply;
+        EXPECT_EQ(check(identity), notChecked);
+    }
+    // A thousand addresses take no longer than a few.
+    server.content = {.silent = true};
+    std::string many = server.point();
+    for (int i = 0; i < 1000; ++i) {
+        many += "," + server.point();
+    }
+    EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
+    EXPECT_LT(server.server.requests().size(), 20u);
+}
+
+TEST(Revocation, ListsAreKeptForSixHours) {
+    const TemporaryFolder folder;
+    ListServer server{.content = {.body = caList({})}};
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const std::string kept = folder.file(sha1Name(server.server.address("/list")));
+    const auto requestsAfter = [&](std::chrono::hours age) {
+        std::filesystem::last_write_time(kept, std::filesystem::file_time_type::clock::now() - age);
+        EXPECT_EQ(check(identity, {.cacheFolder = (folder.path() + "/").c_str()}), goodByList);
+        return server.server.requests().size();
+    };
+    EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), goodByList);
+    EXPECT_EQ(readFile(kept), server.content.body);
+    EXPECT_EQ(requestsAfter(5h), 1u);
+    EXPECT_EQ(requestsAfter(7h), 2u);
+    writeFile(kept, makeCrl(TestPki::intermediate(), {}, -1));
+    EXPECT_EQ(requestsAfter(0h), 3u);
+    writeFile(kept, makeCrl(TestPki::root(), {}));
+    EXPECT_EQ(requestsAfter(0h), 4u);
+}
+
+TEST(Revocation, DirectoriesHaveLists) {
+    const TestIdentity authority =
+        issueCertificate({.subject = {{"O", "Test Org"}, {"CN", "認証局 1"}},
+                          .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
+    const DirectoryServer directory(makeCrl(authority, {}));
+    const EnvironmentVariable systemServer("LDAPURI", directory.address());
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "EUC-JP");
+
+    const std::string entry = "CN=%E8%AA%8D%E8%A8%BC%E5%B1%80%201%2CO=Test%20Org?certificateRevocationList";
+    for (const char* ending : {"", ";binary", "?base?objectClass=cRLDistributionPoint"}) {
+        const TestIdentity identity =
+            issueWith({lists("URI:" + directory.address() + entry + ending)}, authority);
+        EXPECT_EQ(check(identity, {.issuer = &authority}), goodByList) << ending;
+        EXPECT_EQ(check(identity, {.fetchFlags = 1, .issuer = &authority}), notChecked);
+    }
+    EXPECT_EQ(check(issueWith({lists("URI:" + directory.address() + "CN=Other?x")}, authority),
+                    {.issuer = &authority}),
+              notChecked);
+
+    const TestIdentity named = issueWith({directoryPoint(authority)}, authority);
+    EXPECT_THAT(
+        listAddresses(named),
+        ElementsAre("ldap:/CN=\xC7\xA7\xBE\xDA\xB6\xC9 1,O=Test Org?certificateRevocationList;binary"));
+    const std::string servers = "ldap://127.0.0.1:1/," + directory.address();
+    EXPECT_EQ(check(named, {.directoryServers = servers.c_str(), .issuer = &authority}), goodByList);
+    EXPECT_EQ(check(named, {.directoryServers = directory.address().c_str(), .issuer = &authority}),
+              goodByList);
+    EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
+}
+
+// Says half a message, and nothing more.
+TEST(Revocation, SilentDirectoriesEndInTime) {
+    PDF_DigSign::serverLimits().list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
+    ListServer server{.content = {.silent = true}};
+    const std::string entry = "127.0.0.1:" + std::to_string(server.server.port()) + "/CN=a?b";
+    EXPECT_EQ(check(issueWith({lists("URI:ldap://" + entry)})), notChecked);
+}
+
+TEST(Revocation, RespondersAreAsked) {
+    Responder responder;
+    ListServer server{.content = {.body = caList({})}};
+    const TestIdentity identity = issueWith({responder.access(), lists(server.point())});
+    const TestIdentity ownVoucher = issueWith({responder.access(), {"extendedKeyUsage", "OCSPSigning"}});
+    EXPECT_EQ(load(identity).getOcspUrl(), responder.server.address("/ocsp"));
+
+    EXPECT_EQ(check(identity), goodByOcsp);
+    responder.replayed = responder.last;
+    EXPECT_EQ(check(identity), goodByList);  // of no use, but the list is
+    responder.replayed.clear();
+    responder.signer = &TestPki::intermediate();
+    EXPECT_EQ(check(identity), goodByOcsp);
+    responder.sendsCertificate = false;
+    EXPECT_EQ(check(identity), goodByOcsp);
+    responder.sendsCertificate = true;
+    for (const int status : {V_OCSP_CERTSTATUS_REVOKED, V_OCSP_CERTSTATUS_UNKNOWN}) {
+        responder.status = status;
+        EXPECT_EQ(check(identity), revokedByOcsp);
+    }
+    responder.status = V_OCSP_CERTSTATUS_GOOD;
+    for (const TestIdentity* impostor : {&TestPki::signer(), &TestPki::root(), &identity}) {
+        responder.signer = impostor;
+        EXPECT_EQ(check(identity), goodByList);
+    }
+    responder.signer = &ownVoucher;
+    EXPECT_EQ(check(ownVoucher), notChecked);
+
+    const std::string nobody = "OCSP;URI:http://127.0.0.1:" + std::to_string(freePort()) + "/";
+    EXPECT_EQ(check(issueWith({{"authorityInfoAccess", nobody}})), notChecked);
+}
+
+TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
+    Responder responder;
+    responder.sendsNonce = false;
+    const TestIdentity identity = issueWith({responder.access()});
+    EXPECT_EQ(check(identity), notChecked);
+    const struct {
+        long madeBefore, validFor;
+        Verdict verdict;
+    } cases[] = {
+        {0, 3600, goodByOcsp},      {7200, 3600, notChecked},           {3600 + 240, 3600, goodByOcsp},
+        {-3600, 7200, notChecked},  {48 * 3600, 72 * 3600, goodByOcsp}, {23 * 3600, 0, goodByOcsp},
+        {25 * 3600, 0, notChecked},
+    };
+    for (const auto& [madeBefore, validFor, verdict] : cases) {
+        responder.madeBefore = madeBefore;
+        responder.validFor = validFor;
+        EXPECT_EQ(check(identity, {.ocspNoNonce = 1}), verdict) << madeBefore << " " << validFor;
+    }
+}
+
+TEST(Revocation, OpensslAnswers) {
+    const int port = freePort();
+    const TestIdentity identity =
+        issueWith({{"authorityInfoAccess", "OCSP;URI:http://127.0.0.1:" + std::to_string(port) + "/"}});
+    const TemporaryFolder folder;
+    writeFile(folder.file("issuer"), TestPki::intermediate().certificatePem());
+    writeFile(folder.file("signer"), TestPki::ocspSigner().certificatePem());
+    writeFile(folder.file("key"), TestPki::ocspSigner().keyPem());
+    writeFile(folder.file("index"),
+              "V\t350101000000Z\t\t" + load(identity).getSerialHex() + "\tunknown\t/CN=Checked\n");
+    // Not waited for here: a connection without a request sends this program into an endless loop.
+    const BackgroundTool responder(
+        {"openssl", "ocsp", "-port", std::to_string(port), "-index", folder.file("index"), "-CA",
+         folder.file("issuer"), "-rsigner", folder.file("signer"), "-rkey", folder.file("key")},
+        0);
+    const EnvironmentVariable direct("no_proxy", "127.0.0.1");
+    Verdict verdict = notChecked;
+    for (int attempt = 0; attempt < 200 && verdict == notChecked; ++attempt) {
+        std::this_thread::sleep_for(50ms);
+        verdict = check(identity);
+    }
+    EXPECT_EQ(verdict, goodByOcsp);
+}
+
+TEST(Revocation, ChainsAreChecked) {
+    ListServer server{.content = {.body = caList({})}};
+    const TestIdentity identity = issueWith({lists(server.point())});
+    std::vector<PDFCert> chain, extra = {load(TestPki::intermediate()), load(TestPki::root())};
+    const auto judge = [&] {
+        return load(identity).getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0);
+    };
+    EXPECT_EQ(judge(), 1);
+    server.content = {.body = caList({{&identity, "200101000000Z"}})};
+    EXPECT_EQ(judge(), 0);
+    EXPECT_EQ(chain.front().getValid(), 1);
+}
