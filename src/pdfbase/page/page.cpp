@@ -3,7 +3,6 @@
 #include "pdfbase/page/page.h"
 
 #include <algorithm>
-#include <set>
 #include <vector>
 
 #include "pdfbase/document/document.h"
@@ -86,8 +85,9 @@ void PDFPage::putObject(const PDFName& key, PDFObject* value) {
 template <class T>
 T* PDFPage::inherited(const PDFName& key, bool remember) {
     PDFDictionary* const page = getPageDic();
-    std::set<const PDFDictionary*> visited;
-    for (PDFDictionary* node = page; node && visited.insert(node).second; node = getParent(node)) {
+    constexpr int deepestTree = 1000;  // a circle ends there, too
+    PDFDictionary* node = page;
+    for (int level = 0; node && level < deepestTree; ++level, node = getParent(node)) {
         T* const value = objectAs<T>(node->getParsedValueOf(owner_, key));
         if (!value || value->isA(OBJ_NULL)) {
             continue;
