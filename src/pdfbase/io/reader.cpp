@@ -96,6 +96,31 @@ private:
     XRefEntry& entry_;
 };
 
+// Reading /Length, for example, asks for another object while the cursor stands in the middle of one; it then
+// goes back there. Otherwise it stays, for the next object is often close by.
+class CursorUse {
+public:
+    CursorUse(ByteCursor& cursor, bool& inUse)
+        : cursor_(cursor),
+          inUse_(inUse),
+          wasInUse_(std::exchange(inUse, true)),
+          position_(cursor.position()) {}
+    ~CursorUse() {
+        inUse_ = wasInUse_;
+        if (wasInUse_) {
+            cursor_.seek(position_);
+        }
+    }
+    CursorUse(const CursorUse&) = delete;
+    CursorUse& operator=(const CursorUse&) = delete;
+
+private:
+    ByteCursor& cursor_;
+    bool& inUse_;
+    bool wasInUse_;
+    std::int64_t position_;
+};
+
 }  // namespace
 
 PDFReader::PDFReader(std::istream& source, PDFDocImpl& document) : source_(&source), document_(document) {}
@@ -131,9 +156,14 @@ int PDFReader::readDocument() {
         state.preamble += static_cast<char>(cursor_->get());
     }
     state.headerVersion = header->version;
-    if (header->version.empty() ||
-        !CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read()) {
+    if (header->version.empty()) {
         return LOAD_NO_PDF;
+    }
+    {
+        const CursorUse use(*cursor_, cursorInUse_);
+        if (!CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read()) {
+            return LOAD_NO_PDF;
+        }
     }
     // What the sections needed was read without knowing how it is encrypted, and nobody holds it any more.
     for (auto& [reference, entry] : state.xrefEntries) {
@@ -229,11 +259,15 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
         return slot.get();
     }
     const LoadingMark mark(entry);
-    const PositionGuard position(*cursor_);
+    const CursorUse use(*cursor_, cursorInUse_);
     if (entry.kind == XRefEntry::AT_OFFSET) {
         slot = readAtOffset(reference, entry.location, decrypt);
     } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
         slot = readFromObjectStream(reference.number, entry);
+    }
+    if (cursor_->failed()) {  // what is missing now may be there, and a save would drop it
+        slot = nullptr;
+        throw std::runtime_error("can not read!");
     }
     entry.unreadable = !slot;
     return slot.get();

@@ -29,7 +29,8 @@ public:
     // Fills the document's state. Gives a B_LoadResult; throws B_PlexaErr when the source fails.
     int readDocument();
 
-    // The object of the source, a chain of references followed to its end; null when there is none.
+    // The object of the source, a chain of references followed to its end; null when there is none. Throws a
+    // std::exception when the source fails, or a content cannot be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Never rely on its position or state, and clear() it before use: callers share it.
@@ -52,6 +53,7 @@ private:
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
     std::unique_ptr<ByteCursor> cursor_;
+    bool cursorInUse_ = false;
     std::unique_ptr<SourceContents> contents_;
     std::map<unsigned, std::unique_ptr<ObjectStream>> objectStreams_;  // decoded; null for unusable ones
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 #include <vector>
 
 namespace PDF_Base {
@@ -31,12 +32,24 @@ public:
         users_->source->clear();
         users_->source->seekg(position_ + position);
         users_->source->read(to, count);
+        // The bytes were there when the document was loaded. A save must not take the rest for the whole.
+        if (users_->source->gcount() == 0) {
+            throw std::runtime_error("can not read!");
+        }
         return users_->source->gcount();
     }
 
+    // For as long as the source is still there.
     void fetch() {
         std::vector<char> bytes(static_cast<std::size_t>(length_));
-        length_ = std::max<std::int64_t>(read(0, bytes.data(), length_), 0);
+        std::int64_t done = 0;
+        try {
+            while (done < length_) {
+                done += read(done, bytes.data() + done, length_ - done);
+            }
+        } catch (const std::exception&) {  // nobody is left to tell
+        }
+        length_ = done;
         fetched_ = std::move(bytes);
     }
 

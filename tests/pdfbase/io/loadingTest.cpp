@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <sstream>
+#include <stdexcept>
 
 #include "objectJson.h"
 #include "pdfbase/object/stream.h"
@@ -46,6 +48,21 @@ PdfBuilder revisionOf(int number, const std::string& object) {
     revision.objects[number] = object;
     return revision;
 }
+
+// A file on a disk that fails from a position on, once that is set.
+class FailingFile : public std::stringbuf {
+public:
+    using std::stringbuf::stringbuf;
+    std::streamoff failsFrom = std::numeric_limits<std::streamoff>::max();
+
+protected:
+    std::streamsize xsgetn(char* to, std::streamsize count) override {
+        if (gptr() - eback() + count > failsFrom) {
+            throw std::runtime_error("disk error");
+        }
+        return std::stringbuf::xsgetn(to, count);
+    }
+};
 
 }  // namespace
 
@@ -221,4 +238,25 @@ TEST(Loading, ContentsOutliveTheirSource) {
     }
     const auto bytes = stream->bytes();
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "0.5 g 0 10 50 50 re f");
+}
+
+TEST(Loading, FailingSource) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = streamObject("", std::string(40000, 'x'));
+    builder.objects[11] = "(eleven)";
+    FailingFile buffer(builder.build());
+    std::istream file(&buffer);
+    PDFDocument document;
+    ASSERT_EQ(document.load(file), LOAD_DONE);
+    PDFIndirect content(10, 0, nullptr);
+    PDFIndirect text(11, 0, nullptr);
+    const PDFSmartPtr<PDFStream> stream(document.parseIndirectObj(&content));
+    buffer.failsFrom = 20000;
+    EXPECT_THROW(stream->bytes(), std::exception);
+    EXPECT_THROW(document.parseIndirectObj(&text), std::exception);
+
+    FailingFile broken(builder.build());
+    broken.failsFrom = 20000;
+    std::istream second(&broken);
+    EXPECT_THROW(document.load(second), B_PlexaErr);
 }

@@ -7,6 +7,7 @@
 
 #include "objectJson.h"
 #include "pdfbase/object/stream.h"
+#include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -71,6 +72,11 @@ TEST(Objects, ReadAsWritten) {
     for (const auto& c : cases) {
         EXPECT_EQ(readAs(c.written), c.expected) << c.written.substr(0, 100);
     }
+}
+
+TEST(Objects, NumbersInAGermanProcess) {
+    const GermanLocale locale;
+    EXPECT_EQ(readAs("[1.5 -1234567 1.234567891]"), "[1.5,-1234567,1.234567891]");
 }
 
 TEST(Objects, ReferencesThatBiteTheirTail) {
