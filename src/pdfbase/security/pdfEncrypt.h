@@ -9,6 +9,7 @@
 #include "pdfbase/object/reference.h"
 #include "pdfbase/security/cryptFilters.h"
 #include "pdfbase/security/objectCipher.h"
+#include "pdfcommon/protection.h"
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
@@ -21,18 +22,6 @@ enum B_ENCRYPT_FILTER_TYPE {
     FILTER_UNSUPPORTED = 2,  // another handler, or a cipher that we don't know
 };
 
-// Which password opened the document.
-enum B_PassWordTypeOU {
-    PASSWORD_NONE_FITS = 1,       // only when no dictionary was read
-    PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
-    PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
-    PASSWORD_USER = 4,            // the user's, which is not the owner's
-    PASSWORD_WRONG = 5,           // neither; a user password is needed
-    PASSWORD_WRONG_NO_USER = 6,   // not the owner's; there is no user password, so the document opens
-    PASSWORD_USER_AND_OWNER = 7,  // both are the same
-    PASSWORD_NOT_TESTED = 8,
-};
-
 // A permission word as recipients' envelopes hold it: the four bytes of a /P value in reverse order.
 PDFCORE_EXPORT int recipientPermission(int p);
 
@@ -43,10 +32,7 @@ class PDFCORE_EXPORT PDFEncrypt : public PDFIndirect {
 public:
     enum AUTHORIZATION { AUTHORIZATION_STORED = 0 };
 
-    struct B_PKIProperty {
-        CryptoHandle certificate;
-        int permissions;  // see recipientPermission()
-    };
+    using B_PKIProperty = PdfCommon::Recipient;
 
     // --- the source, for callers
 

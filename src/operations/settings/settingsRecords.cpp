@@ -1,0 +1,321 @@
+#include "operations/settings/settingsRecords.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <string>
+
+#include "operations/certificates/certInfo.h"
+#include "operations/documentFrame.h"
+#include "operations/settings/fileInfoRecord.h"
+
+namespace QMPlexaCP {
+
+using PdfCommon::DateDic;
+using PdfCommon::DeniedRights;
+using PdfCommon::EncryptOptionTD;
+using PdfCommon::PassWordTD;
+using PdfCommon::PdfInfoDic;
+using PdfCommon::ViewPreference;
+
+namespace {
+
+// --- document information
+
+constexpr char16_t (PdfInfoDic::*textSlots[])[PdfInfoDic::textUnits] = {  // by STRING_TYPE, from 1
+    &PdfInfoDic::title,    &PdfInfoDic::subject, &PdfInfoDic::author,
+    &PdfInfoDic::keywords, &PdfInfoDic::creator, &PdfInfoDic::producer};
+
+DateDic dateInfoToDateRecord(const QmDateInfo& date) {
+    if (date.getDateString().empty()) {
+        return {};
+    }
+    const int offset = date.getOffset();
+    return {date.getYear(),
+            date.getMonth(),
+            date.getDay(),
+            date.getHour(),
+            date.getMin(),
+            date.getSec(),
+            offset == 0  ? 'Z'
+            : offset < 0 ? '-'
+                         : '+',
+            std::abs(offset) / 60,
+            std::abs(offset) % 60};
+}
+
+QmDateInfo dateRecordToDateInfo(const DateDic& record) {
+    const int minutes = record.offsetHours * 60 + record.offsetMinutes;
+    QmDateInfo date;
+    date.setYear(record.year);
+    date.setMonth(record.month);
+    date.setDay(record.day);
+    date.setHour(record.hour);
+    date.setMin(record.minute);
+    date.setSec(record.second);
+    date.setOffset(record.offsetSign == '+' ? minutes : record.offsetSign == '-' ? -minutes : 0);
+    return date;
+}
+
+// --- protection
+
+// The rights of /P that each degree of editing has; what is not in the list may do nothing.
+struct EditRights {
+    DOC_EDIT_TYPE type;
+    std::int32_t bits;
+};
+constexpr EditRights editRights[] = {
+    {EDIT_FILL_IN, 0x100},
+    {EDIT_FILL_IN_AND_ANNOTATE, 0x120},
+    {EDIT_ALL_BUT_ASSEMBLE, 0x128},
+    {EDIT_ASSEMBLE, 0x400},
+    {EDIT_ALL, 0x528},
+};
+constexpr std::int32_t allEditBits = 0x528;
+
+DeniedRights deniedBy(DOC_PRINT_TYPE print, DOC_EDIT_TYPE edit, bool canCopy, bool canAccess) {
+    std::int32_t bits = (canCopy ? 0x10 : 0) | (canAccess ? 0x200 : 0);
+    bits |= print == PRINT_ALL ? 0x804 : print == PRINT_LOW_RESOLUTION ? 4 : 0;
+    for (const EditRights& rights : editRights) {
+        bits |= rights.type == edit ? rights.bits : 0;
+    }
+    return PdfCommon::deniedRights(bits);
+}
+
+struct Permissions {
+    DOC_PRINT_TYPE print = PRINT_NONE;
+    DOC_EDIT_TYPE edit = EDIT_NONE;
+    bool canCopy = false;
+    bool canAccess = false;
+};
+
+// A word whose reserved bits are wrong grants nothing.
+Permissions permissionsOf(std::int32_t word, int revision, bool isOldScheme) {
+    // Bits 9 to 12 are reserved in the old scheme, too, but there are writers that leave them out; this
+    // product is one.
+    const std::int32_t reserved = isOldScheme ? 0xF0C0 : static_cast<std::int32_t>(0xFFFFF0C0);
+    const bool isUnrestricted = revision == 0 && word == -1;
+    if (!isUnrestricted && ((word & reserved) != reserved || (word & 3) != 0)) {
+        return {};
+    }
+    const auto has = [word](std::int32_t bits) { return (word & bits) == bits; };
+    Permissions found;
+    found.canCopy = has(0x10);
+    if (isOldScheme) {
+        found.print = has(4) ? PRINT_ALL : PRINT_NONE;
+        found.edit = has(0x28)   ? EDIT_ALL_BUT_ASSEMBLE
+                     : has(0x8)  ? EDIT_FILL_IN
+                     : has(0x20) ? EDIT_FILL_IN_AND_ANNOTATE
+                                 : EDIT_NONE;
+        return found;
+    }
+    found.print = has(0x804) ? PRINT_ALL : has(4) ? PRINT_LOW_RESOLUTION : PRINT_NONE;
+    found.canAccess = has(0x200);
+    for (const EditRights& rights : editRights) {
+        if ((word & allEditBits) == rights.bits) {
+            found.edit = rights.type;
+        }
+    }
+    return found;
+}
+
+// What Shift_JIS writes with one byte: printable ASCII and half-width katakana.
+bool isPasswordText(const std::string& text) {
+    return std::all_of(text.begin(), text.end(), [](char character) {
+        const auto byte = static_cast<unsigned char>(character);
+        return (byte >= 0x20 && byte <= 0x7E) || (byte >= 0xA1 && byte <= 0xDF);
+    });
+}
+
+void putPassword(PassWordTD& block, const PasswordSetting& password, int refusedCode) {
+    if (password.kind == PasswordSetting::TEXT &&
+        (password.text.size() > PassWordTD::limit || !isPasswordText(password.text))) {
+        throwError(refusedCode);
+    }
+    block.assign(password.text);
+}
+
+PasswordSetting passwordSettingOf(const PassWordTD& block) {
+    const std::string password(block.length > 0 ? block.text() : std::string_view());
+    const bool isText = password.find('\0') == std::string::npos;
+    return {isText ? PasswordSetting::TEXT : PasswordSetting::BYTES, password};
+}
+
+// --- view
+
+constexpr bool ViewPreference::*viewBits[] = {
+    // from bit 0
+    &ViewPreference::hideToolbar,    &ViewPreference::hideMenubar,  &ViewPreference::hideWindowUI,
+    &ViewPreference::fitWindow,      &ViewPreference::centerWindow, &ViewPreference::rightToLeft,
+    &ViewPreference::displayDocTitle};
+
+constexpr bool PdfCommon::DisplayPos::*displayFlags[] = {  // by OPEN_ACTION_TYPE, from 1
+    &PdfCommon::DisplayPos::fit, &PdfCommon::DisplayPos::fitH, &PdfCommon::DisplayPos::fitV};
+
+// The settings count from 1, as 0 is "not given", the records from 0.
+template <typename Code, typename Setting>
+std::optional<Code> codeOf(Setting setting, int count) {
+    return setting >= 1 && setting <= count ? std::optional(static_cast<Code>(setting - 1)) : std::nullopt;
+}
+template <typename Setting>
+Setting settingOf(std::int32_t code, int count) {
+    return static_cast<Setting>(code >= 0 && code < count ? code + 1 : 0);
+}
+
+}  // namespace
+
+void infoDicToFileInfo(QmFileInfo& settings, const PdfInfoDic& information) {
+    qm_Pdfinfo& record = *settings.getPdfInfo();
+    for (std::size_t i = 0; i < record.texts.size(); ++i) {
+        const char16_t* const slot = information.*textSlots[i];
+        record.texts[i].assign(slot, std::find(slot, slot + PdfInfoDic::textUnits, u'\0'));
+    }
+    record.creationDate = dateRecordToDateInfo(information.creationDate);
+    record.modificationDate = dateRecordToDateInfo(information.modDate);
+}
+
+void fileInfoToInfoDic(PdfInfoDic& information, const QmFileInfo& settings) {
+    information = {};
+    const qm_Pdfinfo& record = *settings.getPdfInfo();
+    for (std::size_t i = 0; i < record.texts.size(); ++i) {
+        record.texts[i].copy(information.*textSlots[i], PdfInfoDic::textUnits - 1);
+    }
+    information.creationDate = dateInfoToDateRecord(record.creationDate);
+    information.modDate = dateInfoToDateRecord(record.modificationDate);
+}
+
+void fileInfoToEncryptOption(EncryptOptionTD& option, const QmFileInfo& settings) {
+    const qm_Pdfinfo& record = *settings.getPdfInfo();
+    option = {};
+    if (record.haveUserPassword) {
+        putPassword(option.userPassword, record.userPassword, QM_ERROR_USER_PASSWORD);
+    }
+    if (record.haveOwnerPassword) {
+        putPassword(option.ownerPassword, record.ownerPassword, QM_ERROR_OWNER_PASSWORD);
+        if (record.haveUserPassword && option.ownerPassword.text() == option.userPassword.text()) {
+            throwError(QM_ERROR_PASSWORD);
+        }
+    }
+    DeniedRights denied;
+    filePermissionFlags(denied, settings);
+    option.permissions = PdfCommon::permissionWord(denied);
+    const bool isOldVersion = record.pdfVersion >= VERSION_1_0 && record.pdfVersion <= VERSION_1_3;
+    option.keyLength = isOldVersion ? 40 : 128;
+    option.revision = isOldVersion ? 2 : 3;
+    option.method = record.encryptType == ENCRYPT_TYPE_AES ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
+}
+
+void encryptOptionToFileInfo(QmFileInfo& settings, const EncryptOptionTD& option) {
+    qm_Pdfinfo& record = *settings.getPdfInfo();
+    Permissions permissions{PRINT_ALL, EDIT_ALL, true, true};
+    if (option.method != PdfCommon::METHOD_RC4 && option.method != PdfCommon::METHOD_AES) {
+        record.encryptType = ENCRYPT_TYPE_NONE;
+        record.userPassword = record.ownerPassword = {PasswordSetting::TEXT, ""};
+        record.haveOwnerPassword = false;
+    } else {
+        record.encryptType = option.method == PdfCommon::METHOD_AES ? ENCRYPT_TYPE_AES : ENCRYPT_TYPE_RC4;
+        const bool isOldScheme =
+            option.revision == 2 || (option.revision == 0 && record.pdfVersion < VERSION_1_4);
+        permissions = permissionsOf(option.permissions, option.revision, isOldScheme);
+        record.userPassword = passwordSettingOf(option.userPassword);
+        record.ownerPassword = passwordSettingOf(option.ownerPassword);
+        // Only a password that opened the document is known.
+        record.haveOpenOwnerPassword = record.haveOpenOwnerPassword || option.ownerPassword.length != 0;
+    }
+    record.docPrint = permissions.print;
+    record.docEdit = permissions.edit;
+    record.copyPermission = permissions.canCopy;
+    record.accessPermission = permissions.canAccess;
+}
+
+void filePermissionFlags(DeniedRights& denied, const QmFileInfo& settings) {
+    denied = deniedBy(settings.getDocPrint(), settings.getDocEdit(), settings.getCopyPermission(),
+                      settings.getAccessPermission());
+}
+
+void certPermissionFlags(DeniedRights& denied, const QmCertInfo& recipient) {
+    denied = deniedBy(recipient.getDocPrint(), recipient.getDocEdit(), recipient.getCopyPermission(),
+                      recipient.getAccessPermission());
+}
+
+void viewPreferenceToFileInfo(QmFileInfo& settings, const ViewPreference& preference) {
+    int bits = 0;
+    for (std::size_t i = 0; i < std::size(viewBits); ++i) {
+        bits |= preference.*viewBits[i] ? 1 << i : 0;
+    }
+    settings.setViewPreference(bits);
+    settings.setNonFullScreen(settingOf<NON_FULLSCREEN_TYPE>(preference.nonFullScreenPageMode, 5));
+}
+
+ViewPreference fileInfoToViewPreference(const QmFileInfo& settings) {
+    ViewPreference preference;
+    for (std::size_t i = 0; i < std::size(viewBits); ++i) {
+        preference.*viewBits[i] = (settings.getViewPreference() & (1 << i)) != 0;
+    }
+    preference.nonFullScreenPageMode = codeOf<std::int32_t>(settings.getNonFullScreen(), 5).value_or(-1);
+    return preference;
+}
+
+void pageLayoutToFileInfo(QmFileInfo& settings, PdfCommon::PDFPageLayout layout) {
+    settings.setPageLayout(settingOf<PAGE_LAYOUT_TYPE>(layout, 6));
+}
+std::optional<PdfCommon::PDFPageLayout> fileInfoToPageLayout(const QmFileInfo& settings) {
+    return codeOf<PdfCommon::PDFPageLayout>(settings.getPageLayout(), 6);
+}
+void pageModeToFileInfo(QmFileInfo& settings, PdfCommon::PDFPageMode mode) {
+    settings.setPageMode(settingOf<PAGE_MODE_TYPE>(mode, 6));
+}
+std::optional<PdfCommon::PDFPageMode> fileInfoToPageMode(const QmFileInfo& settings) {
+    return codeOf<PdfCommon::PDFPageMode>(settings.getPageMode(), 6);
+}
+
+void displayPosToFileInfo(QmFileInfo& settings, const PdfCommon::DisplayPos& position) {
+    const auto* const flag =
+        std::find_if(std::begin(displayFlags), std::end(displayFlags),
+                     [&position](bool PdfCommon::DisplayPos::*fits) { return position.*fits; });
+    const auto index = static_cast<std::int32_t>(flag - std::begin(displayFlags));
+    settings.setOpenActionFirstPage(settingOf<OPEN_ACTION_TYPE>(index, 3));
+}
+PdfCommon::DisplayPos fileInfoToDisplayPos(const QmFileInfo& settings) {
+    PdfCommon::DisplayPos position;
+    if (const auto index = codeOf<std::size_t>(settings.getOpenActionFirstPage(), 3)) {
+        position.*displayFlags[*index] = true;
+    }
+    return position;
+}
+
+void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri) {
+    settings.setURIActionsType(uri.uriIsHex == 1 ? URI_HEX_DIGITS : URI_TEXT);
+    settings.setURIActionsURI(uri.uriText);
+}
+PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings) {
+    const qm_Pdfinfo& record = *settings.getPdfInfo();
+    const std::string& uri = record.uriActionsUri;
+    return {uri.empty() ? nullptr : uri.c_str(), static_cast<std::int32_t>(uri.size()),
+            record.uriActionsType == URI_HEX_DIGITS ? 1 : 0};
+}
+
+const char* pdfHeaderOfVersion(int version) {
+    static constexpr const char* headers[] = {"%PDF-1.0", "%PDF-1.1", "%PDF-1.2", "%PDF-1.3",
+                                              "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"};
+    return headers[version >= VERSION_1_0 && version <= VERSION_1_7 ? version - 1 : 5];
+}
+
+void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner) {
+    switch (state) {
+        case PdfCommon::PASSWORD_NONE_FITS:
+            throwError(QM_ERROR_NO_PDF);
+            break;
+        case PdfCommon::PASSWORD_WRONG:
+            throwError(QM_ERROR_PASSWORD);
+            break;
+        case PdfCommon::PASSWORD_USER:
+        case PdfCommon::PASSWORD_WRONG_NO_USER:
+            throwError(needsOwner ? QM_ERROR_OWNER_PASSWORD : 0);
+            break;
+        default:
+            break;
+    }
+}
+
+}  // namespace QMPlexaCP

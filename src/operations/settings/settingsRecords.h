@@ -1,0 +1,48 @@
+#pragma once
+
+// Between the settings value and the records of the libraries below; only for this library's sources.
+
+#include <optional>
+
+#include "pdfcommon/deniedRights.h"
+#include "pdfcommon/documentInformation.h"
+#include "pdfcommon/protection.h"
+#include "pdfcommon/viewSettings.h"
+
+namespace QMPlexaCP {
+
+class QmCertInfo;
+class QmFileInfo;
+
+void infoDicToFileInfo(QmFileInfo& settings, const PdfCommon::PdfInfoDic& information);
+// An empty date becomes the one that stands for "leave the stored date".
+void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& settings);
+
+void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
+// Throws 3001 and 3002 for a text that is no password, 5002 when user and owner would get the same.
+void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings);
+
+void filePermissionFlags(PdfCommon::DeniedRights& denied, const QmFileInfo& settings);
+void certPermissionFlags(PdfCommon::DeniedRights& denied, const QmCertInfo& recipient);
+
+// Nothing stands for a setting that isn't given.
+void viewPreferenceToFileInfo(QmFileInfo& settings, const PdfCommon::ViewPreference& preference);
+PdfCommon::ViewPreference fileInfoToViewPreference(const QmFileInfo& settings);
+void pageLayoutToFileInfo(QmFileInfo& settings, PdfCommon::PDFPageLayout layout);
+std::optional<PdfCommon::PDFPageLayout> fileInfoToPageLayout(const QmFileInfo& settings);
+void pageModeToFileInfo(QmFileInfo& settings, PdfCommon::PDFPageMode mode);
+std::optional<PdfCommon::PDFPageMode> fileInfoToPageMode(const QmFileInfo& settings);
+void displayPosToFileInfo(QmFileInfo& settings, const PdfCommon::DisplayPos& position);
+PdfCommon::DisplayPos fileInfoToDisplayPos(const QmFileInfo& settings);
+void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri);
+// The text is that of the settings.
+PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings);
+
+// "%PDF-1.4"; that of PDF 1.5 for a number that stands for no version.
+const char* pdfHeaderOfVersion(int version);
+
+// Throws 1000 without a document, 5002 for a wrong password, and 3002 when the owner's is needed and wasn't
+// given.
+void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner);
+
+}  // namespace QMPlexaCP

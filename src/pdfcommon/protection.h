@@ -1,0 +1,106 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+
+#include "pdfcommon/deniedRights.h"
+#include "platform/cryptoHandle.h"
+
+// How documents are protected: what was found in a source, and what is wanted for an output.
+
+namespace PdfCommon {
+
+// Which password opened a document.
+enum PassWordTypeOU : std::int32_t {
+    PASSWORD_NONE_FITS = 1,       // no security could be read
+    PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
+    PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
+    PASSWORD_USER = 4,            // the user's, which is not the owner's
+    PASSWORD_WRONG = 5,           // neither; a user password is needed
+    PASSWORD_WRONG_NO_USER = 6,   // not the owner's; there is no user password, so the document opens
+    PASSWORD_USER_AND_OWNER = 7,  // both are the same
+    PASSWORD_NOT_TESTED = 8,      // the document is not encrypted
+};
+
+// At most 32 bytes, which may contain zeros.
+struct PassWordTD {
+    static constexpr std::size_t limit = 32;
+
+    unsigned char bytes[limit + 1] = {};
+    std::int32_t length = 0;
+
+    // With length 0, what stands before the first zero.
+    std::string_view text() const {
+        const char* const begin = reinterpret_cast<const char*>(bytes);
+        return {begin,
+                length > 0 ? std::min(static_cast<std::size_t>(length), limit) : strnlen(begin, limit)};
+    }
+    void assign(std::string_view text) {
+        *this = {};
+        length = static_cast<std::int32_t>(text.substr(0, limit).copy(reinterpret_cast<char*>(bytes), limit));
+    }
+};
+static_assert(sizeof(PassWordTD) == 40);
+
+struct Recipient {
+    CryptoHandle certificate;
+    std::int32_t permissions;  // see PDF_Base::recipientPermission()
+};
+
+enum EncryptionMethod : std::int32_t { METHOD_RC4 = 1, METHOD_AES = 2, METHOD_NONE = 3 };
+
+// Which passwords of its source a rewritten document keeps.
+enum SourcePasswords : std::int32_t {
+    KEEP_NO_PASSWORD = 0,
+    KEEP_OWNER_PASSWORD = 1,
+    KEEP_USER_PASSWORD = 2,
+    KEEP_BOTH_PASSWORDS = 3,
+};
+
+struct EncryptOptionTD {
+    PassWordTD ownerPassword;
+    PassWordTD userPassword;
+    std::int32_t permissions = 60;  // /P, or in a request the bits of the rights; -4 grants all
+    std::int32_t keyLength = 40;    // in bits
+    std::int32_t revision = 2;      // of the security handler; 0 unknown
+    std::int32_t encryptMetadata = 0;
+    std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
+    std::int32_t method = METHOD_RC4;
+    const Recipient* recipients = nullptr;  // instead of passwords, when forRecipients is 1
+    std::int32_t recipientCount = 0;
+    std::int32_t forRecipients = 0;
+};
+
+// The value of /P that grants the rights whose bits are set, in the way of this revision.
+constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision) {
+    constexpr std::int32_t none = -3904;
+    if (revision < 2) {
+        return none;
+    }
+    if (revision == 2) {
+        return rights == -4 ? rights : none + (rights & (4 | 8 | 16 | 32));
+    }
+    const bool isPrintable = (rights & 4) != 0;  // high quality means nothing without it
+    return none + (rights & (4 | 8 | 16 | 32 | 256 | 512 | 1024 | (isPrintable ? 2048 : 0)));
+}
+
+// The same for passwords alone, with the rights that are denied.
+struct EncryptionTD {
+    DeniedRights denied;
+    PassWordTD userPassword;
+    PassWordTD ownerPassword;
+    std::int32_t keyLength = 0;
+    bool encryptMetadata = false;
+};
+static_assert(sizeof(EncryptionTD) == 96);
+
+}  // namespace PdfCommon
+
+namespace PDF_Base {
+
+using B_PassWordTypeOU = PdfCommon::PassWordTypeOU;
+using enum PdfCommon::PassWordTypeOU;
+
+}  // namespace PDF_Base

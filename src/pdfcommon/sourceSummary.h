@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfcommon/protection.h"
+
+namespace PdfCommon {
+
+struct SFileInfo {
+    std::int32_t pageCount = 0;
+    std::int32_t permissions = 0;  // /P
+    bool hasOwnerPassword = false;
+    bool hasUserPassword = false;
+    char version[256] = {};  // "PDF-1.4"
+};
+static_assert(sizeof(SFileInfo) == 268);
+
+// What a quick look at a document tells.
+struct ScreenInfoTD {
+    std::int32_t page = 0;  // how many there are; from the editor of outlines: the one that is opened
+    PassWordTypeOU passwordState = PASSWORD_NONE_FITS;
+    std::int32_t method = METHOD_NONE;
+    bool isLinearized = false;
+};
+static_assert(sizeof(ScreenInfoTD) == 16);
+
+}  // namespace PdfCommon
