@@ -76,6 +76,13 @@ std::vector<std::string> listAddresses(const TestIdentity& identity) {
     return addresses;
 }
 
+struct ShortLimits {
+    quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().list;
+    const quillmark::HttpLimits old = limits;
+    ShortLimits() { limits = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000}; }
+    ~ShortLimits() { limits = old; }
+};
+
 // Serves whatever `content` holds at the time, for every path.
 struct ListServer {
     Reply content;
@@ -215,7 +222,7 @@ TEST(Revocation, TheNextAddressIsTried) {
 }
 
 TEST(Revocation, BadServersEndInTime) {
-    PDF_DigSign::serverLimits().list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
+    const ShortLimits limits;
     ListServer server;
     const TestIdentity identity = issueWith({lists(server.point())});
     const std::string list = caList({});
@@ -285,12 +292,33 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
 }
 
-// Says half a message, and nothing more.
-TEST(Revocation, SilentDirectoriesEndInTime) {
-    PDF_DigSign::serverLimits().list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
-    ListServer server{.content = {.silent = true}};
-    const std::string entry = "127.0.0.1:" + std::to_string(server.server.port()) + "/CN=a?b";
-    EXPECT_EQ(check(issueWith({lists("URI:ldap://" + entry)})), notChecked);
+TEST(Revocation, BadDirectoriesEndInTime) {
+    const ShortLimits limits;
+    // Sends the second text as often as it can.
+    const std::string script = R"(
+import socket, sys
+listener = socket.create_server(("127.0.0.1", int(sys.argv[1])))
+kept = []
+while True:
+    connection = listener.accept()[0]
+    kept.append(connection)
+    try:
+        connection.sendall(bytes.fromhex(sys.argv[2]))
+        while sys.argv[3]:
+            connection.sendall(bytes.fromhex(sys.argv[3]) * 1000)
+    except OSError:
+        pass
+)";
+    // Nothing, half a message, an endless one, and endless messages that nobody asked for.
+    for (const auto& [once, again] : {std::pair("", ""),
+                                      {"3020020101", ""},
+                                      {"30847fffffff020101", "0000"},
+                                      {"", "300c02010a65070a010004000400"}}) {
+        const int port = freePort();
+        const BackgroundTool server({"python3", "-c", script, std::to_string(port), once, again}, port);
+        const std::string address = "URI:ldap://127.0.0.1:" + std::to_string(port) + "/CN=a?b";
+        EXPECT_EQ(check(issueWith({lists(address)})), notChecked);
+    }
 }
 
 TEST(Revocation, RespondersAreAsked) {
