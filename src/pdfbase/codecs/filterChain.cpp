@@ -18,16 +18,6 @@ namespace PDF_Base {
 
 namespace {
 
-// Borrowed. Null when a reference names nothing that can be loaded.
-PDFObject* resolved(PDFObject* value) {
-    for (int steps = 0; value != nullptr && value->isA(OBJ_INDIRECT); ++steps) {
-        auto* reference = objectAs<PDFIndirect>(value);
-        value =
-            steps < 10 && reference->getDoc() != nullptr ? reference->parse(reference->getDoc()) : nullptr;
-    }
-    return value;
-}
-
 PDFObject* entryOf(PDFDictionary& dictionary, const char* name) {
     return resolved(dictionary.getValueOf(PDFName(name)));
 }

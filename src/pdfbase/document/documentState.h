@@ -19,6 +19,7 @@
 namespace PDF_Base {
 
 class PDFReader;
+struct SavePlan;
 class PDFThreadList;
 
 // What was read from the source, and the objects added since. Saving changes neither trailer nor entries.
@@ -180,6 +181,7 @@ public:
     // information.cpp
     bool getinfoDic(InfoDic& information);
     void setinfoDic(const InfoDic& information);
+    PDFDictionary& needFileInfo();  // makes one if there is none
 
     // viewSettings.cpp
     bool readViewPreference();
@@ -195,6 +197,8 @@ public:
     void setDisplayPos(const B_DisplayPos& position);
     bool getPageNo(unsigned& number);
     void setPageNo(int number);
+    // Writes what the catalog gets only when the document is saved.
+    void completeViewSettings(PDFDictionary& catalog);
 
     // outputOptions.cpp
     bool hasMDPSig();
@@ -210,6 +214,16 @@ public:
 
 private:
     int openSource(std::unique_ptr<PDFReader> reader);
+    void replaceOpenAction();
+    void putOpenAction(PDFDictionary& catalog);
+    PDFDictionary& needDictionary(PDFDictionary& catalog, const char* key);
+    void makeCatalog();
+    void checkUpdate() const;
+    void raiseVersion();
+    SavePlan planSave(bool incremental);
+    void putEncryptEntries(PDFDictionary& encrypt) const;
+    void protectOutput(SavePlan& plan, PDFDictionary& information);
+    void putIdentifiers(SavePlan& plan, PDFDictionary& information);
 
     std::string sourceVersion_;  // what getVersion() found out
 };

@@ -3,6 +3,7 @@
 #include <iterator>
 #include <sstream>
 
+#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/objectText.h"
 #include "pdfbase/object/reference.h"
 
@@ -132,8 +133,9 @@ void PDFDictionary::setContent(const char* text, long length) {
     }
 }
 
-bool PDFDictionary::output(PDFWriter*) {
-    return false;
+bool PDFDictionary::output(PDFWriter* writer) {
+    writer->writeEntries(*this);
+    return true;
 }
 
 PDFSmartPtr<PDFObject> PDFDictionary::clone(bool deep) {

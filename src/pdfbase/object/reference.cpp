@@ -18,6 +18,11 @@ PDFObject* PDFIndirect::parse(PDFDocument* document, ParseType) {
     return document ? document->parseIndirectObj(this, true) : nullptr;
 }
 
+PDFObject* resolved(PDFObject* value) {
+    auto* const reference = objectAs<PDFIndirect>(value);
+    return reference ? reference->parse(reference->getDoc()) : value;
+}
+
 PDFSmartPtr<PDFObject> PDFIndirect::clone(bool) {
     return makeObject<PDFIndirect>(reference_.number, reference_.generation, document_);
 }

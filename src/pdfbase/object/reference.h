@@ -57,4 +57,8 @@ private:
     PDFDocument* document_ = nullptr;
 };
 
+// The object that a reference names in its own document; any other value is answered with itself. Borrowed.
+// Null when there is nothing.
+PDFCORE_EXPORT PDFObject* resolved(PDFObject* value);
+
 }  // namespace PDF_Base

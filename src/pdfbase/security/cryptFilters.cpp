@@ -8,12 +8,6 @@ namespace {
 
 const std::string identity = "/Identity";
 
-PDFObject* resolved(PDFObject* object) {
-    if (auto* reference = objectAs<PDFIndirect>(object))
-        return reference->parse(reference->getDoc());
-    return object;
-}
-
 bool isName(PDFObject* object, const char* text) {
     const auto* name = objectAs<PDFName>(resolved(object));
     return name && name->text() == text;

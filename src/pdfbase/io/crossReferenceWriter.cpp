@@ -1,0 +1,205 @@
+#include "pdfbase/io/crossReferenceWriter.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "pdfbase/io/objectWriter.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr int largestGeneration = 65535;
+
+// A row of 20 bytes. A free one has the position 0.
+void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, char kind) {
+    constexpr std::int64_t largestPosition = 9'999'999'999;
+    if (position > largestPosition || generation > largestGeneration) {
+        throw std::runtime_error("can not write!");
+    }
+    std::array<char, 32> row;
+    const int length = std::snprintf(row.data(), row.size(), "%010lld %05u %c\r\n",
+                                     static_cast<long long>(position), generation, kind);
+    writer.put(std::string_view(row.data(), static_cast<std::size_t>(length)));
+}
+
+void writeStart(PDFWriter& writer, std::int64_t offset) {
+    writer.put("startxref\n");
+    writer.put(offset);
+    writer.put("\n%%EOF\r\n");  // these bytes tell where a signed revision ends
+    writer.finish();
+}
+
+using Row = std::pair<const unsigned, PDFWriter::Written>;
+
+// Rows with consecutive numbers.
+struct Run {
+    unsigned first;
+    std::vector<const Row*> rows;
+};
+
+std::vector<Run> runsOf(const PDFWriter& writer) {
+    std::vector<Run> runs;
+    for (const Row& row : writer.written()) {
+        if (runs.empty() || runs.back().first + runs.back().rows.size() != row.first) {
+            runs.push_back({row.first, {}});
+        }
+        runs.back().rows.push_back(&row);
+    }
+    return runs;
+}
+
+void appendInteger(PDFObjectArray& array, std::int64_t value) {
+    storeIn(array, new PDFNumeric(static_cast<long>(value)));
+}
+
+struct Widths {
+    std::int64_t kind = 1;
+    std::int64_t position = 1;
+    std::int64_t generation = 2;
+};
+
+// Those of the source if they are usable for these values.
+Widths widthsFor(PDFDictionary& trailer, std::int64_t largestOffset, unsigned highestGeneration) {
+    const auto bytesFor = [](std::int64_t value) {
+        std::int64_t bytes = 0;
+        for (; value > 0; value /= 256) {
+            ++bytes;
+        }
+        return bytes;
+    };
+    Widths widths;
+    widths.position = std::max<std::int64_t>(2, bytesFor(largestOffset));
+    const auto* const old = objectAs<PDFObjectArray>(resolved(trailer.getValueOf("/W")));
+    if (!old || old->elements.size() != 3) {
+        return widths;
+    }
+    std::array<std::int64_t, 3> values;
+    std::transform(old->elements.begin(), old->elements.end(), values.begin(), [](const auto& element) {
+        const auto* const number = objectAs<PDFNumeric>(element.get());
+        return number ? number->getInt() : -1;
+    });
+    const bool isUsable = std::all_of(values.begin(), values.end(),
+                                      [](std::int64_t width) { return width >= 0 && width <= 8; }) &&
+                          values[1] >= widths.position && values[2] >= bytesFor(highestGeneration);
+    return isUsable ? Widths{values[0], values[1], values[2]} : widths;
+}
+
+void appendBigEndian(std::vector<std::uint8_t>& bytes, std::int64_t value, std::int64_t width) {
+    for (std::int64_t i = width - 1; i >= 0; --i) {
+        bytes.push_back(static_cast<std::uint8_t>(value >> (8 * i)));
+    }
+}
+
+void writeStream(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset, unsigned number) {
+    const std::int64_t start = writer.position() - headerOffset;
+    // The stream has a row like every other object, so the rows come before it.
+    std::vector<Run> runs = runsOf(writer);
+    const Row own{number, {0, writer.position()}};
+    if (runs.empty() || runs.back().first + runs.back().rows.size() != number) {
+        runs.push_back({number, {}});
+    }
+    runs.back().rows.push_back(&own);
+
+    unsigned highestGeneration = 0;
+    for (const Row& row : writer.written()) {
+        highestGeneration = std::max(highestGeneration, row.second.generation);
+    }
+    const Widths widths = widthsFor(trailer, start, highestGeneration);
+    const auto index = makeObject<PDFObjectArray>();
+    std::vector<std::uint8_t> rows;
+    for (const Run& run : runs) {
+        appendInteger(*index, run.first);
+        appendInteger(*index, static_cast<std::int64_t>(run.rows.size()));
+        for (const Row* row : run.rows) {
+            appendBigEndian(rows, 1, widths.kind);
+            appendBigEndian(rows, row->second.position - headerOffset, widths.position);
+            appendBigEndian(rows, row->second.generation, widths.generation);
+        }
+    }
+    const auto w = makeObject<PDFObjectArray>();
+    for (const std::int64_t width : {widths.kind, widths.position, widths.generation}) {
+        appendInteger(*w, width);
+    }
+    trailer.put("/Index", index.get());
+    trailer.put("/W", w.get());
+    trailer.setValue("/Size", static_cast<long>(number) + 1);
+    trailer.remove("/DecodeParms");
+    // Held decoded with a filter: the writer compresses it.
+    trailer.setValue("/Filter", "/FlateDecode", true);
+    const auto stream = makeObject<PDFStream>(&trailer);
+    stream->storeContent(std::move(rows));
+    stream->setIsDecodedStream(true);
+    writer.writeIndirect({number, 0}, *stream);
+}
+
+void writeTable(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset, unsigned nextNumber) {
+    writer.put("xref\r\n");
+    for (const Run& run : runsOf(writer)) {
+        writer.put(std::int64_t{run.first});
+        writer.put(" ");
+        writer.put(static_cast<std::int64_t>(run.rows.size()));
+        writer.put("\r\n");
+        for (const Row* row : run.rows) {
+            writeRow(writer, row->second.position - headerOffset, row->second.generation, 'n');
+        }
+    }
+    trailer.setValue("/Size", static_cast<long>(nextNumber));
+    writer.put("trailer\r\n");
+    writer.writeEntries(trailer);
+}
+
+}  // namespace
+
+void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset) {
+    const std::int64_t start = writer.position() - headerOffset;
+    const unsigned size = writer.written().empty() ? 1 : writer.written().rbegin()->first + 1;
+    writer.put("xref\r\n0 ");
+    writer.put(std::int64_t{size});
+    writer.put("\r\n");
+    writeRow(writer, 0, largestGeneration, 'f');
+    unsigned next = 1;
+    for (const auto& [number, written] : writer.written()) {
+        for (; next < number; ++next) {
+            writeRow(writer, 0, 0, 'f');
+        }
+        writeRow(writer, written.position - headerOffset, written.generation, 'n');
+        ++next;
+    }
+    if (trailer.isType(PDFName("/XRef"))) {
+        for (const char* key : {"/Type", "/W", "/Index", "/Length", "/Filter", "/DecodeParms"}) {
+            trailer.remove(key);
+        }
+    }
+    trailer.remove("/XRefStm");
+    trailer.remove("/Prev");
+    trailer.setValue("/Size", static_cast<long>(size));
+    writer.put("trailer\r\n");
+    writer.writeEntries(trailer);
+    writer.put("\n");
+    writeStart(writer, start);
+}
+
+void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
+                    std::int64_t previous, unsigned nextNumber) {
+    const std::int64_t start = writer.position() - headerOffset;
+    trailer.remove("/XRefStm");
+    const auto offset = makeObject<PDFNumeric>(static_cast<long>(previous));
+    offset->keepSourceText(std::to_string(previous));  // it may exceed 32 bits
+    trailer.put("/Prev", offset.get());
+    if (trailer.isType(PDFName("/XRef"))) {
+        writeStream(writer, trailer, headerOffset, nextNumber);
+    } else {
+        writeTable(writer, trailer, headerOffset, nextNumber);
+    }
+    writer.put("\r\n");
+    writeStart(writer, start);
+}
+
+}  // namespace PDF_Base

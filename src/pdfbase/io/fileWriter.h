@@ -1,0 +1,34 @@
+#pragma once
+
+#include <iosfwd>
+#include <map>
+#include <string>
+
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class PDFDocImpl;
+
+// What was decided for one save. Nothing of it stays with the document, so the next save, of either kind,
+// starts from the same objects.
+struct SavePlan {
+    // A copy; /Size, /Prev and the keys of cross-reference streams are the writer's.
+    PDFSmartPtr<PDFDictionary> trailer;
+    std::string version;  // of the header of a whole file: "%PDF-1.4"
+    // Objects that this save writes in place of the document's own; those without an object are left out.
+    std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
+    unsigned nextNumber = 1;          // above those of the document and of the replacements
+    bool keepsSourceSecurity = true;  // also when there is none
+};
+
+// Both throw a std::exception when the output is not complete.
+
+// Everything the document has: the source's objects, those added, and last those changed.
+void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan);
+
+// The source as it is, and behind it what was added or changed.
+void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan);
+
+}  // namespace PDF_Base

@@ -1,0 +1,329 @@
+// A value is written by its kind. Strings and streams first take their outer form (byte order, filters), then
+// are encrypted, and only then get their escapes or their /Length.
+
+#include "pdfbase/io/objectWriter.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/hexText.h"
+#include "pdfbase/object/numberText.h"
+#include "pdfbase/object/originObject.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/security/pdfEncrypt.h"
+
+namespace PDF_Base {
+
+ReferenceNumbers::~ReferenceNumbers() = default;
+
+namespace {
+
+std::string hexadecimal(std::string_view bytes) {
+    constexpr std::size_t bytesInLine = 80;
+    std::string text = "<";
+    text.reserve(bytes.size() * 2 + bytes.size() / bytesInLine + 2);
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+        if (i > 0 && i % bytesInLine == 0) {
+            text += '\n';
+        }
+        const auto byte = static_cast<unsigned char>(bytes[i]);
+        text += upperHexDigits[byte >> 4];
+        text += upperHexDigits[byte & 15];
+    }
+    return text += '>';
+}
+
+std::string literal(std::string_view bytes) {
+    constexpr std::string_view special = "\b\t\n\f\r()\\";
+    constexpr std::string_view letters = "btnfr()\\";
+    std::string text = "(";
+    text.reserve(bytes.size() + 2);
+    for (const char byte : bytes) {
+        if (const std::size_t found = special.find(byte); found != std::string_view::npos) {
+            text += '\\';
+            text += letters[found];
+        } else {
+            text += byte;
+        }
+    }
+    return text += ')';
+}
+
+// The content of a literal string whose bytes are escaped already.
+std::string withoutEscapes(std::string_view escaped) {
+    const std::string text = "(" + std::string(escaped) + ")";
+    ByteCursor cursor(text);
+    const auto string = readFileObject(cursor, nullptr);
+    return std::string(static_cast<PDFString&>(*string).bytes());
+}
+
+// Little-endian UTF-16 with the units' bytes exchanged.
+std::string toBigEndian(std::string_view bytes) {
+    std::string swapped(bytes);
+    for (std::size_t i = 0; i + 1 < swapped.size(); i += 2) {
+        std::swap(swapped[i], swapped[i + 1]);
+    }
+    return swapped;
+}
+
+bool isPresent(const PDFObject* value) {
+    return value && !value->isA(OBJ_NULL);
+}
+
+bool isCrypt(PDFObject* filter) {
+    const auto* const name = objectAs<PDFName>(resolved(filter));
+    return name && name->text() == "/Crypt";
+}
+
+// Without its /Crypt filters and their parameters; null when it has none.
+PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
+    PDFObject* const filter = resolved(parameters.getValueOf("/Filter"));
+    PDFSmartPtr<PDFDictionary> copy;
+    if (isCrypt(filter)) {
+        copy = parameters.clone(true).get();
+        copy->remove("/Filter");
+        copy->remove("/DecodeParms");
+    }
+    const auto* const filters = objectAs<PDFObjectArray>(filter);
+    if (!filters || std::none_of(filters->elements.begin(), filters->elements.end(),
+                                 [](const auto& element) { return isCrypt(element.get()); })) {
+        return copy;
+    }
+    const auto* const all = objectAs<PDFObjectArray>(resolved(parameters.getValueOf("/DecodeParms")));
+    const auto keptFilters = makeObject<PDFObjectArray>();
+    const auto keptParameters = makeObject<PDFObjectArray>();
+    for (std::size_t i = 0; i < filters->elements.size(); ++i) {
+        if (isCrypt(filters->elements[i].get())) {
+            continue;
+        }
+        keptFilters->elements.push_back(filters->elements[i]);
+        keptParameters->elements.push_back(all && i < all->elements.size() ? all->elements[i]
+                                                                           : makeObject<PDFNull>());
+    }
+    copy = parameters.clone(true).get();
+    copy->put("/Filter", keptFilters->clone(true));
+    if (all) {
+        copy->put("/DecodeParms", keptParameters->clone(true));
+    }
+    return copy;
+}
+
+std::vector<std::uint8_t> deflated(std::span<const std::uint8_t> bytes) {
+    PDFFilter chain;
+    FilterContTD flate;
+    flate.type = FILTER_FLATE;
+    chain.addFilter(0, flate);
+    auto encoded = chain.encode(bytes);
+    if (!encoded) {
+        throw std::runtime_error("wrong write!");
+    }
+    return std::move(*encoded);
+}
+
+}  // namespace
+
+PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const PDFEncrypt& security,
+                     StreamForm form)
+    : buffer_(output), stream_(&buffer_), numbers_(numbers), security_(security), form_(form) {}
+
+void PDFWriter::put(std::int64_t number) {
+    std::array<char, 24> text;
+    const auto end = std::to_chars(text.begin(), text.end(), number).ptr;
+    put(std::string_view(text.data(), static_cast<std::size_t>(end - text.data())));
+}
+
+void PDFWriter::writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd) {
+    const auto known = written_.find(reference.number);
+    if (known != written_.end() && known->second.generation >= reference.generation) {
+        return;
+    }
+    written_[reference.number] = {reference.generation, position()};
+    put(std::int64_t{reference.number});
+    put(" ");
+    put(std::int64_t{reference.generation});
+    put(" obj \n");
+    const auto* const stream = objectAs<PDFStream>(&object);
+    if (!stream || !stream->getParam() || !stream->getParam()->isType(PDFName("/XRef"))) {
+        current_ = reference;  // cross references must be readable before the key is known
+    }
+    writeObject(&object);
+    current_.reset();
+    put(lastLineEnd);
+    put("endobj\n");
+}
+
+PDFWriter& PDFWriter::writeObject(PDFObject* object) {
+    if (const PDFNumeric* const number = numberIn(object)) {
+        put(numberText(*number));
+        put(" ");
+    } else if (const auto* const name = objectAs<PDFName>(object)) {
+        writeName(*name);
+    } else if (const auto* const reference = objectAs<PDFIndirect>(object)) {
+        const auto written = numbers_.numberOf(*reference);
+        if (!written) {
+            put("null ");
+            return *this;
+        }
+        put(std::int64_t{written->number});
+        put(" ");
+        put(std::int64_t{written->generation});
+        put(" R ");
+    } else if (auto* const dictionary = objectAs<PDFDictionary>(object)) {
+        dictionary->doWrite(this);
+    } else if (const auto* const array = objectAs<PDFObjectArray>(object)) {
+        put("[ ");
+        for (const auto& element : array->elements) {
+            element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());
+        }
+        put("] ");
+    } else if (const auto* const string = objectAs<PDFString>(object)) {
+        writeString(*string);
+    } else if (const auto* const boolean = objectAs<PDFBoolean>(object)) {
+        put(boolean->getValue() ? "true " : "false ");
+    } else if (objectAs<PDFNull>(object)) {
+        put("null ");
+    } else if (auto* const stream = objectAs<PDFStream>(object)) {
+        writeStream(*stream);
+    } else if (const auto* const origin = objectAs<PDFOriginObj>(object)) {
+        put(origin->view());
+        put(" ");
+    } else if (const auto* const integers = objectAs<PDFArray<long>>(object)) {
+        put("[ ");
+        for (const long element : integers->elements) {
+            put(std::int64_t{element});
+            put(" ");
+        }
+        put("] ");
+    } else if (const auto* const reals = objectAs<PDFArray<float>>(object)) {
+        put("[ ");
+        for (const float element : reals->elements) {
+            put(numberText(element));
+            put(" ");
+        }
+        put("] ");
+    }
+    return *this;
+}
+
+PDFWriter& PDFWriter::writeName(const PDFName& name) {
+    std::string_view text = name.text();
+    text.remove_prefix(text.starts_with('/') ? 1 : 0);
+    put("/");
+    for (const char character : text) {
+        const auto byte = static_cast<unsigned char>(character);
+        if (byte > 0x20 && byte < 0x7F && !isDelimiter(byte)) {
+            buffer_.sputc(character);
+        } else {
+            const char escape[] = {'#', upperHexDigits[byte >> 4], upperHexDigits[byte & 15]};
+            put(std::string_view(escape, sizeof escape));
+        }
+    }
+    put(" ");
+    return *this;
+}
+
+void PDFWriter::writeEntries(const PDFDictionary& dictionary, std::int64_t length) {
+    const bool isSignature = dictionary.getValueOf("/ByteRange") != nullptr;
+    put("<<");
+    for (const auto& [name, value] : dictionary.entries()) {
+        if (length >= 0 && name == "/Length") {
+            continue;
+        }
+        writeName(name);
+        // A signature is made after everything else, so its value is never encrypted.
+        const auto current = current_;
+        if (isSignature && name == "/Contents") {
+            current_.reset();
+        }
+        writeObject(value.get());
+        current_ = current;
+    }
+    if (length >= 0) {
+        put("/Length ");
+        put(length);
+        put(" ");
+    }
+    put(">>");
+}
+
+bool PDFWriter::isEncrypted(const PDFDictionary* streamParameters) const {
+    return current_ && security_.outputMethod(*current_, streamParameters) != ENCRYPT_NONE;
+}
+
+void PDFWriter::writeString(const PDFString& string) {
+    const bool isHexadecimal = string.getStringType();
+    std::string_view bytes = string.bytes();
+    std::string changed;
+    const bool hasEscapes = string.isNoEdit() && !isHexadecimal;
+    if (hasEscapes && !isEncrypted(nullptr)) {
+        put("(");
+        put(bytes);
+        put(")");
+        return;
+    }
+    if (hasEscapes) {
+        bytes = changed = withoutEscapes(bytes);
+    }
+    if (bytes.starts_with("\xFF\xFE") && !string.IsWriteNotToBigEndian()) {
+        bytes = changed = toBigEndian(bytes);
+    }
+    if (isEncrypted(nullptr)) {
+        bytes = changed = security_.encrypt(*current_, bytes);
+    }
+    put(isHexadecimal ? hexadecimal(bytes) : literal(bytes));
+}
+
+void PDFWriter::writeStream(PDFStream& stream) {
+    PDFSmartPtr<PDFDictionary> parameters(stream.getParam());
+    if (!parameters) {
+        parameters = makeObject<PDFDictionary>();
+    }
+    std::optional<std::vector<std::uint8_t>> encoded;
+    const bool hasFilter = isPresent(resolved(parameters->getValueOf("/Filter")));
+    if (hasFilter ? stream.isDecodedStream() : form_.compress && !parameters->getValueOf("/Type")) {
+        encoded = deflated(stream.bytes());
+        parameters = parameters->clone(true).get();
+        parameters->remove("/DecodeParms");
+        parameters->setValue("/Filter", "/FlateDecode", true);
+    } else if (hasFilter && form_.dropCryptFilters) {
+        if (const auto plain = withoutCryptFilters(*parameters)) {
+            parameters = plain;
+        }
+    }
+
+    // AES contents have always been framed in single line feeds.
+    std::string_view lineEnd = "\r\n";
+    const auto begin = [&](std::int64_t length) {
+        writeEntries(*parameters, length);
+        put("stream");
+        put(lineEnd);
+    };
+    if (!encoded && !isEncrypted(parameters.get()) && stream.isDeferred() && !stream.isModified()) {
+        begin(stream.getLength());
+        if (stream.copyContentTo(stream_) != stream.getLength()) {
+            throw std::runtime_error("wrong write!");  // the source lost bytes, or the output is full
+        }
+    } else {
+        const std::span<const std::uint8_t> content = encoded ? *encoded : stream.bytes();
+        std::string_view bytes(reinterpret_cast<const char*>(content.data()), content.size());
+        std::string encrypted;
+        if (isEncrypted(parameters.get())) {
+            lineEnd = security_.outputMethod(*current_, parameters.get()) == ENCRYPT_AES ? "\n" : lineEnd;
+            bytes = encrypted = security_.encrypt(*current_, bytes, parameters.get());
+        }
+        begin(static_cast<std::int64_t>(bytes.size()));
+        put(bytes);
+    }
+    put(lineEnd);
+    put("endstream");
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <ostream>
+#include <string_view>
+
+#include "pdfbase/io/outputBuffer.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class PDFEncrypt;
+class PDFStream;
+
+// Tells a writer which number an object has in the output.
+class PDFCORE_EXPORT ReferenceNumbers {
+public:
+    virtual ~ReferenceNumbers();
+    // No value when the output doesn't have what the reference names; it is then written as null.
+    virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
+};
+
+// Writes objects in PDF syntax, encrypted as the security handler says, and keeps where each numbered object
+// stands. The objects themselves are never changed. Everything that writes PDF files uses this class; what
+// goes into a file, and in which order, is decided elsewhere (see fileWriter.h).
+class PDFCORE_EXPORT PDFWriter {
+public:
+    struct StreamForm {
+        bool compress = false;          // streams without /Type and /Filter
+        bool dropCryptFilters = false;  // they mean nothing without the security they belong to
+    };
+    struct Written {
+        unsigned generation = 0;
+        std::int64_t position = 0;  // from the start of the output
+    };
+
+    // The arguments must outlive the writer.
+    PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const PDFEncrypt& security,
+              StreamForm form);
+
+    // Writes "12 0 obj", the object and "endobj", each line ended as usual or with `lastLineEnd` before
+    // "endobj". A number belongs to its highest generation: a lower one is left out, and an earlier lower one
+    // loses the number.
+    void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
+
+    // A value, followed by a blank where one is needed. Nothing for null.
+    PDFWriter& writeObject(PDFObject* object);
+    PDFWriter& writeName(const PDFName& name);
+    // "<<", the entries, ">>". A length from 0 on takes the place of /Length.
+    void writeEntries(const PDFDictionary& dictionary, std::int64_t length = -1);
+
+    void put(std::string_view text) { buffer_.put(text); }
+    void put(std::int64_t number);
+    // For whoever needs a stream.
+    std::ostream& getStream() { return stream_; }
+    std::int64_t position() const { return buffer_.position(); }
+    void finish() { buffer_.finish(); }
+
+    // By object number.
+    const std::map<unsigned, Written>& written() const { return written_; }
+
+private:
+    void writeString(const PDFString& string);
+    void writeStream(PDFStream& stream);
+    bool isEncrypted(const PDFDictionary* streamParameters) const;
+
+    OutputBuffer buffer_;
+    std::ostream stream_;
+    const ReferenceNumbers& numbers_;
+    const PDFEncrypt& security_;
+    const StreamForm form_;
+    std::map<unsigned, Written> written_;
+    std::optional<IndirectObj> current_;  // the numbered object being written; nothing else is encrypted
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <ostream>
+#include <streambuf>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// Collects output for a stream and counts it, so that positions are known also where the stream cannot tell
+// them. Throws std::runtime_error "wrong write!" as soon as the stream refuses bytes. What is still collected
+// when it ends without finish() is lost: the output is broken by then.
+class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
+public:
+    explicit OutputBuffer(std::ostream& target);
+
+    void put(std::string_view bytes) { sputn(bytes.data(), static_cast<std::streamsize>(bytes.size())); }
+    // The number of bytes so far.
+    std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
+    // Passes everything on and flushes the stream.
+    void finish();
+
+protected:
+    int_type overflow(int_type character) override;
+
+private:
+    void passOn();
+
+    std::ostream& target_;
+    std::vector<char> area_;
+    std::int64_t passedOn_ = 0;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,88 @@
+// For scripts/corpus: saves a PDF file whole, saves the result again, and saves the file with a new title as an
+// update. Other readers must find in all three what they find in the source. Prints the worst exit code of
+// "qpdf --check", or what differs; for a source that isn't clean itself its own exit code.
+
+#include <cstdio>
+#include <string>
+
+#include "pdfbase/document/document.h"
+#include "platform/textEncoding.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+namespace {
+
+constexpr std::chrono::seconds toolLimit(120);
+
+struct View {
+    int check = 0;
+    std::string text;
+    std::string pixels;
+};
+
+View viewOf(const std::string& path) {
+    return {runTool({"qpdf", "--check", path}, {}, toolLimit).exitCode,
+            runTool({"pdftotext", path, "-"}, {}, toolLimit).output,
+            runTool({"pdftoppm", "-r", "50", path}, {}, toolLimit).output};
+}
+
+// Empty when other readers see the same as in the source.
+std::string difference(const View& source, const std::string& path) {
+    const View saved = viewOf(path);
+    if (source.check == 0 && saved.check != 0) {
+        return std::to_string(saved.check);
+    }
+    return saved.text != source.text ? "text" : saved.pixels != source.pixels ? "pixels" : "";
+}
+
+void save(const std::string& from, const std::string& to, bool incremental) {
+    PDF_Base::PDFDocument document;
+    if (const int result = document.load(from.c_str()); result != PDF_Base::LOAD_DONE) {
+        throw std::runtime_error("load " + std::to_string(result));
+    }
+    if (incremental) {
+        const auto information = std::make_unique<PDF_Base::InfoDic>();
+        document.getinfoDic(*information);
+        std::u16string(u"A new title").copy(information->title, 12);
+        document.setinfoDic(*information);
+    }
+    document.save(to.c_str(), incremental);
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    quillmark::useUtf8WhenUnset();
+    if (argumentCount != 2) {
+        return 2;
+    }
+    const std::string source = arguments[1];
+    PDF_Base::PDFDocument document;
+    if (document.load(source.c_str()) != PDF_Base::LOAD_DONE) {
+        return 0;  // the page counts tell which files must load
+    }
+    const TemporaryFolder folder;
+    const View expected = viewOf(source);
+    std::string found;
+    const struct {
+        const char* name;
+        std::string from;
+        bool incremental;
+    } saves[] = {{"whole", source, false}, {"again", folder.file("whole"), false}, {"update", source, true}};
+    for (const auto& step : saves) {
+        std::string problem;
+        try {
+            save(step.from, folder.file(step.name), step.incremental);
+            problem = difference(expected, folder.file(step.name));
+            if (step.incremental && !readFile(folder.file(step.name)).starts_with(readFile(source))) {
+                problem = "not the source's bytes";
+            }
+        } catch (const std::exception& error) {
+            problem = error.what();
+        }
+        if (!problem.empty()) {
+            found += std::string(found.empty() ? "" : ", ") + step.name + ": " + problem;
+        }
+    }
+    std::printf("qpdf_check\t%s\n", found.empty() ? std::to_string(expected.check).c_str() : found.c_str());
+}
