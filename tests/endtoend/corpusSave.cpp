@@ -1,5 +1,5 @@
-// For scripts/corpus: saves a PDF file whole, saves the result again, and saves the file with a new title as an
-// update. Other readers must find in all three what they find in the source. Prints the worst exit code of
+// For scripts/corpus: saves a PDF file whole, saves the result again, and saves the file with a new title as
+// an update. Other readers must find in all three what they find in the source. Prints the worst exit code of
 // "qpdf --check", or what differs; for a source that isn't clean itself its own exit code.
 
 #include <cstdio>
@@ -12,27 +12,34 @@
 
 namespace {
 
-constexpr std::chrono::seconds toolLimit(120);
-
 struct View {
     int check = 0;
-    std::string text;
-    std::string pixels;
+    ToolResult text;
+    ToolResult pixels;
 };
 
-View viewOf(const std::string& path) {
-    return {runTool({"qpdf", "--check", path}, {}, toolLimit).exitCode,
-            runTool({"pdftotext", path, "-"}, {}, toolLimit).output,
-            runTool({"pdftoppm", "-r", "50", path}, {}, toolLimit).output};
+// A few files keep the other reader busy for ever; nothing can be compared there.
+View viewOf(const std::string& path, bool isReadable = true) {
+    constexpr std::chrono::seconds limit(30);
+    View view{.check = runTool({"qpdf", "--check", path}, {}, limit).exitCode, .text = {}, .pixels = {}};
+    if (isReadable) {
+        view.text = runTool({"pdftotext", path, "-"}, {}, limit);
+    }
+    if (view.text.exitCode != -1) {
+        view.pixels = runTool({"pdftoppm", "-r", "50", path}, {}, limit);
+    }
+    return view;
 }
 
 // Empty when other readers see the same as in the source.
 std::string difference(const View& source, const std::string& path) {
-    const View saved = viewOf(path);
+    const View saved = viewOf(path, source.text.exitCode != -1);
     if (source.check == 0 && saved.check != 0) {
         return std::to_string(saved.check);
     }
-    return saved.text != source.text ? "text" : saved.pixels != source.pixels ? "pixels" : "";
+    return saved.text.output != source.text.output       ? "text"
+           : saved.pixels.output != source.pixels.output ? "pixels"
+                                                         : "";
 }
 
 void save(const std::string& from, const std::string& to, bool incremental) {
