@@ -1,0 +1,300 @@
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "savedDocument.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+constexpr PdfBuilder::Form allForms[] = {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM,
+                                         PdfBuilder::OBJECT_STREAMS, PdfBuilder::HYBRID};
+
+// The numbers of the objects that an update holds, in the order of the file.
+std::vector<int> objectsBehind(const std::string& bytes, std::size_t start) {
+    std::vector<int> numbers;
+    for (std::size_t at = bytes.find(" 0 obj", start); at != std::string::npos;
+         at = bytes.find(" 0 obj", at + 1)) {
+        numbers.push_back(std::stoi(bytes.substr(bytes.rfind('\n', at) + 1)));
+    }
+    return numbers;
+}
+
+PDFSmartPtr<PDFIndirect> addMark(PDFDocument& document, const char* text) {
+    const auto dictionary = makeObject<PDFDictionary>();
+    dictionary->setValue("/Mark", text, false);
+    return document.addObject(dictionary.get());
+}
+
+PdfBuilder withInformation() {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[5] = "<</Title(Old)/CreationDate(D:2001)>>";
+    pdf.trailer += " /Info 5 0 R";
+    return pdf;
+}
+
+}  // namespace
+
+TEST(Saving, ANewDocumentAsOftenAsAsked) {
+    PDFDocument document;
+    const std::string first = saved(document, false);
+    EXPECT_TRUE(first.starts_with("%PDF-1.3\n%\xE2\xE3\xCF\xD3\n"));
+    EXPECT_TRUE(first.ends_with("%%EOF\r\n"));
+    expectClean(first);
+    addMark(document, "second");
+    for (const bool incremental : {true, false}) {  // there is no source to add to
+        const std::string again = saved(document, incremental);
+        expectClean(again);
+        EXPECT_NE(again.find("/Type /Catalog"), std::string::npos);
+        EXPECT_NE(again.find("(second)"), std::string::npos);
+        // The first identifier stays.
+        const std::size_t id = first.find("/ID [ <");
+        EXPECT_EQ(again.substr(again.find("/ID [ <"), 40), first.substr(id, 40));
+    }
+}
+
+TEST(Saving, WholeAndAsUpdateInAnyOrder) {
+    for (const auto form : allForms) {
+        PdfBuilder pdf = withInformation();
+        pdf.preamble = "some bytes\n";
+        const std::string source = pdf.build(form);
+        OpenDocument open(source);
+        ASSERT_EQ(open.result, LOAD_DONE);
+        addMark(open.document, "added");
+        std::string last;
+        for (const bool incremental : {false, true, false, true}) {
+            last = saved(open.document, incremental);
+            expectClean(last);
+            EXPECT_EQ(last.starts_with(source), incremental);
+            EXPECT_TRUE(last.starts_with(pdf.preamble));
+            OpenDocument again(last);
+            ASSERT_EQ(again.result, LOAD_DONE);
+            EXPECT_EQ(again.document.getPageNum(), 1);
+            EXPECT_NE(last.find("(added)"), std::string::npos);
+        }
+        // On top of the update: two more, then everything at once.
+        for (const char* mark : {"third", "fourth"}) {
+            OpenDocument next(last);
+            addMark(next.document, mark);
+            const std::string update = saved(next.document, true);
+            EXPECT_TRUE(update.starts_with(last));
+            expectClean(update);
+            last = update;
+        }
+        OpenDocument all(last);
+        const std::string whole = saved(all.document, false);
+        expectClean(whole);
+        for (const char* mark : {"(added)", "(third)", "(fourth)", "/Catalog", "50 50 re"}) {
+            EXPECT_NE(whole.find(mark), std::string::npos) << mark << " in form " << form;
+        }
+        EXPECT_EQ(whole.find("/ObjStm"), std::string::npos);
+        EXPECT_EQ(whole.find("/XRef"), std::string::npos);
+    }
+}
+
+TEST(Saving, AnUpdateHoldsWhatChanged) {
+    for (const auto form : allForms) {
+        const std::string source = withInformation().build(form);
+        const auto updated = [&](auto change) {
+            OpenDocument open(source);
+            change(open);
+            return objectsBehind(saved(open.document, true), source.size());
+        };
+        std::vector<int> expected = {5};
+        // The last object of the other forms is the new cross-reference stream.
+        const auto known = [](std::vector<int> numbers) {
+            numbers.erase(
+                std::remove_if(numbers.begin(), numbers.end(), [](int number) { return number > 5; }),
+                numbers.end());
+            return numbers;
+        };
+        EXPECT_EQ(known(updated([](OpenDocument&) {})), expected);
+        EXPECT_EQ(known(updated([](OpenDocument& open) {
+                      float width, height;
+                      open.document.getPageSize(width, height, 1);
+                      open.document.getPage(1)->getResource();
+                      open.document.getCatalog();
+                      saved(open.document, false);
+                  })),
+                  expected);
+        expected = {3, 5};
+        EXPECT_EQ(known(updated([](OpenDocument& open) { open.dictionary(3)->setValue("/Rotate", 90); })),
+                  expected);
+        // Emptied objects must hide the old ones.
+        EXPECT_EQ(known(updated([](OpenDocument& open) { open.dictionary(3)->clear(); })), expected);
+    }
+}
+
+TEST(Saving, LeavesOutWhatWentWithThePages) {
+    OpenDocument open(withInformation().build());
+    open.dictionary(5)->clear();
+    const std::string whole = saved(open.document, false);
+    EXPECT_EQ(whole.find("(Old)"), std::string::npos);
+}
+
+TEST(Saving, DecodedContentsStayReadable) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    // Two rows of three bytes, the second as difference to the first (PNG "up").
+    pdf.objects[4] = streamObject("/Filter/ASCIIHexDecode", "30206720302030203130302031303020726520660A>");
+    pdf.objects[5] =
+        streamObject("/Filter[/ASCIIHexDecode/FlateDecode]/DecodeParms[null<</Predictor 12/Columns 3>>]",
+                     "789C634A4C4A6662646404000708012E>");
+    OpenDocument open(pdf.build());
+    const auto streamAt = [](OpenDocument& document, unsigned number) {
+        PDFIndirect reference(number, 0, &document.document);
+        return objectAs<PDFStream>(document.document.parseIndirectObj(&reference));
+    };
+    const auto decoded = [&](OpenDocument& document, unsigned number) {
+        PDFStream* const stream = streamAt(document, number);
+        PDFFilter filter;
+        filter.read(stream->getParam());
+        std::vector<std::uint8_t> bytes;
+        filter.decode(stream->bytes(), bytes);
+        return std::string(bytes.begin(), bytes.end());
+    };
+    const std::string page = decoded(open, 4);
+    const std::string rows = decoded(open, 5);
+    EXPECT_EQ(page, "0 g 0 0 100 100 re f\n");
+    for (const unsigned number : {4U, 5U}) {
+        PDFFilter filter;
+        filter.read(streamAt(open, number)->getParam());
+        filter.filterStream(*streamAt(open, number));
+    }
+    const std::string whole = saved(open.document, false);
+    expectClean(whole);
+    OpenDocument again(whole);
+    EXPECT_EQ(decoded(again, 4), page);
+    EXPECT_EQ(decoded(again, 5), rows);
+}
+
+TEST(Saving, AFailureLeavesTheOldFile) {
+    const TemporaryFolder folder;
+    const std::string path = folder.file("own.pdf");
+    const std::string source = PdfBuilder::withPages(3).build();
+    writeFile(path, source);
+    const auto saveTo = [&](const std::string& target, bool incremental) {
+        PDFDocument document;
+        EXPECT_EQ(document.load(path.c_str()), LOAD_DONE);
+        try {
+            document.save(target.c_str(), incremental);
+        } catch (const std::exception& error) {
+            return std::string(error.what());
+        }
+        return std::string();
+    };
+    EXPECT_EQ(saveTo(path, true), "");  // onto the file that is being read
+    EXPECT_TRUE(readFile(path).starts_with(source));
+    EXPECT_EQ(saveTo(path, false), "");
+    expectClean(readFile(path));
+
+    const std::string good = readFile(path);
+    EXPECT_EQ(saveTo(folder.file("missing/new.pdf"), false), "can not write!");
+    EXPECT_FALSE(std::filesystem::exists(folder.file("missing")));
+    EXPECT_EQ(saveTo("/dev/full", false), "wrong write!");
+    {
+        PDFDocument document;
+        document.load(path.c_str());
+        document.setVersion("1.4");
+        EXPECT_THROW(document.save(path.c_str(), false), std::runtime_error);
+    }
+    EXPECT_EQ(readFile(path), good);
+}
+
+TEST(Saving, ToAPipe) {
+    const TemporaryFolder folder;
+    const std::string pipe = folder.file("pipe");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const BackgroundTool reader({"cp", pipe, folder.file("copy.pdf")}, 0);
+    PDFDocument document;
+    document.save(pipe.c_str(), false);
+    const std::string expected = "%%EOF\r\n";
+    for (int tries = 0; tries < 100; ++tries) {
+        std::ifstream copy(folder.file("copy.pdf"), std::ios::binary);
+        if (std::string(std::istreambuf_iterator<char>(copy), {}).ends_with(expected)) {
+            break;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    expectClean(readFile(folder.file("copy.pdf")));
+}
+
+TEST(Saving, RefusesWhatCannotBe) {
+    PDFDocument failed;
+    std::istringstream noPdf("no PDF at all" + std::string(400, ' '));
+    EXPECT_NE(failed.load(noPdf), LOAD_DONE);
+    EXPECT_THROW(saved(failed, false), std::runtime_error);
+
+    const std::string source = PdfBuilder::withPages(1).build();
+    std::stringstream both(source);
+    PDFDocument document;
+    ASSERT_EQ(document.load(both), LOAD_DONE);
+    EXPECT_THROW(document.save(both, false), std::runtime_error);
+    EXPECT_EQ(both.str(), source);
+}
+
+TEST(Saving, VersionsOnlyRise) {
+    const struct {
+        const char* asked;
+        const char* whole;   // the header
+        const char* update;  // what the catalog of an update says
+    } cases[] = {
+        {"", "%PDF-1.5\n", nullptr},        {"%PDF-1.4", "%PDF-1.5\n", nullptr},
+        {"PDF-1.4", "%PDF-1.5\n", nullptr}, {"%PDF-1.7", "%PDF-1.7\n", "/1.7"},
+        {"PDF-1.6", "%PDF-1.6\n", "/1.6"},
+    };
+    for (const auto& test : cases) {
+        OpenDocument open(PdfBuilder::withPages(1).build());
+        open.document.setVersion(test.asked);
+        EXPECT_TRUE(saved(open.document, false).starts_with(test.whole)) << test.asked;
+        OpenDocument updated(saved(open.document, true));
+        const auto* const name = objectAs<PDFName>(updated.document.getCatalog()->getValueOf("/Version"));
+        EXPECT_STREQ(name ? name->getName() : nullptr, test.update) << test.asked;
+    }
+    OpenDocument open(PdfBuilder::withPages(1).build());
+    open.document.setVersion("1.4");
+    EXPECT_THROW(saved(open.document, false), std::runtime_error);
+    EXPECT_THROW(saved(open.document, true), std::runtime_error);
+}
+
+TEST(Saving, BytesInFrontOfTheHeader) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.preamble = std::string(300, '.') + "\n";
+    OpenDocument open(pdf.build());
+    open.document.setPDFUserInfo("new bytes\n");
+    const std::string update = saved(open.document, true);
+    EXPECT_TRUE(update.starts_with(pdf.preamble));
+    expectClean(update);
+    const std::string whole = saved(open.document, false);
+    EXPECT_TRUE(whole.starts_with("new bytes\n%PDF-"));
+    expectClean(whole);
+    PDFIndirect page(3, 0, &open.document);
+    EXPECT_EQ(whole.substr(static_cast<std::size_t>(open.document.getSourceFileIndPos(&page)), 7), "3 0 obj");
+}
+
+TEST(Saving, OneSubsectionARun) {
+    OpenDocument open(withInformation().build());
+    addMark(open.document, "6");
+    addMark(open.document, "7");
+    open.dictionary(3)->setValue("/Rotate", 90);
+    const std::string update = saved(open.document, true);
+    const std::size_t table = update.rfind("xref\r\n3 1\r\n");
+    ASSERT_NE(table, std::string::npos);
+    EXPECT_EQ(update.substr(table + 31, 5), "5 3\r\n");
+    EXPECT_NE(update.find("/Size 8 ", table), std::string::npos);
+
+    PdfBuilder gap = PdfBuilder::withPages(1);
+    gap.objects[7] = "(last)";
+    OpenDocument holes(gap.build());
+    const std::string whole = saved(holes.document, false);
+    EXPECT_NE(whole.find("xref\r\n0 9\r\n0000000000 65535 f\r\n"), std::string::npos);
+    expectClean(whole);
+}
