@@ -1,0 +1,149 @@
+#pragma once
+
+#include <iosfwd>
+
+#include "signmodule/api/names.h"
+#include "signmodule/api/parameters.h"
+#include "signmodule/api/resultCodes.h"
+#include "signmodule/api/settingValues.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+class WynModuleImpl;
+
+// Signs, time-stamps, inspects and verifies PDF documents. Load the user's settings, take those wanted by
+// their names, and pass them to an operation:
+//
+//     WynModule module;
+//     module.load();
+//     WynSignInfo sign;
+//     module.getSignInfo(module.getSignSelectName(), sign);
+//     ...
+//     if (module.addDigSig(input, output, security, 0, nullptr, nullptr, &sign, &certificate,
+//                          WYN_VERIFY_STORED) != WYN_SUCCESS) {
+//         report(module.getErrorMessage());
+//     }
+//
+// Documents are streams that can be sought; what an output received before a failure is to be discarded.
+// `password` (narrow) and `key` open a protected input and may be null; `key` names a certificate of the
+// user's store by its fingerprint. Signatures are counted by versions, from 1 for the oldest; fields by
+// their place in the form, from 1. No operation throws. One module serves one thread.
+class SIGNMODULE_EXPORT WynModule {
+public:
+    WynModule();
+    WynModule(const WynModule& other);
+    WynModule& operator=(const WynModule& other);
+    ~WynModule();
+
+    WynWString getVersion() const;
+    // Of the last operation, in the user's language; empty after a success.
+    WynWString getErrorMessage() const;
+
+    // --- settings. A file that is missing or damaged leaves one default setting of each kind.
+
+    WynErrCode load();
+    WynErrCode loadSetting(const WynWString& path);
+    WynErrCode getSignNames(WynNamesSet& names) const;
+    WynErrCode getCertNames(WynNamesSet& names) const;
+    WynErrCode getOutputNames(WynNamesSet& names) const;
+    WynWString getSignSelectName() const;
+    WynWString getCertSelectName() const;
+    WynWString getOutputSelectName() const;
+    WynErrCode getSignInfo(const WynWString& name, WynSignInfo& info) const;
+    WynErrCode getCertInfo(const WynWString& name, WynCertInfo& info) const;
+    WynErrCode getOutputInfo(const WynWString& name, WynOutputInfo& info) const;
+    // The stored WynVerifyFlags for verifying, or for signing.
+    unsigned int getDefaultCertFlag(bool verify) const;
+
+    // --- sign. Null pointers mean "none"; flags are WynVerifyFlags for the signer's certificate.
+
+    // Makes the fields, signs the named one, and applies the output setting. Without a name or `signInfo`, or
+    // with signType 0, nothing is signed.
+    WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
+                         int fieldCount, const WynSigField* fields, const WynWString* fieldName,
+                         const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
+    // The digest for data types 1 and 3, otherwise the signed bytes themselves. A version below 0 is the
+    // newest. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them valid, other readers
+    // report a digest that doesn't match. For a signature that is made elsewhere: makeDigSig() writes the
+    // document with room for it, getTarget() gives what is to be signed, makeEmbed() puts the finished
+    // signature in. The signing time is YYYYMMDDHHMMSSZ. Without `createField` an existing field is used when
+    // the names say so.
+    WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
+                          bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
+                          const WynCertInfo& certInfo, WynSignDataType dataType,
+                          const WynWString* signingTime) const;
+    WynErrCode getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
+                         const char* password, const WynCertInfo* key) const;
+    WynErrCode makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
+                         const char* password, const WynCertInfo* key) const;
+    // To the newest signature, from the server of `signInfo`.
+    WynErrCode addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
+                            const char* password, const WynCertInfo* key) const;
+
+    // --- extract. A version below 0 is the newest signature.
+
+    WynErrCode getSignData(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key) const;
+    WynErrCode getSignCert(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key) const;
+    WynErrCode getTimeStampToken(std::istream& input, std::ostream& output, int version, const char* password,
+                                 const WynCertInfo* key) const;
+    WynErrCode getTimeStampCert(std::istream& input, std::ostream& output, int version, const char* password,
+                                const WynCertInfo* key) const;
+    // Writes the document without that signature.
+    WynErrCode clearDigSig(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key) const;
+    // Writes the document as it was signed.
+    WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
+                                const WynCertInfo* key) const;
+
+    // --- inspect. A number that was asked for is returned in place of 0.
+
+    WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
+                             const WynCertInfo* key) const;
+    // 0 not signed, 1 signed, 2 signed and changed later. `profile`, unless null, gets a report, an item a
+    // line.
+    WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
+                                const char* password, const WynCertInfo* key) const;
+    // The number of signatures; or the version of the signature in a field, 0 if there is none.
+    WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) const;
+    WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
+                             const WynCertInfo* key) const;
+    WynErrCode getFieldNum(std::istream& input, int version, const char* password,
+                           const WynCertInfo* key) const;
+    // What a certification permits (1 to 3), 0 for an ordinary signature.
+    WynErrCode getMdpPermission(std::istream& input, int version, const char* password,
+                                const WynCertInfo* key) const;
+    WynErrCode signatureCertNames(std::istream& input, int version, WynCertNames& names, const char* password,
+                                  const WynCertInfo* key) const;
+    WynErrCode signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                     const char* password, const WynCertInfo* key) const;
+    WynErrCode timestampCertNames(std::istream& input, int version, WynCertNames& names, const char* password,
+                                  const WynCertInfo* key) const;
+    WynErrCode timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                     const char* password, const WynCertInfo* key) const;
+    // Of a certificate file instead of a document.
+    WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names,
+                                 WynCertAltNames& altNames) const;
+
+    // --- verify. Flags are WynVerifyFlags.
+
+    WynVerifyResult signatureVerify(std::istream& input, int version, const char* password,
+                                    const WynCertInfo* key) const;
+    WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
+                                    const WynCertInfo* key) const;
+    // Every signature and time stamp, and their certificates.
+    WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
+                              const WynCertInfo* key) const;
+    WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,
+                                      const char* password, const WynCertInfo* key) const;
+    WynCertResult timestampCertVerify(std::istream& input, int version, unsigned int flags,
+                                      const char* password, const WynCertInfo* key) const;
+
+private:
+    friend class WynModuleImpl;
+    WynModuleImpl* impl;  // owned; null when there was no memory for it
+};
+
+}  // namespace PdfDigSigSub

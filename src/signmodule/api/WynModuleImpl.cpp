@@ -1,0 +1,73 @@
+#include "signmodule/api/WynModuleImpl.h"
+
+#include <cstring>
+#include <utility>
+
+#include "signmodule/api/WynModule.h"
+#include "signmodule/api/resultMessages.h"
+#include "signmodule/settings/moduleSettings.h"
+
+namespace PdfDigSigSub {
+
+namespace {
+
+std::u16string versionText() {
+    const std::string text = std::to_string(WYN_REVISION / 100) + "." + std::to_string(WYN_REVISION % 100);
+    return {text.begin(), text.end()};
+}
+
+}  // namespace
+
+WynModuleImpl::WynModuleImpl()
+    : settings_(std::make_unique<ModuleSettings>()),
+      moduleName_("QuillMark WynModule 1.0 R1 for Windows (1,3,2011,0330)"),
+      version_(versionText()) {}
+
+WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
+    *this = other;
+}
+
+WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
+    if (this != &other) {
+        auto copy = std::make_unique<ModuleSettings>(*other.settings_);
+        copy->dirServers = std::move(settings_->dirServers);
+        settings_ = std::move(copy);
+        moduleName_ = other.moduleName_;
+        crlCacheFolder_ = other.crlCacheFolder_;
+        defaultFileIsUnread_ = other.defaultFileIsUnread_;
+        version_ = other.version_;
+        errorMessage_ = other.errorMessage_;
+    }
+    return *this;
+}
+
+WynModuleImpl::~WynModuleImpl() = default;
+
+WynModuleImpl* WynModuleImpl::getWynModuleImplPtr(const WynModule& module) {
+    return module.impl;
+}
+
+char* WynModuleImpl::getModuleName(char* buffer, unsigned int size) const {
+    if (moduleName_.size() >= size) {
+        return nullptr;
+    }
+    std::memcpy(buffer, moduleName_.c_str(), moduleName_.size() + 1);
+    return buffer;
+}
+
+WynErrCode WynModuleImpl::setErrorMessage(WynErrCode code) {
+    errorMessage_ = messageOf(code);
+    return code;
+}
+
+WynVerifyResult WynModuleImpl::setErrorMessage(WynVerifyResult result) {
+    errorMessage_ = messageOf(result);
+    return result;
+}
+
+WynCertResult WynModuleImpl::setErrorMessage(WynCertResult result) {
+    errorMessage_ = messageOf(result);
+    return result;
+}
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,165 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "signmodule/api/names.h"
+#include "signmodule/api/parameters.h"
+#include "signmodule/api/resultCodes.h"
+#include "signmodule/api/settingValues.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+class WynModule;
+struct ModuleSettings;
+
+// The module's revision, a hundredfold.
+inline constexpr int WYN_REVISION = 100;
+
+// The object behind a WynModule: the settings, the last message, and one member for each operation. Front
+// ends that edit the settings use it directly; they must be built with this library's compiler. WynModule
+// tells what the operations on documents do.
+//
+// No operation lets an exception out; each returns its result and keeps the result's text, which is empty
+// after a success.
+class SIGNMODULE_EXPORT WynModuleImpl {
+public:
+    WynModuleImpl();
+    // Neither the directory servers nor the path of the settings file go along.
+    WynModuleImpl(const WynModuleImpl& other);
+    WynModuleImpl& operator=(const WynModuleImpl& other);
+    ~WynModuleImpl();
+
+    static WynModuleImpl* getWynModuleImplPtr(const WynModule& module);
+
+    std::u16string getVersion() const { return version_; }
+    // Null, and the buffer as it was, when the name doesn't fit with its terminating zero.
+    char* getModuleName(char* buffer, unsigned int size) const;
+
+    // --- the last message
+
+    std::u16string getErrorMessage() const { return errorMessage_; }
+    void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
+    // Give back what they are given.
+    WynErrCode setErrorMessage(WynErrCode code);
+    WynVerifyResult setErrorMessage(WynVerifyResult result);
+    WynCertResult setErrorMessage(WynCertResult result);
+
+    // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
+
+    WynErrCode load() { return loadSetting(nullptr); }
+    // Whatever comes of it, there is a setting of each kind afterwards. Later saves go to a file that was
+    // loaded, otherwise to the user's own.
+    WynErrCode loadSetting(const char* path);
+    // Writes incomplete settings, too, and tells of the last one.
+    WynErrCode save();
+    WynErrCode saveCheck();  // tells of the first incomplete setting
+
+    // --- settings: in memory
+
+    WynErrCode getSignNames(WynNamesSet& names);
+    WynErrCode getCertNames(WynNamesSet& names);
+    WynErrCode getOutputNames(WynNamesSet& names);
+    WynWString getSignSelectName() const;
+    WynWString getCertSelectName() const;
+    WynWString getOutputSelectName() const;
+    // A success leaves the last message alone.
+    WynErrCode setSignSelectName(const char16_t* name);
+    WynErrCode setCertSelectName(const char16_t* name);
+    WynErrCode setOutputSelectName(const char16_t* name);
+    WynErrCode getSignInfo(const WynWString& name, WynSignInfo& info);
+    WynErrCode getCertInfo(const WynWString& name, WynCertInfo& info);
+    WynErrCode getOutputInfo(const WynWString& name, WynOutputInfo& info);
+    WynErrCode setSignInfo(const WynWString& name, const WynSignInfo& info);
+    WynErrCode setCertInfo(const WynWString& name, const WynCertInfo& info);
+    WynErrCode setOutputInfo(const WynWString& name, const WynOutputInfo& info);
+    // The last one stays, and so does the selected name.
+    WynErrCode delSignInfo(const WynWString& name);
+    WynErrCode delCertInfo(const WynWString& name);
+    WynErrCode delOutputInfo(const WynWString& name);
+
+    unsigned int getDefaultCertFlag(bool verify) const;
+    void setDefaultCertFlag(unsigned int sign, unsigned int verify);
+    void clrCrlCache();  // deletes the revocation lists on disk
+
+    // --- documents
+
+    WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
+                         int fieldCount, const WynSigField* fields, const WynWString* fieldName,
+                         const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags);
+    WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
+                          bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
+                          const WynCertInfo& certInfo, WynSignDataType dataType,
+                          const WynWString* signingTime);
+    WynErrCode getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
+                         const char* password, const WynCertInfo* key);
+    WynErrCode makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
+                         const char* password, const WynCertInfo* key);
+    WynErrCode addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
+                            const char* password, const WynCertInfo* key);
+
+    WynErrCode getSignData(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key);
+    WynErrCode getSignCert(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key);
+    WynErrCode getTimeStampToken(std::istream& input, std::ostream& output, int version, const char* password,
+                                 const WynCertInfo* key);
+    WynErrCode getTimeStampCert(std::istream& input, std::ostream& output, int version, const char* password,
+                                const WynCertInfo* key);
+    WynErrCode clearDigSig(std::istream& input, std::ostream& output, int version, const char* password,
+                           const WynCertInfo* key);
+    WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
+                                const WynCertInfo* key);
+
+    WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
+                             const WynCertInfo* key);
+    WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
+                                const char* password, const WynCertInfo* key);
+    WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key);
+    WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
+                             const WynCertInfo* key);
+    WynErrCode getFieldNum(std::istream& input, int version, const char* password, const WynCertInfo* key);
+    WynErrCode getMdpPermission(std::istream& input, int version, const char* password,
+                                const WynCertInfo* key);
+    WynErrCode signatureCertNames(std::istream& input, int version, WynCertNames& names, const char* password,
+                                  const WynCertInfo* key);
+    WynErrCode signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                     const char* password, const WynCertInfo* key);
+    WynErrCode timestampCertNames(std::istream& input, int version, WynCertNames& names, const char* password,
+                                  const WynCertInfo* key);
+    WynErrCode timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                     const char* password, const WynCertInfo* key);
+    WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names, WynCertAltNames& altNames);
+
+    WynVerifyResult signatureVerify(std::istream& input, int version, const char* password,
+                                    const WynCertInfo* key);
+    WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
+                                    const WynCertInfo* key);
+    WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
+                              const WynCertInfo* key);
+    WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,
+                                      const char* password, const WynCertInfo* key);
+    WynCertResult timestampCertVerify(std::istream& input, int version, unsigned int flags,
+                                      const char* password, const WynCertInfo* key);
+
+private:
+    template <typename Result, typename Work>
+    Result run(Result whenOutOfMemory, Work&& work);
+    template <typename Work>
+    WynErrCode run(Work&& work);
+    template <typename Work>
+    WynErrCode write(WynErrCode whenOutputFails, std::ostream& output, Work&& work);
+
+    std::unique_ptr<ModuleSettings> settings_;  // never null
+    std::string dirServerList_;                 // the directory servers, joined with ","
+    std::string moduleName_;
+    std::string crlCacheFolder_;  // empty: no cache
+    std::string settingPath_;     // empty: the user's own file
+    bool defaultFileIsUnread_ = false;
+    std::u16string version_;
+    std::u16string errorMessage_;
+};
+
+}  // namespace PdfDigSigSub

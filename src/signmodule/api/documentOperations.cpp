@@ -1,0 +1,231 @@
+#include "signmodule/api/outputFailures.h"
+#include "signmodule/api/recordResult.h"
+#include "signmodule/inspect/inspection.h"
+#include "signmodule/inspect/verification.h"
+#include "signmodule/pipeline/signing.h"
+#include "signmodule/settings/moduleSettings.h"
+
+// The operations on documents: each hands its arguments, and what it needs of the module's state, to its
+// worker.
+
+namespace PdfDigSigSub {
+
+namespace {
+
+const char* orNull(const std::string& text) {
+    return text.empty() ? nullptr : text.c_str();
+}
+
+CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags, const std::string& cacheFolder,
+                            const std::string& servers) {
+    const unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
+    return {used, used & WYN_VERIFY_CACHE ? orNull(cacheFolder) : nullptr, orNull(servers)};
+}
+
+}  // namespace
+
+WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
+                                    const WynOutputInfo& outputInfo, int fieldCount,
+                                    const WynSigField* fields, const WynWString* fieldName,
+                                    const WynSignInfo* signInfo, const WynCertInfo* certInfo,
+                                    unsigned int flags) {
+    return write(outputFailure::sign, output, [&] {
+        return signing::sign(
+            {.input = input,
+             .output = output,
+             .outputInfo = outputInfo,
+             .fieldCount = fieldCount,
+             .fields = fields,
+             .fieldName = fieldName,
+             .signInfo = signInfo,
+             .certInfo = certInfo,
+             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_)});
+    });
+}
+
+WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
+                                     const WynOutputInfo& outputInfo, bool createField,
+                                     const WynWString& fieldName, const WynSignInfo& signInfo,
+                                     const WynCertInfo& certInfo, WynSignDataType dataType,
+                                     const WynWString* signingTime) {
+    return write(outputFailure::sign, output, [&] {
+        WynSignInfo withoutTimeStamp = signInfo;
+        withoutTimeStamp.timestampType = 0;
+        return signing::sign({.input = input,
+                              .output = output,
+                              .outputInfo = outputInfo,
+                              .fieldName = &fieldName,
+                              .signInfo = &withoutTimeStamp,
+                              .certInfo = &certInfo,
+                              .mode = dataType,
+                              .signingTime = signingTime,
+                              .useExistingField = !createField});
+    });
+}
+
+WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
+                                    const char* password, const WynCertInfo* key) {
+    return write(outputFailure::target, output, [&] {
+        return signing::getTarget({input, password, key}, output, hash, version);
+    });
+}
+
+WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
+                                    const char* password, const WynCertInfo* key) {
+    return write(outputFailure::embed, output, [&] {
+        return signing::makeEmbed({input, password, key}, output, signature);
+    });
+}
+
+WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
+                                       const char* password, const WynCertInfo* key) {
+    return write(outputFailure::addTimeStamp, output, [&] {
+        return signing::addTimeStamp({input, password, key}, output, signInfo);
+    });
+}
+
+WynErrCode WynModuleImpl::getSignData(std::istream& input, std::ostream& output, int version,
+                                      const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::getSignData({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::getSignCert(std::istream& input, std::ostream& output, int version,
+                                      const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::getSignCert({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::getTimeStampToken(std::istream& input, std::ostream& output, int version,
+                                            const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::getTimeStampToken({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::getTimeStampCert(std::istream& input, std::ostream& output, int version,
+                                           const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::getTimeStampCert({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output, int version,
+                                      const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::clearDigSig({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
+                                           const char* password, const WynCertInfo* key) {
+    return write(outputFailure::inspect, output, [&] {
+        return inspection::getDocVersionPdf({input, password, key}, output, version);
+    });
+}
+
+WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
+                                        const WynCertInfo* key) {
+    return run([&] {
+        std::vector<std::u16string> found;
+        const WynErrCode result = inspection::getFieldNames({input, password, key}, found);
+        names.allocate(static_cast<int>(found.size()));
+        for (std::size_t index = 0; index < found.size(); ++index) {
+            names.names[index] = found[index].c_str();
+        }
+        return result;
+    });
+}
+
+WynErrCode WynModuleImpl::getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
+                                           const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::getDigSigProfile({input, password, key}, fieldNumber, profile); });
+}
+
+WynErrCode WynModuleImpl::getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::getDocVersion({input, password, key}); });
+}
+
+WynErrCode WynModuleImpl::getDocVersion(std::istream& input, int fieldNumber, const char* password,
+                                        const WynCertInfo* key) {
+    return run([&] { return inspection::getDocVersion({input, password, key}, fieldNumber); });
+}
+
+WynErrCode WynModuleImpl::getFieldNum(std::istream& input, int version, const char* password,
+                                      const WynCertInfo* key) {
+    return run([&] { return inspection::getFieldNum({input, password, key}, version); });
+}
+
+WynErrCode WynModuleImpl::getMdpPermission(std::istream& input, int version, const char* password,
+                                           const WynCertInfo* key) {
+    return run([&] { return inspection::getMdpPermission({input, password, key}, version); });
+}
+
+WynErrCode WynModuleImpl::signatureCertNames(std::istream& input, int version, WynCertNames& names,
+                                             const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::signatureCertNames({input, password, key}, version, names); });
+}
+
+WynErrCode WynModuleImpl::signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                                const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::signatureCertAltNames({input, password, key}, version, names); });
+}
+
+WynErrCode WynModuleImpl::timestampCertNames(std::istream& input, int version, WynCertNames& names,
+                                             const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::timestampCertNames({input, password, key}, version, names); });
+}
+
+WynErrCode WynModuleImpl::timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
+                                                const char* password, const WynCertInfo* key) {
+    return run([&] { return inspection::timestampCertAltNames({input, password, key}, version, names); });
+}
+
+WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNames& names,
+                                            WynCertAltNames& altNames) {
+    return run([&] { return inspection::getCertImageNames(certificate, names, altNames); });
+}
+
+WynVerifyResult WynModuleImpl::signatureVerify(std::istream& input, int version, const char* password,
+                                               const WynCertInfo* key) {
+    return run(WYN_VERIFY_ERROR, [&] {
+        return verification::signatureVerify({input, password, key}, version);
+    });
+}
+
+WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version, const char* password,
+                                               const WynCertInfo* key) {
+    return run(WYN_VERIFY_ERROR, [&] {
+        return verification::timestampVerify({input, password, key}, version);
+    });
+}
+
+WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags, const char* password,
+                                         const WynCertInfo* key) {
+    return run(WYN_VERIFY_ERROR, [&] {
+        return verification::allVerify(
+            {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+    });
+}
+
+WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int version, unsigned int flags,
+                                                 const char* password, const WynCertInfo* key) {
+    return run(WYN_CERT_ERROR, [&] {
+        return verification::signatureCertVerify(
+            {input, password, key}, version,
+            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+    });
+}
+
+WynCertResult WynModuleImpl::timestampCertVerify(std::istream& input, int version, unsigned int flags,
+                                                 const char* password, const WynCertInfo* key) {
+    return run(WYN_CERT_ERROR, [&] {
+        return verification::timestampCertVerify(
+            {input, password, key}, version,
+            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+    });
+}
+
+}  // namespace PdfDigSigSub

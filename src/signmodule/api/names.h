@@ -1,0 +1,59 @@
+#pragma once
+
+#include "signmodule/api/wideString.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+// A list of names that an operation returns.
+struct SIGNMODULE_EXPORT WynNamesSet {
+    WynNamesSet() = default;
+    WynNamesSet(const WynNamesSet& other) { *this = other; }
+    WynNamesSet& operator=(const WynNamesSet& other);
+    ~WynNamesSet() { allocate(0); }
+
+    int count = 0;
+    WynWString* names = nullptr;  // owned
+
+    int size() const { return count; }
+    bool empty() const { return count == 0; }
+    const WynWString& operator[](int index) const { return names[index]; }
+    WynWString& operator[](int index) { return names[index]; }
+    int find(const char16_t* text) const;  // the first equal name, or -1; never an empty one
+
+    void allocate(int number);  // that many empty names in place of the old ones
+};
+
+// Names and validity of a certificate. Texts that it lacks are empty.
+struct SIGNMODULE_EXPORT WynCertNames {
+    WynWString fingerPrint;
+    WynWString serial;
+    WynWString issuerCN;
+    WynWString issuerOU;
+    WynWString issuerO;
+    WynWString issuer;
+    WynWString subjectCN;
+    WynWString subjectOU;
+    WynWString subjectO;
+    WynWString subject;
+    WynWString notBefore;
+    WynWString notAfter;
+    WynWString option;  // always empty
+};
+
+// The alternative names of a certificate.
+struct SIGNMODULE_EXPORT WynCertAltNames {
+    WynWString issuerAltEmail;
+    WynWString issuerAltCN;
+    WynWString issuerAltOU;
+    WynWString issuerAltO;
+    WynWString issuerAlt;
+    WynWString subjectAltEmail;
+    WynWString subjectAltCN;
+    WynWString subjectAltOU;
+    WynWString subjectAltO;
+    WynWString subjectAlt;
+    WynWString optionAlt;  // always empty
+};
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+namespace PdfDigSigSub {
+
+enum WynHashType : std::int32_t { WYN_HASH_SHA1 = 0, WYN_HASH_SHA512 = 1 };
+
+// What a dummy signature is prepared for.
+enum WynSignDataType : std::int32_t {
+    WYN_DATA_PKCS7 = 0,  // of the field's own sub-filter
+    WYN_DATA_PKCS7_SHA1 = 1,
+    WYN_DATA_CADES = 2,
+    WYN_DATA_TIME_STAMP = 3,
+};
+
+// How certificates are checked; a set of bits, passed as a plain number.
+enum WynVerifyFlags : std::uint32_t {
+    WYN_VERIFY_CRL = 0x1,    // ask about revocation, by OCSP and revocation lists
+    WYN_VERIFY_CACHE = 0x2,  // keep revocation lists on disk
+    WYN_VERIFY_TRUST = 0x4,  // the root must be trusted
+    WYN_VERIFY_DATE = 0x8,   // judge at the time of signing
+    WYN_VERIFY_NO_LDAP = 0x10,
+    WYN_VERIFY_STORED = 0x10000,  // the flags of the settings
+};
+
+// The bits of WynOutputInfo::userAccessFlag and WynEncryptionCert::userAccessPermissions.
+enum WynPermissions : std::int32_t {
+    WYN_PERMIT_PRINT = 0x4,
+    WYN_PERMIT_MODIFY = 0x8,
+    WYN_PERMIT_COPY = 0x10,
+    WYN_PERMIT_ANNOTATE = 0x20,
+    WYN_PERMIT_FILL_IN = 0x100,
+    WYN_PERMIT_ACCESSIBILITY = 0x200,
+    WYN_PERMIT_ASSEMBLE = 0x400,
+    WYN_PERMIT_PRINT_HIGH_QUALITY = 0x800,
+    WYN_PERMIT_NOTHING = -3904,
+};
+
+}  // namespace PdfDigSigSub

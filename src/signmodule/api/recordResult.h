@@ -1,0 +1,42 @@
+#pragma once
+
+// The frame of every operation: run its work, keep the result's text, return the result. Only for this
+// library's sources.
+
+#include <algorithm>
+#include <ostream>
+
+#include "signmodule/api/WynModuleImpl.h"
+
+namespace PdfDigSigSub {
+
+template <typename Result, typename Work>
+Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
+    // The work turns its failures into results; what still arrives here is a lack of memory.
+    try {
+        return setErrorMessage(work());
+    } catch (...) {
+        return setErrorMessage(whenOutOfMemory);
+    }
+}
+
+// A result above 0 is a number that was asked for, and counts as a success.
+template <typename Work>
+WynErrCode WynModuleImpl::run(Work&& work) {
+    WynErrCode result = WYN_ERROR_MEMORY;
+    const WynErrCode failure = run(WYN_ERROR_MEMORY, [&] {
+        result = work();
+        return std::min(result, WYN_SUCCESS);
+    });
+    return failure == WYN_SUCCESS ? result : failure;
+}
+
+template <typename Work>
+WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, std::ostream& output, Work&& work) {
+    return run([&] {
+        const WynErrCode result = work();
+        return result == WYN_SUCCESS && !output.flush() ? whenOutputFails : result;
+    });
+}
+
+}  // namespace PdfDigSigSub

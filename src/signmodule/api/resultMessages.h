@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "signmodule/api/resultCodes.h"
+
+namespace PdfDigSigSub {
+
+// What a result means, in Japanese for a Japanese user, otherwise in English. Empty for success.
+std::u16string messageOf(WynErrCode code);
+std::u16string messageOf(WynVerifyResult result);
+std::u16string messageOf(WynCertResult result);
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,88 @@
+#include "signmodule/api/settingValues.h"
+
+#include <algorithm>
+#include <memory>
+#include <tuple>
+
+#include "platform/textEncoding.h"
+#include "signmodule/api/textConversion.h"
+
+namespace PdfDigSigSub {
+
+namespace {
+
+using PasswordField = char[WYN_PASSWORD_BYTES + 1];
+
+void setPassword(PasswordField& field, const WynWString& text) {
+    const std::string bytes = narrowOf(text);
+    std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
+    if (length < bytes.size() && quillmark::narrowEncoding() == "UTF-8") {
+        while (length > 0 && (bytes[length] & 0xC0) == 0x80) {
+            --length;
+        }
+    }
+    std::fill(std::copy_n(bytes.begin(), length, std::begin(field)), std::end(field), '\0');
+}
+
+}  // namespace
+
+bool WynSigField::operator<(const WynSigField& other) const {
+    const auto order = [](const WynSigField& field) {
+        return std::tie(field.page, field.ax, field.ay, field.bx, field.by, field.name);
+    };
+    return order(*this) < order(other);
+}
+
+WynErrCode WynCertDefine::setX509Data(const char* bytes, std::size_t size) {
+    x509Data = hexOf({bytes, size}).c_str();
+    return WYN_SUCCESS;
+}
+
+WynOutputInfo& WynOutputInfo::operator=(const WynOutputInfo& other) {
+    if (this == &other) {
+        return *this;
+    }
+    allocCerts(other.certsNum);
+    std::copy_n(other.certs, other.certs ? certsNum : 0, certs);
+    name = other.name;
+    linearizeFlags = other.linearizeFlags;
+    userAccessFlag = other.userAccessFlag;
+    encryptionType = other.encryptionType;
+    encryptionLength = other.encryptionLength;
+    revision = other.revision;
+    std::copy(std::begin(other.userPassword), std::end(other.userPassword), userPassword);
+    std::copy(std::begin(other.ownerPassword), std::end(other.ownerPassword), ownerPassword);
+    return *this;
+}
+
+void WynOutputInfo::setUserPasswd(const WynWString& text) {
+    setPassword(userPassword, text);
+}
+
+void WynOutputInfo::setOwnerPasswd(const WynWString& text) {
+    setPassword(ownerPassword, text);
+}
+
+WynWString WynOutputInfo::getUserPasswd() const {
+    return wideOf(userPassword);
+}
+
+WynWString WynOutputInfo::getOwnerPasswd() const {
+    return wideOf(ownerPassword);
+}
+
+WynEncryptionCert* WynOutputInfo::getCerts(int index) const {
+    return certs && index >= 0 && index < certsNum ? certs + index : nullptr;
+}
+
+void WynOutputInfo::allocCerts(int count) {
+    std::unique_ptr<WynEncryptionCert[]> fresh;
+    if (count > 0) {
+        fresh = std::make_unique<WynEncryptionCert[]>(static_cast<std::size_t>(count));
+    }
+    delete[] certs;
+    certs = fresh.release();
+    certsNum = count;
+}
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <cstddef>
+#include <istream>
+#include <string>
+
+#include "signmodule/api/parameters.h"
+#include "signmodule/api/wideString.h"
+#include "signmodule/export.h"
+
+// What a signature is made with. Each of the three kinds WynSignInfo, WynCertInfo and WynOutputInfo can be
+// kept in the user's settings under a name. File paths name files as they are; a fingerprint is the SHA-1
+// fingerprint, in hexadecimal, of a certificate in the user's store.
+namespace PdfDigSigSub {
+
+// A signature field to make. The corners are in points; all zero makes an invisible field.
+struct SIGNMODULE_EXPORT WynSigField {
+    WynWString name;
+    int page = 1;
+    float ax = 0;
+    float ay = 0;
+    float bx = 0;
+    float by = 0;
+
+    // By page, then corners, then name.
+    bool operator<(const WynSigField& other) const;
+};
+
+// Where a certificate comes from.
+struct SIGNMODULE_EXPORT WynCertDefine {
+    WynWString fingerPrint;
+    WynWString filePath;  // PKCS#12 for a signer, a certificate file for a recipient
+    WynWString pkcs12Passwd;
+    WynWString x509Data;  // a DER certificate in hexadecimal
+
+    // From the stream's beginning to its end. One that cannot be sought gives an empty text.
+    WynErrCode setX509Data(std::istream& input) {
+        std::string bytes;
+        return readWhole(input, bytes) ? setX509Data(bytes.data(), bytes.size()) : setX509Data(nullptr, 0);
+    }
+    WynErrCode setX509Data(const char* bytes, std::size_t size);
+};
+
+// A recipient of a document that is encrypted for certificates.
+struct SIGNMODULE_EXPORT WynEncryptionCert {
+    WynCertDefine certDefine;
+    int uapUse = 0;  // 0: the recipient may do everything
+    int userAccessPermissions = WYN_PERMIT_NOTHING;
+};
+
+struct SIGNMODULE_EXPORT WynSignInfo {
+    WynWString name;
+    // 0 field only; 1, 3, 5 approval and 2, 4, 6 certification: with SHA-1, SHA-256, SHA-512
+    int signType = 1;
+    int mdpPermissionType = 2;  // after a certification: 1 nothing, 2 forms, 3 forms and annotations
+    WynSigField sigField;       // made when the caller names no fields
+    int appearanceType = 1;     // 0 invisible, 1 visible, 2 image on the page
+    int addCert = 0;            // 1: embed the signer's chain
+    WynWString reason;
+    WynWString location;
+    WynWString contactInfo;
+    int timestampType = 0;  // 0 none; RFC 3161 with 1 SHA-1, 2 SHA-512; 10, 11 commercial services
+    WynWString timestampUrl;
+    WynWString timestampUserId;
+    WynWString timestampPasswd;
+};
+
+struct SIGNMODULE_EXPORT WynCertInfo {
+    WynWString name;
+    WynCertDefine certDefine;
+    int graphicType = 2;  // 1 none, 2 the signer's name, 3 image, 4 page of a PDF file
+    WynWString filePath;  // of the graphic
+    // Texts shown: name 0x1, date 0x2, reason 0x4, location 0x8, issuer 0x10, label 0x20, logo 0x40
+    unsigned int textFlag = 63;
+};
+
+// PDF uses no more of a password.
+inline constexpr int WYN_PASSWORD_BYTES = 32;
+
+struct SIGNMODULE_EXPORT WynOutputInfo {
+    WynOutputInfo() = default;
+    WynOutputInfo(const WynOutputInfo& other) { *this = other; }
+    WynOutputInfo& operator=(const WynOutputInfo& other);
+    ~WynOutputInfo() { freeCerts(); }
+
+    WynWString name;
+    int linearizeFlags = 0;  // bit 0: optimise for the web
+    int userAccessFlag = WYN_PERMIT_NOTHING;
+    int encryptionType = 0;  // 0 none, 1 passwords, 2 certificates
+    int encryptionLength = 0;
+    int revision = 0;
+    // Narrow texts, cut after WYN_PASSWORD_BYTES (in UTF-8 between characters).
+    char userPassword[WYN_PASSWORD_BYTES + 1] = {};
+    char ownerPassword[WYN_PASSWORD_BYTES + 1] = {};
+    int certsNum = 0;
+    WynEncryptionCert* certs = nullptr;  // owned
+
+    void setUserPasswd(const WynWString& text);
+    void setOwnerPasswd(const WynWString& text);
+    WynWString getUserPasswd() const;
+    WynWString getOwnerPasswd() const;
+
+    int getCertsNum() const { return certsNum; }
+    WynEncryptionCert* getCerts(int index) const;  // null when there is none
+    void allocCerts(int count);                    // new ones in place of the old
+    void freeCerts() { allocCerts(0); }
+};
+
+}  // namespace PdfDigSigSub

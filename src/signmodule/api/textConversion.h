@@ -1,0 +1,24 @@
+#pragma once
+
+// Between the interface's texts, narrow texts and bytes. Only for this library's sources.
+
+#include <string>
+#include <string_view>
+
+#include "signmodule/api/wideString.h"
+
+namespace PdfDigSigSub {
+
+inline std::u16string_view viewOf(const WynWString& text) {
+    return text.empty() ? std::u16string_view() : std::u16string_view(text.c_str());
+}
+
+// In the encoding of the product's narrow texts; never for a path.
+std::string narrowOf(const WynWString& text);
+WynWString wideOf(std::string_view narrow);
+
+std::u16string hexOf(std::string_view bytes);  // upper case
+// Two characters a byte. A last odd one is left out; what are no digits reads as 0.
+std::string bytesOfHex(std::u16string_view digits);
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstddef>
+#include <istream>
+#include <ostream>
+#include <string>
+
+#include "signmodule/api/resultCodes.h"
+#include "signmodule/api/wholeStream.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+// A UTF-16 text that crosses the module's border: one pointer to an owned, zero-terminated buffer, null for
+// an empty text. Callers built with another compiler or standard library can hold one, too: so it has no
+// standard members, and those that take streams are compiled by the caller.
+class SIGNMODULE_EXPORT WynWString {
+public:
+    WynWString() = default;
+    WynWString(const char16_t* text);  // NOLINT(google-explicit-constructor): texts are passed as they are
+    WynWString(const WynWString& other) : WynWString(other.text_) {}
+    WynWString& operator=(const char16_t* text);
+    WynWString& operator=(const WynWString& other) { return *this = other.text_; }
+    ~WynWString() { clear(); }
+
+    const char16_t* c_str() const { return text_; }
+    operator const char16_t*() const { return text_; }  // NOLINT(google-explicit-constructor)
+    bool empty() const { return text_ == nullptr; }
+    std::size_t size() const;
+    void clear();
+
+    // By code units.
+    bool operator==(const WynWString& other) const { return compare(other.text_) == 0; }
+    bool operator==(const char16_t* other) const { return compare(other) == 0; }
+    bool operator<(const WynWString& other) const { return compare(other.text_) < 0; }
+
+    // The whole text, without a terminator or byte-order mark.
+    WynErrCode getUTF8(std::ostream& output) const {
+        std::string bytes(getUTF8(nullptr, 0), '\0');
+        getUTF8(bytes.data(), bytes.size());
+        output.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+        return WYN_SUCCESS;
+    }
+    // From the stream's beginning to its end. One that cannot be sought gives an empty text.
+    WynErrCode setUTF8(std::istream& input) {
+        std::string bytes;
+        return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);
+    }
+
+    // Fills the buffer when it is large enough; gives the number of bytes needed.
+    std::size_t getUTF8(char* bytes, std::size_t size) const;
+    WynErrCode setUTF8(const char* bytes, std::size_t size);
+
+private:
+    int compare(const char16_t* other) const;
+
+    char16_t* text_ = nullptr;
+};
+
+}  // namespace PdfDigSigSub

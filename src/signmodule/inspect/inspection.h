@@ -1,0 +1,37 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+#include <vector>
+
+#include "signmodule/api/names.h"
+#include "signmodule/pipeline/documentInput.h"
+
+// What a signed document carries. The workers of WynModuleImpl's operations of the same name; they return a
+// result, or a number that isn't negative, and let no exception out. WynModuleImpl flushes and tests the
+// output after a success.
+namespace PdfDigSigSub::inspection {
+
+WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getSignData(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getSignCert(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getTimeStampToken(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getTimeStampCert(const InputPdf& pdf, std::ostream& output, int version);
+
+WynErrCode getFieldNames(const InputPdf& pdf, std::vector<std::u16string>& names);
+WynErrCode getDocVersion(const InputPdf& pdf);
+WynErrCode getDocVersion(const InputPdf& pdf, int fieldNumber);
+WynErrCode getFieldNum(const InputPdf& pdf, int version);
+WynErrCode getMdpPermission(const InputPdf& pdf, int version);
+
+WynErrCode signatureCertNames(const InputPdf& pdf, int version, WynCertNames& names);
+WynErrCode signatureCertAltNames(const InputPdf& pdf, int version, WynCertAltNames& names);
+WynErrCode timestampCertNames(const InputPdf& pdf, int version, WynCertNames& names);
+WynErrCode timestampCertAltNames(const InputPdf& pdf, int version, WynCertAltNames& names);
+WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names, WynCertAltNames& altNames);
+
+// `profile` may be null.
+WynErrCode getDigSigProfile(const InputPdf& pdf, int fieldNumber, WynWString* profile);
+
+}  // namespace PdfDigSigSub::inspection

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "signmodule/api/resultCodes.h"
+#include "signmodule/pipeline/documentInput.h"
+
+// The workers of WynModuleImpl's operations of the same name; they let no exception out.
+namespace PdfDigSigSub::verification {
+
+WynVerifyResult signatureVerify(const InputPdf& pdf, int version);
+WynVerifyResult timestampVerify(const InputPdf& pdf, int version);
+WynCertResult signatureCertVerify(const InputPdf& pdf, int version, const CertificateChecks& checks);
+WynCertResult timestampCertVerify(const InputPdf& pdf, int version, const CertificateChecks& checks);
+WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks);
+
+}  // namespace PdfDigSigSub::verification

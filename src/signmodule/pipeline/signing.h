@@ -1,0 +1,35 @@
+#pragma once
+
+#include <iosfwd>
+
+#include "signmodule/pipeline/documentInput.h"
+
+// Signing itself, and the steps of a signature that is made elsewhere. The workers of the operations of the
+// same name; they return a result and let no exception out. WynModuleImpl flushes and tests the output after
+// a success.
+namespace PdfDigSigSub::signing {
+
+struct Job {
+    std::istream& input;
+    std::ostream& output;
+    const WynOutputInfo& outputInfo;
+    int fieldCount = 0;  // fields to make
+    const WynSigField* fields = nullptr;
+    const WynWString* fieldName = nullptr;  // to sign
+    const WynSignInfo* signInfo = nullptr;
+    const WynCertInfo* certInfo = nullptr;
+
+    int mode = -1;                            // -1 signs, a WynSignDataType makes a dummy signature
+    CertificateChecks checks = {};            // of the signer, when it signs
+    const WynWString* signingTime = nullptr;  // YYYYMMDDHHMMSSZ
+    bool useExistingField = false;            // the named field, if it exists unsigned, instead of a new one
+};
+
+WynErrCode sign(const Job& job);
+
+// A version below 0 is the newest.
+WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
+WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature);
+WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo);
+
+}  // namespace PdfDigSigSub::signing

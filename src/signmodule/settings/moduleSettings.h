@@ -1,0 +1,79 @@
+#pragma once
+
+// The settings in memory. Only for this library's sources.
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "signmodule/api/names.h"
+#include "signmodule/api/settingValues.h"
+
+namespace PdfDigSigSub {
+
+// The settings of one kind by their names, which are never empty, and the name of the one to use unless
+// told otherwise. That one need not exist.
+template <typename Value>
+class NamedSettings {
+public:
+    std::map<std::u16string, Value> values;
+    std::u16string selectName;
+
+    WynErrCode getNames(WynNamesSet& names) const {
+        names.allocate(static_cast<int>(values.size()));
+        int index = 0;
+        for (const auto& [name, value] : values) {
+            names[index++] = name.c_str();
+        }
+        return WYN_SUCCESS;
+    }
+    WynErrCode select(const char16_t* name) {
+        if (!name || !values.contains(name)) {
+            return WYN_ERROR_NO_SUCH_SETTING;
+        }
+        selectName = name;
+        return WYN_SUCCESS;
+    }
+    WynErrCode get(const WynWString& name, Value& value) const {
+        const auto found = name.empty() ? values.end() : values.find(name.c_str());
+        if (found == values.end()) {
+            return WYN_ERROR_NO_SUCH_SETTING;
+        }
+        value = found->second;
+        return WYN_SUCCESS;
+    }
+    WynErrCode set(const WynWString& name, const Value& value) {
+        if (name.empty()) {
+            return WYN_ERROR_NO_SUCH_SETTING;
+        }
+        values[name.c_str()] = value;
+        return WYN_SUCCESS;
+    }
+    WynErrCode remove(const WynWString& name) {
+        if (values.size() < 2) {
+            return WYN_ERROR_LAST_SETTING;
+        }
+        return !name.empty() && values.erase(name.c_str()) > 0 ? WYN_SUCCESS : WYN_ERROR_NO_SUCH_SETTING;
+    }
+    void needOne(const char16_t* defaultName) {
+        if (values.empty()) {
+            values[defaultName].name = defaultName;
+            selectName = defaultName;
+        }
+    }
+};
+
+struct ModuleSettings {
+    NamedSettings<WynSignInfo> sign;
+    NamedSettings<WynCertInfo> cert;
+    NamedSettings<WynOutputInfo> output;
+    std::uint32_t signFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST;
+    std::uint32_t vrfyFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE;
+    std::vector<std::string> dirServers;  // LDAP addresses, narrow
+
+    // What is missing in which settings, in the order in which they are written.
+    std::vector<WynErrCode> findIncomplete() const;
+};
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,60 @@
+#include "signmodule/settings/scrambledText.h"
+
+#include <array>
+
+#include "platform/randomBytes.h"
+#include "signmodule/api/textConversion.h"
+
+// The record under the hexadecimal text: a count from 1 to 8, so many bytes of padding, the text's code units
+// with the low byte first. Each byte is combined with the scrambled byte before it.
+
+namespace PdfDigSigSub {
+
+namespace {
+
+constexpr unsigned char firstKey = 0x5A;
+constexpr std::size_t longestPadding = 8;
+
+}  // namespace
+
+std::u16string scramble(std::u16string_view text) {
+    if (text.empty()) {
+        return {};
+    }
+    std::array<std::byte, 1 + longestPadding> noise;
+    (void)quillmark::randomBytes(noise);  // zeros will do, too
+    std::string record(1 + 1 + std::to_integer<std::size_t>(noise[0]) % longestPadding, '\0');
+    record[0] = static_cast<char>(record.size() - 1);
+    for (std::size_t index = 1; index < record.size(); ++index) {
+        record[index] = std::to_integer<char>(noise[index]);
+    }
+    for (char16_t unit : text) {
+        record += static_cast<char>(unit & 0xFF);
+        record += static_cast<char>(unit >> 8);
+    }
+    unsigned char key = firstKey;
+    for (char& byte : record) {
+        byte = static_cast<char>(byte ^ key);
+        key = static_cast<unsigned char>(byte + 1);
+    }
+    return hexOf(record);
+}
+
+std::u16string unscramble(std::u16string_view scrambled) {
+    std::string record = bytesOfHex(scrambled);
+    unsigned char key = firstKey;
+    for (char& byte : record) {
+        const auto next = static_cast<unsigned char>(byte + 1);
+        byte = static_cast<char>(byte ^ key);
+        key = next;
+    }
+    std::u16string text;
+    const std::size_t padding = record.empty() ? 0 : static_cast<unsigned char>(record[0]);
+    for (std::size_t index = 1 + padding; index + 1 < record.size(); index += 2) {
+        text += static_cast<char16_t>(static_cast<unsigned char>(record[index]) |
+                                      static_cast<unsigned char>(record[index + 1]) << 8);
+    }
+    return text;
+}
+
+}  // namespace PdfDigSigSub

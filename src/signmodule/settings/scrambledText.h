@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace PdfDigSigSub {
+
+// The form in which the settings file keeps passwords. It is no encryption: anybody with this source can read
+// them. The same text is scrambled differently each time.
+std::u16string scramble(std::u16string_view text);
+std::u16string unscramble(std::u16string_view scrambled);  // empty for what scramble() never makes
+
+}  // namespace PdfDigSigSub

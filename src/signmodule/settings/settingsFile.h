@@ -1,0 +1,29 @@
+#pragma once
+
+// The file that keeps the settings. Passwords in it are scrambled, which keeps them from a passing glance and
+// no more: what protects them is that only the user can read the file. Only for this library's sources.
+
+#include <string>
+
+#include "signmodule/settings/moduleSettings.h"
+
+namespace PdfDigSigSub {
+
+// Where the user's settings live. The cache keeps revocation lists; it is empty, and the file a relative
+// name, when the system doesn't tell the user's folder.
+struct SettingsPaths {
+    std::string file;
+    std::string cacheFolder;
+};
+
+// Makes the folders.
+SettingsPaths findSettingsPaths();
+
+enum class SettingsFile { read, missing, unusable };
+
+// Adds what the file has to the settings; the list of directory servers is replaced in any case.
+SettingsFile readSettings(const std::string& path, ModuleSettings& settings);
+// Replaces the file as a whole; false leaves the old one.
+[[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings);
+
+}  // namespace PdfDigSigSub

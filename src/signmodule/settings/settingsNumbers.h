@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Numbers as the settings file has them, whatever the locale.
+namespace PdfDigSigSub {
+
+// Reads as far as it makes sense; 0 for nothing. "0x3f" and "ff" are hexadecimal, but "3f" is 3; a leading 0
+// means octal.
+std::int32_t readNumber(std::u16string_view text);
+float readFloat(std::u16string_view text);
+
+std::u16string decimalText(std::int32_t value);
+std::u16string hexNumberText(std::uint32_t value);
+std::u16string floatText(float value);  // "72.", "0.5", "5.0000000000000003e-002"
+
+}  // namespace PdfDigSigSub

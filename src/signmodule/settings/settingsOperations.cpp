@@ -1,0 +1,192 @@
+#include <filesystem>
+#include <system_error>
+
+#include "platform/language.h"
+#include "signmodule/api/recordResult.h"
+#include "signmodule/settings/moduleSettings.h"
+#include "signmodule/settings/settingsFile.h"
+
+// WynModuleImpl's operations on the settings.
+
+namespace PdfDigSigSub {
+
+namespace {
+
+WynWString copyOf(const std::u16string& text) {
+    return text.c_str();
+}
+
+std::string joined(const std::vector<std::string>& texts) {
+    std::string result;
+    for (const std::string& text : texts) {
+        result += (result.empty() ? "" : ",") + text;
+    }
+    return result;
+}
+
+// The user's own file is put aside before settings replace it that weren't loaded from it.
+class UnreadFile {
+public:
+    explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}
+    bool putAside() const { return rename(path_, backup_); }
+    bool putBack() const { return rename(backup_, path_); }
+
+private:
+    static bool rename(const std::string& from, const std::string& to) {
+        std::error_code error;
+        std::filesystem::rename(from, to, error);
+        return !error || error == std::errc::no_such_file_or_directory;
+    }
+
+    std::string path_;
+    std::string backup_;
+};
+
+}  // namespace
+
+WynErrCode WynModuleImpl::loadSetting(const char* path) {
+    return run([&] {
+        settings_->sign.values.clear();
+        settings_->cert.values.clear();
+        settings_->output.values.clear();
+        const SettingsPaths paths = findSettingsPaths();
+        const SettingsFile found = readSettings(path ? path : paths.file, *settings_);
+        const bool isLoaded =
+            found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
+        settingPath_ = isLoaded && path ? path : "";
+        defaultFileIsUnread_ = !isLoaded;
+        crlCacheFolder_ = paths.cacheFolder;
+        const char16_t* defaultName = quillmark::isJapaneseUser() ? u"初期設定" : u"default";
+        settings_->sign.needOne(defaultName);
+        settings_->cert.needOne(defaultName);
+        settings_->output.needOne(defaultName);
+        dirServerList_ = joined(settings_->dirServers);
+        return isLoaded ? WYN_SUCCESS : WYN_ERROR_LOAD_SETTINGS;
+    });
+}
+
+WynErrCode WynModuleImpl::save() {
+    return run([&] {
+        const std::string path = settingPath_.empty() ? findSettingsPaths().file : settingPath_;
+        const UnreadFile unread(path);
+        if (defaultFileIsUnread_ && !unread.putAside()) {
+            return WYN_ERROR_SAVE_SETTINGS;
+        }
+        if (!writeSettings(path, *settings_)) {
+            if (defaultFileIsUnread_) {
+                unread.putBack();
+            }
+            return WYN_ERROR_SAVE_SETTINGS;
+        }
+        defaultFileIsUnread_ = false;
+        const auto faults = settings_->findIncomplete();
+        return faults.empty() ? WYN_SUCCESS : faults.back();
+    });
+}
+
+WynErrCode WynModuleImpl::saveCheck() {
+    return run([&] {
+        const auto faults = settings_->findIncomplete();
+        return faults.empty() ? WYN_SUCCESS : faults.front();
+    });
+}
+
+WynErrCode WynModuleImpl::getSignNames(WynNamesSet& names) {
+    return run([&] { return settings_->sign.getNames(names); });
+}
+
+WynErrCode WynModuleImpl::getCertNames(WynNamesSet& names) {
+    return run([&] { return settings_->cert.getNames(names); });
+}
+
+WynErrCode WynModuleImpl::getOutputNames(WynNamesSet& names) {
+    return run([&] { return settings_->output.getNames(names); });
+}
+
+WynWString WynModuleImpl::getSignSelectName() const {
+    return copyOf(settings_->sign.selectName);
+}
+
+WynWString WynModuleImpl::getCertSelectName() const {
+    return copyOf(settings_->cert.selectName);
+}
+
+WynWString WynModuleImpl::getOutputSelectName() const {
+    return copyOf(settings_->output.selectName);
+}
+
+WynErrCode WynModuleImpl::setSignSelectName(const char16_t* name) {
+    const WynErrCode result = settings_->sign.select(name);
+    return result == WYN_SUCCESS ? result : setErrorMessage(result);
+}
+
+WynErrCode WynModuleImpl::setCertSelectName(const char16_t* name) {
+    const WynErrCode result = settings_->cert.select(name);
+    return result == WYN_SUCCESS ? result : setErrorMessage(result);
+}
+
+WynErrCode WynModuleImpl::setOutputSelectName(const char16_t* name) {
+    const WynErrCode result = settings_->output.select(name);
+    return result == WYN_SUCCESS ? result : setErrorMessage(result);
+}
+
+WynErrCode WynModuleImpl::getSignInfo(const WynWString& name, WynSignInfo& info) {
+    return run([&] { return settings_->sign.get(name, info); });
+}
+
+WynErrCode WynModuleImpl::getCertInfo(const WynWString& name, WynCertInfo& info) {
+    return run([&] { return settings_->cert.get(name, info); });
+}
+
+WynErrCode WynModuleImpl::getOutputInfo(const WynWString& name, WynOutputInfo& info) {
+    return run([&] { return settings_->output.get(name, info); });
+}
+
+WynErrCode WynModuleImpl::setSignInfo(const WynWString& name, const WynSignInfo& info) {
+    return run([&] { return settings_->sign.set(name, info); });
+}
+
+WynErrCode WynModuleImpl::setCertInfo(const WynWString& name, const WynCertInfo& info) {
+    return run([&] { return settings_->cert.set(name, info); });
+}
+
+WynErrCode WynModuleImpl::setOutputInfo(const WynWString& name, const WynOutputInfo& info) {
+    return run([&] { return settings_->output.set(name, info); });
+}
+
+WynErrCode WynModuleImpl::delSignInfo(const WynWString& name) {
+    return run([&] { return settings_->sign.remove(name); });
+}
+
+WynErrCode WynModuleImpl::delCertInfo(const WynWString& name) {
+    return run([&] { return settings_->cert.remove(name); });
+}
+
+WynErrCode WynModuleImpl::delOutputInfo(const WynWString& name) {
+    return run([&] { return settings_->output.remove(name); });
+}
+
+unsigned int WynModuleImpl::getDefaultCertFlag(bool verify) const {
+    return verify ? settings_->vrfyFlag : settings_->signFlag;
+}
+
+void WynModuleImpl::setDefaultCertFlag(unsigned int sign, unsigned int verify) {
+    settings_->signFlag = sign;
+    settings_->vrfyFlag = verify;
+}
+
+void WynModuleImpl::clrCrlCache() {
+    if (crlCacheFolder_.empty()) {
+        return;
+    }
+    std::error_code error;  // whatever cannot be deleted stays
+    std::filesystem::directory_iterator entry(crlCacheFolder_, error);
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        std::error_code ignored;
+        if (entry->path().native().ends_with(".crl") && !entry->is_directory(ignored)) {
+            std::filesystem::remove(entry->path(), ignored);
+        }
+    }
+}
+
+}  // namespace PdfDigSigSub
