@@ -205,15 +205,20 @@ void fileInfoToEncryptOption(EncryptOptionTD& option, const QmFileInfo& settings
     option.method = record.encryptType == ENCRYPT_TYPE_AES ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
 }
 
+ENCRYPT_TYPE encryptTypeOf(std::int32_t method) {
+    return method == PdfCommon::METHOD_RC4   ? ENCRYPT_TYPE_RC4
+           : method == PdfCommon::METHOD_AES ? ENCRYPT_TYPE_AES
+                                             : ENCRYPT_TYPE_NONE;
+}
+
 void encryptOptionToFileInfo(QmFileInfo& settings, const EncryptOptionTD& option) {
     qm_Pdfinfo& record = *settings.getPdfInfo();
     Permissions permissions{PRINT_ALL, EDIT_ALL, true, true};
-    if (option.method != PdfCommon::METHOD_RC4 && option.method != PdfCommon::METHOD_AES) {
-        record.encryptType = ENCRYPT_TYPE_NONE;
+    record.encryptType = encryptTypeOf(option.method);
+    if (record.encryptType == ENCRYPT_TYPE_NONE) {
         record.userPassword = record.ownerPassword = {PasswordSetting::TEXT, ""};
         record.haveOwnerPassword = false;
     } else {
-        record.encryptType = option.method == PdfCommon::METHOD_AES ? ENCRYPT_TYPE_AES : ENCRYPT_TYPE_RC4;
         const bool isOldScheme =
             option.revision == 2 || (option.revision == 0 && record.pdfVersion < VERSION_1_4);
         permissions = permissionsOf(option.permissions, option.revision, isOldScheme);

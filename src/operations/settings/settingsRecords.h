@@ -2,8 +2,12 @@
 
 // Between the settings value and the records of the libraries below; only for this library's sources.
 
+#include <algorithm>
+#include <istream>
 #include <optional>
+#include <string>
 
+#include "operations/settings/fileInfo.h"
 #include "pdfcommon/deniedRights.h"
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/protection.h"
@@ -12,12 +16,12 @@
 namespace QMPlexaCP {
 
 class QmCertInfo;
-class QmFileInfo;
 
 void infoDicToFileInfo(QmFileInfo& settings, const PdfCommon::PdfInfoDic& information);
 // An empty date becomes the one that stands for "leave the stored date".
 void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& settings);
 
+ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
 // Throws 3001 and 3002 for a text that is no password, 5002 when user and owner would get the same.
 void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings);
@@ -44,5 +48,13 @@ const char* pdfHeaderOfVersion(int version);
 // Throws 1000 without a document, 5002 for a wrong password, and 3002 when the owner's is needed and wasn't
 // given.
 void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner);
+
+// Opens a document with one of the classes that read it.
+template <typename Source>
+Source openWithPassword(std::istream& input, const std::string& password, int length) {
+    const std::string used = password.substr(0, static_cast<std::size_t>(std::max(length, 0)));
+    return Source(input, reinterpret_cast<const unsigned char*>(used.c_str()),
+                  static_cast<unsigned>(used.size()));
+}
 
 }  // namespace QMPlexaCP

@@ -1,0 +1,421 @@
+// The source is read when the object is made. Settings are only collected; each output first finds out which
+// passwords it keeps, then applies everything to the document and saves it.
+
+#include "editing/guard/encryptFile.h"
+
+#include <algorithm>
+#include <array>
+#include <exception>
+#include <ostream>
+#include <string_view>
+
+#include "editing/guard/sourceFile.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/security/pdfEncrypt.h"
+
+namespace PLEXO_ENCRYPT {
+
+using PDF_Base::PDFDictionary;
+using PDF_Base::PDFDocument;
+using PDF_Base::PDFEncrypt;
+using PDF_Base::PDFString;
+using PdfCommon::EncryptOptionTD;
+using PdfCommon::PdfInfoDic;
+
+namespace {
+
+enum Result : int {
+    WRITTEN = 0,
+    CANNOT_WRITE = 1003,
+    OWNER_PASSWORD_NEEDED = 3002,
+    NO_DOCUMENT = 5000,
+    WRONG_PASSWORD = 5002,
+};
+
+constexpr std::array<const char*, 8> headers = {"%PDF-1.0", "%PDF-1.1", "%PDF-1.2", "%PDF-1.3",
+                                                "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"};
+
+constexpr struct {
+    const char* key;
+    char16_t (PdfInfoDic::*slot)[PdfInfoDic::textUnits];
+} informationTexts[] = {
+    {"/Title", &PdfInfoDic::title},     {"/Author", &PdfInfoDic::author},
+    {"/Subject", &PdfInfoDic::subject}, {"/Keywords", &PdfInfoDic::keywords},
+    {"/Creator", &PdfInfoDic::creator}, {"/Producer", &PdfInfoDic::producer},
+};
+
+std::shared_ptr<CSourFile> openToRewrite(const SourceLoader& load) {
+    const auto source = openSource([&load](PDFDocument& document) {
+        // Bookmarks and named places are only copied.
+        document.setLoadOption(PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
+        return load(document);
+    });
+    if (source) {
+        describe(*source);
+    }
+    return source;
+}
+
+bool isHexDigits(std::string_view text) {
+    return text.find_first_not_of("0123456789ABCDEFabcdef") == std::string_view::npos;
+}
+
+PdfCommon::DateDic orDefault(const PdfCommon::DateDic& date) {
+    const bool isEmpty = date.year == 0 && date.month == 0 && date.day == 0 && date.hour == 0 &&
+                         date.minute == 0 && date.second == 0;
+    return isEmpty ? PdfCommon::DateDic() : date;
+}
+
+std::string withSlash(std::string name) {
+    return name.starts_with('/') ? name : '/' + name;
+}
+
+}  // namespace
+
+CPDFEncryptFile::CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length)
+    : source_(openToRewrite(loadFrom(path, password, length))) {}
+
+CPDFEncryptFile::CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length)
+    : source_(openToRewrite(loadFrom(source, password, length))) {}
+
+// --- the source
+
+PdfCommon::PassWordTypeOU CPDFEncryptFile::SetSourcePassword() const {
+    return source_ ? source_->passwordState : PdfCommon::PASSWORD_NONE_FITS;
+}
+
+bool CPDFEncryptFile::GetSourceFileInfo(PdfCommon::SFileInfo& info) const {
+    if (source_) {
+        info = source_->summary;
+    }
+    return source_ != nullptr;
+}
+
+bool CPDFEncryptFile::GetSourInfoDic(PdfInfoDic& information) const {
+    if (source_) {
+        information = source_->information;
+    }
+    return source_ != nullptr;
+}
+
+bool CPDFEncryptFile::GetEncryptOption(EncryptOptionTD& option) const {
+    if (source_) {
+        option = source_->security;
+    }
+    return source_ != nullptr;
+}
+
+bool CPDFEncryptFile::GetEncryptionTD(PdfCommon::EncryptionTD& encryption) const {
+    if (source_) {
+        const EncryptOptionTD& security = source_->security;
+        encryption = {PdfCommon::deniedRights(security.permissions), security.userPassword,
+                      security.ownerPassword, security.keyLength, security.encryptMetadata > 0};
+    }
+    return source_ != nullptr;
+}
+
+bool CPDFEncryptFile::GetFirstPage(unsigned& page) const {
+    return source_ && source_->document.getPageNo(page);
+}
+bool CPDFEncryptFile::GetDisplayPos(PdfCommon::DisplayPos& position) const {
+    return source_ && source_->document.getDisplayPos(position);
+}
+bool CPDFEncryptFile::GetPageLayout(PdfCommon::PDFPageLayout& layout) const {
+    return source_ && source_->document.getPDFPageLayout(layout);
+}
+bool CPDFEncryptFile::GetPageMode(PdfCommon::PDFPageMode& mode) const {
+    return source_ && source_->document.getPDFPageMode(mode);
+}
+bool CPDFEncryptFile::GetViewPrefer(PdfCommon::ViewPreference& preference) const {
+    return source_ && source_->document.getViewPreference(preference);
+}
+
+bool CPDFEncryptFile::GetUriEntry(PdfCommon::URIEntry& entry) const {
+    if (!source_ || !source_->document.getURIEntry(entry)) {
+        return false;
+    }
+    source_->uriText.assign(entry.uriText, static_cast<std::size_t>(entry.uriLength));
+    entry.uriText = source_->uriText.c_str();
+    return true;
+}
+
+bool CPDFEncryptFile::PDFIsLinearized() const {
+    return source_ && source_->document.isLinearized();
+}
+
+bool CPDFEncryptFile::GetPageSize(float& width, float& height, int page) const {
+    return source_ && page >= 1 && page <= source_->document.getPageNum() &&
+           source_->document.getPageSize(width, height, page);
+}
+
+const char* CPDFEncryptFile::getPDFUserInfo() const {
+    return source_ ? source_->document.getPDFUserInfo() : nullptr;
+}
+
+bool CPDFEncryptFile::GetCatalogAppData(std::string application, std::string key, std::string& text) const {
+    PDFDocument* const document = source_ ? &source_->document : nullptr;
+    PDFDictionary* dictionary = document ? document->getCatalog() : nullptr;
+    for (const std::string& name :
+         {std::string("/PieceInfo"), withSlash(application), std::string("/Private")}) {
+        dictionary = dictionary
+                         ? PDF_Base::objectAs<PDFDictionary>(dictionary->getParsedValueOf(document, name))
+                         : nullptr;
+    }
+    const auto* const value =
+        dictionary ? PDF_Base::objectAs<PDFString>(dictionary->getParsedValueOf(document, withSlash(key)))
+                   : nullptr;
+    if (value) {
+        text = value->bytes();
+    }
+    return value != nullptr;
+}
+
+// --- settings for the output
+
+void CPDFEncryptFile::SetDestInfoDic(const PdfInfoDic& information) {
+    if (source_) {
+        information_ = std::make_shared<const PdfInfoDic>(information);
+    }
+}
+bool CPDFEncryptFile::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
+    viewPreference_ = preference;
+    return true;
+}
+void CPDFEncryptFile::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
+    pageLayout_ = layout;
+}
+void CPDFEncryptFile::SetPageMode(const PdfCommon::PDFPageMode& mode) {
+    pageMode_ = mode;
+}
+bool CPDFEncryptFile::SetFirstPage(unsigned int page) {
+    firstPage_ = static_cast<int>(page);
+    return true;
+}
+bool CPDFEncryptFile::SetDisplayPos(const PdfCommon::DisplayPos* position) {
+    if (position) {
+        displayPosition_ = *position;
+    }
+    return position != nullptr;
+}
+
+bool CPDFEncryptFile::SetUriEntry(const PdfCommon::URIEntry& entry) {
+    if (entry.uriLength == 0 && !entry.uriText) {
+        return true;
+    }
+    if (entry.uriLength <= 0 || !entry.uriText || (entry.uriIsHex != 0 && entry.uriIsHex != 1)) {
+        return false;
+    }
+    std::string text(entry.uriText, static_cast<std::size_t>(entry.uriLength));
+    const bool isHex = entry.uriIsHex == 1;
+    if (isHex && !isHexDigits(text)) {
+        return false;
+    }
+    uri_ = {std::move(text), isHex};
+    return true;
+}
+
+void CPDFEncryptFile::SetPDFVersion(const char* header) {
+    version_ = std::string(header ? header : "").substr(0, 9);
+}
+const char* CPDFEncryptFile::GetPDFVersion() const {
+    return version_ ? version_->c_str() : "";
+}
+
+bool CPDFEncryptFile::setPDFUserInfo(const std::string& bytes) {
+    return source_ && source_->document.setPDFUserInfo(bytes);
+}
+
+bool CPDFEncryptFile::SetDestEncryptOption(const EncryptOptionTD& request) {
+    EncryptOptionTD& security = security_.emplace(request);
+    security.revision = request.revision == 0 ? 2 : request.revision;
+    security.keyLength = security.revision == 2 || request.keyLength == 0 ? 40 : request.keyLength;
+    if (request.method != PdfCommon::METHOD_RC4 && request.method != PdfCommon::METHOD_AES) {
+        security.method = PdfCommon::METHOD_RC4;
+    }
+    if (!arePermissionsReady_) {
+        security.permissions = PdfCommon::permissionWord(request.permissions, security.revision);
+    }
+    if (request.sourcePasswords < PdfCommon::KEEP_NO_PASSWORD ||
+        request.sourcePasswords > PdfCommon::KEEP_BOTH_PASSWORDS) {
+        security.sourcePasswords = PdfCommon::KEEP_NO_PASSWORD;
+    }
+
+    security.userPassword.assign(request.userPassword.text());
+    security.ownerPassword.assign(request.ownerPassword.text());
+    if (security.ownerPassword.text() == security.userPassword.text()) {
+        security.ownerPassword = {};
+    }
+    // Whoever keeps a password of the source asks for protection, too.
+    const bool keepsPassword =
+        security.sourcePasswords != PdfCommon::KEEP_NO_PASSWORD && source_ && source_->document.isEncrypted();
+    if (!keepsPassword && security.userPassword.length == 0 && security.ownerPassword.length == 0 &&
+        request.permissions == -4) {
+        security.permissions = -4;
+        security.sourcePasswords = PdfCommon::KEEP_NO_PASSWORD;
+        security.method = PdfCommon::METHOD_NONE;
+        return false;
+    }
+    return true;
+}
+
+bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
+    EncryptOptionTD option;
+    option.ownerPassword = request.ownerPassword;
+    option.userPassword = request.userPassword;
+    option.permissions = PdfCommon::permissionWord(request.denied);
+    option.keyLength = request.keyLength;
+    option.revision = request.keyLength == 128 ? 3 : 2;
+    option.encryptMetadata = request.encryptMetadata;
+    arePermissionsReady_ = true;
+    return SetDestEncryptOption(option);
+}
+
+// --- the output
+
+int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
+    if (const int code = prepareOutput(); code != WRITTEN) {
+        return code;
+    }
+    try {
+        source_->document.save(output, false);
+        output.flush();
+    } catch (const std::exception&) {
+        if (output) {
+            throw;
+        }
+    }
+    return output ? WRITTEN : CANNOT_WRITE;
+}
+
+int CPDFEncryptFile::DoEncryptFile(const char* path) {
+    const int code = path ? prepareOutput() : CANNOT_WRITE;
+    if (code == WRITTEN) {
+        source_->document.save(path, false);
+    }
+    return code;
+}
+
+int CPDFEncryptFile::prepareOutput() {
+    if (!source_) {
+        return NO_DOCUMENT;
+    }
+    if (source_->needsPassword) {
+        return WRONG_PASSWORD;
+    }
+    const int code = keepSourcePasswords();
+    if (code == WRITTEN) {
+        applySettings();
+    }
+    return code;
+}
+
+// The rest of the protection then also stays that of the source.
+int CPDFEncryptFile::keepSourcePasswords() {
+    const int kept = security_ && source_->document.isEncrypted() ? security_->sourcePasswords
+                                                                  : PdfCommon::KEEP_NO_PASSWORD;
+    if (kept == PdfCommon::KEEP_NO_PASSWORD) {
+        return WRITTEN;
+    }
+    const bool keepsOwner = kept != PdfCommon::KEEP_USER_PASSWORD;
+    const auto state = source_->passwordState;
+    if (keepsOwner && (state == PdfCommon::PASSWORD_USER || state == PdfCommon::PASSWORD_WRONG_NO_USER)) {
+        return OWNER_PASSWORD_NEEDED;
+    }
+    EncryptOptionTD request = source_->security;
+    if (!keepsOwner) {
+        request.ownerPassword = security_->ownerPassword;
+    }
+    if (kept == PdfCommon::KEEP_OWNER_PASSWORD) {
+        request.userPassword = security_->userPassword;
+    }
+    SetDestEncryptOption(request);
+    return WRITTEN;
+}
+
+void CPDFEncryptFile::applySettings() const {
+    PDFDocument& document = source_->document;
+    if (information_) {
+        applyInformation();
+    }
+    if (displayPosition_) {
+        document.setDisplayPos(*displayPosition_);
+    }
+    if (security_) {
+        applySecurity();
+    }
+    if (firstPage_) {
+        document.setPageNo(*firstPage_);
+    }
+    if (uri_) {
+        document.setURIEntry({uri_->text.c_str(), static_cast<std::int32_t>(uri_->text.size()), uri_->isHex});
+    }
+    if (pageLayout_) {
+        document.setPDFPageLayout(*pageLayout_);
+    }
+    if (pageMode_) {
+        document.setPDFPageMode(*pageMode_);
+    }
+    if (viewPreference_) {
+        document.setViewPreference(*viewPreference_);
+    }
+    if (version_) {
+        const bool isLower = version_->empty() || version_->substr(1) < source_->summary.version;
+        document.setVersion(isLower ? "" : version_->c_str());  // none: that of the source
+    }
+}
+
+void CPDFEncryptFile::applyInformation() const {
+    const auto information = std::make_unique<PdfInfoDic>(*information_);
+    information->creationDate = orDefault(information->creationDate);
+    information->modDate = orDefault(information->modDate);
+    source_->document.setinfoDic(*information);
+
+    // The document cuts texts that are longer than this.
+    constexpr std::size_t longestText = 2048;
+    for (const auto& [key, slot] : informationTexts) {
+        const char16_t* const text = (*information).*slot;
+        const char16_t* const end = std::find(text, text + PdfInfoDic::textUnits - 1, u'\0');
+        const std::u16string_view units(text, static_cast<std::size_t>(end - text));
+        if (units.size() > longestText) {
+            source_->document.getFileInfo()->put(key, new PDFString(units));
+        }
+    }
+}
+
+void CPDFEncryptFile::applySecurity() const {
+    PDFEncrypt& encrypt = *source_->document.getEncrypt();
+    encrypt.clearOutputRequest();
+    const std::string_view user = security_->userPassword.text();
+    const std::string_view owner = security_->ownerPassword.text();
+    if (user.empty() && owner.empty() && security_->permissions == -4) {
+        if (source_->document.isEncrypted()) {
+            encrypt.setNoneEncrypt();
+        }
+        return;
+    }
+    if (!user.empty()) {
+        encrypt.setUserPwd(security_->userPassword.bytes, static_cast<unsigned>(user.size()));
+    }
+    if (!owner.empty()) {
+        encrypt.setOwnerPwd(security_->ownerPassword.bytes, static_cast<unsigned>(owner.size()));
+    }
+    encrypt.setKeyLength(security_->keyLength);
+    encrypt.setRevision(security_->revision);
+    encrypt.setMetaDataflag(security_->encryptMetadata != 0);
+    encrypt.setEncryptMode(static_cast<PDF_Base::B_EncryptType>(security_->method));
+    encrypt.setPermission(security_->permissions);
+}
+
+int CPDFEncryptFile::CheckPDFVersion(const char* header) {
+    const auto found = std::find(headers.begin(), headers.end(), std::string_view(header ? header : ""));
+    return found == headers.end() ? 0 : 100 + 10 * static_cast<int>(found - headers.begin());
+}
+
+const char* CPDFEncryptFile::FindPDFVersion(const std::string& text) {
+    const auto found = std::find_if(headers.begin(), headers.end(), [&text](const char* header) {
+        return text.find(header) != std::string::npos;
+    });
+    return found == headers.end() ? nullptr : *found;
+}
+
+}  // namespace PLEXO_ENCRYPT

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+
+#include "editing/guard/export.h"
+#include "pdfcommon/sourceSummary.h"
+
+namespace PLEXO_ENCRYPT {
+
+struct CSourFile;
+
+// A quick look at a document: page count, password state, cipher. Copies share the document. The stream must
+// stay open as long as one of them lives.
+class PDFGUARD_EXPORT CPDFEncryptScreenShow {
+public:
+    // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails.
+    CPDFEncryptScreenShow(const char* path, const unsigned char* password, unsigned int length);
+    CPDFEncryptScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
+
+    bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;  // false when there is no document
+
+private:
+    std::shared_ptr<CSourFile> source_;
+};
+
+}  // namespace PLEXO_ENCRYPT

@@ -1,0 +1,139 @@
+// The members of the toolkit that write a document with other settings.
+
+#include "editing/guard/encryptFile.h"
+#include "operations/documentFrame.h"
+#include "operations/settings/fileInfoRecord.h"
+#include "operations/settings/settingsRecords.h"
+#include "operations/toolkit.h"
+
+namespace QMPlexaCP {
+
+using PLEXO_ENCRYPT::CPDFEncryptFile;
+
+namespace {
+
+// The work of the exported members.
+auto changeWith(QmToolkit& toolkit, const QmFileInfo& settings) {
+    return [&](InputDocument& document, const std::string& password, std::ostream& result) {
+        const int length = static_cast<int>(password.size());
+        QmFileInfo found;
+        toolkit.getFileInfoSub(document.fromStart(), password, length, found);
+        if (found.getHaveOwnerPassword() && !found.getHaveOpenOwnerPassword()) {
+            throwError(QM_ERROR_OWNER_PASSWORD);
+        }
+        toolkit.changeInformationSub(document.fromStart(), password, length, result, settings);
+    };
+}
+
+void applyVersionAndLayout(CPDFEncryptFile& document, const QmFileInfo& settings) {
+    int version = settings.getPdfVersion();
+    if (const auto layout = fileInfoToPageLayout(settings)) {
+        document.SetPageLayout(*layout);
+        if (*layout >= PdfCommon::LAYOUT_TWO_PAGE_LEFT && version < VERSION_1_5) {
+            version = VERSION_1_5;  // older ones don't know these layouts
+        }
+    }
+    if (version != VERSION_OF_SOURCE) {
+        document.SetPDFVersion(pdfHeaderOfVersion(version));
+    }
+}
+
+void applySettings(CPDFEncryptFile& document, const QmFileInfo& settings) {
+    applyVersionAndLayout(document, settings);
+    if (settings.getDocInfo()) {
+        PdfCommon::PdfInfoDic information;
+        fileInfoToInfoDic(information, settings);
+        document.SetDestInfoDic(information);
+    }
+    if (settings.getEncryption()) {
+        PdfCommon::EncryptOptionTD option;
+        fileInfoToEncryptOption(option, settings);
+        document.SetDestEncryptOption(option);
+    }
+    document.SetViewPrefer(fileInfoToViewPreference(settings));
+    if (const auto mode = fileInfoToPageMode(settings)) {
+        document.SetPageMode(*mode);
+    }
+    if (settings.getOpenFirstPage() != 0) {
+        document.SetFirstPage(static_cast<unsigned>(settings.getOpenFirstPage()));
+    }
+    const PdfCommon::DisplayPos position = fileInfoToDisplayPos(settings);
+    document.SetDisplayPos(&position);
+    document.SetUriEntry(fileInfoToUriEntry(settings));
+    if (const std::string header = settings.getPDFHeaderString(); !header.empty()) {
+        document.setPDFUserInfo(header);
+    }
+}
+
+void rewrite(std::istream& input, const std::string& password, int length, std::ostream& output,
+             const QmFileInfo& settings) {
+    auto document = openWithPassword<CPDFEncryptFile>(input, password, length);
+    checkSourcePassword(document.SetSourcePassword(), true);
+    withFailures(failures::rewriteSecurity, [&] {
+        applySettings(document, settings);
+        throwError(document.DoEncryptFile(output));
+    });
+}
+
+}  // namespace
+
+void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
+                                     std::ostream& output, const QmFileInfo& settings) {
+    if (!settings.getWebOptimize()) {
+        rewrite(input, password, length, output, settings);
+        return;
+    }
+    TrelCommon::LxMemStream document;
+    rewrite(input, password, length, document, settings);
+    withFailures(failures::linearize, [&] { linearize(document, output); });
+}
+
+void QmToolkit::changeInformation(const char* input, const char* password, const char* output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(const std::string& input, const std::string& password,
+                                  const std::string& output, const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(const std::u16string& input, const std::u16string& password,
+                                  const std::u16string& output, const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(std::istream& input, const std::string& password, std::ostream& output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(std::istream& input, const std::u16string& password, std::ostream& output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(std::istream& input, const char* password, std::ostream& output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(std::istream& input, const char16_t* password, std::ostream& output,
+                                  const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, password, output, changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(const char* input, const unsigned char* password, int length,
+                                  const char* output, const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(const char16_t* input, const unsigned char* password, int length,
+                                  const char16_t* output, const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(*this, settings));
+}
+void QmToolkit::changeInformation(std::istream& input, const unsigned char* password, int length,
+                                  std::ostream& output, const QmFileInfo& settings) {
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(*this, settings));
+}
+
+}  // namespace QMPlexaCP
