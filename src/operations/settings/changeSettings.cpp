@@ -67,7 +67,8 @@ void applySettings(CPDFEncryptFile& document, const QmFileInfo& settings) {
 
 void rewrite(std::istream& input, const std::string& password, int length, std::ostream& output,
              const QmFileInfo& settings) {
-    auto document = openWithPassword<CPDFEncryptFile>(input, password, length);
+    auto document = withFailures(failures::settings,
+                                 [&] { return openWithPassword<CPDFEncryptFile>(input, password, length); });
     checkSourcePassword(document.SetSourcePassword(), true);
     withFailures(failures::rewriteSecurity, [&] {
         applySettings(document, settings);

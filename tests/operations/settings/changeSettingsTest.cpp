@@ -1,0 +1,282 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <functional>
+#include <set>
+#include <sstream>
+#include <stdexcept>
+
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
+#include "operations/values/dateInfo.h"
+#include "support/pdfBuilder.h"
+#include "support/protectedPdf.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+using testing::HasSubstr;
+
+namespace {
+
+std::string sourcePdf() {
+    PdfBuilder builder = PdfBuilder::withPages(3);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R>>";
+    builder.objects[20] = "<</Type/Outlines/First 21 0 R/Last 21 0 R/Count 1>>";
+    builder.objects[21] = "<</Title(A bookmark)/Parent 20 0 R/Dest[5 0 R/Fit]>>";
+    builder.objects[22] = "<</Title(Old)/CreationDate(D:20010203040506+09'00')/Trapped/True>>";
+    builder.trailer = "/Root 1 0 R/Info 22 0 R";
+    return builder.build();
+}
+
+std::string change(const std::string& file, const char* password, const QmFileInfo& settings) {
+    std::istringstream in(file);
+    std::ostringstream out;
+    QmToolkit().changeInformation(in, password, out, settings);
+    return out.str();
+}
+
+QmFileInfo infoOf(const std::string& file, const char* password = "") {
+    std::istringstream in(file);
+    QmFileInfo info;
+    QmToolkit().getFileInfo(in, password, info);
+    return info;
+}
+
+std::string dateOf(const QmFileInfo& info, DATE_TYPE type) {
+    QmDateInfo date;
+    info.getDateData(type, date);
+    return date.getDateString();
+}
+
+void expectSound(const std::string& file, const std::string& password = "") {
+    const TemporaryFolder folder;
+    writeFile(folder.file("file.pdf"), file);
+    const ToolResult result = runTool({"qpdf", "--check", "--password=" + password, folder.file("file.pdf")});
+    EXPECT_EQ(result.exitCode, 0) << result.output << result.errors;
+}
+
+}  // namespace
+
+TEST(ChangeSettings, WritesAllThatCanBeSet) {
+    QmFileInfo settings;
+    const std::u16string title(4000, u'題');
+    settings.setStringDataW(STRING_TITLE, title);
+    settings.setStringDataW(STRING_PRODUCER, std::u16string(5000, u'p'));
+    settings.setStringData(STRING_AUTHOR, "Author");
+    settings.setPdfVersion(VERSION_1_4);
+    settings.setViewPreference(0x21);
+    settings.setNonFullScreen(NON_FULLSCREEN_THUMBS);
+    settings.setPageLayout(PAGE_LAYOUT_TWO_PAGE_RIGHT);
+    settings.setPageMode(PAGE_MODE_OUTLINES);
+    settings.setOpenFirstPage(2);
+    settings.setOpenActionFirstPage(OPEN_ACTION_FIT_WIDTH);
+    settings.setURIActionsURI("http://example.com/base/");
+    settings.setPDFHeaderString("%user\n");
+    settings.setHaveUserPassword(true);
+    settings.setUserPassword("u");
+    settings.setHaveOwnerPassword(true);
+    settings.setOwnerPassword("o");
+    settings.setDocPrint(PRINT_LOW_RESOLUTION);
+    settings.setDocEdit(EDIT_ALL_BUT_ASSEMBLE);
+    settings.setAccessPermission(false);
+
+    const std::string file = change(sourcePdf(), "", settings);
+    expectSound(file, "u");
+    EXPECT_TRUE(file.starts_with("%user\n%PDF-1.5"));
+    EXPECT_EQ(protectionOf(file, "u"), "R3 P-3588 user");
+    const QmFileInfo info = infoOf(file, "o");
+    EXPECT_EQ(info.getStringDataW(STRING_TITLE), title);
+    EXPECT_EQ(info.getStringDataW(STRING_PRODUCER), std::u16string(4095, u'p'));
+    EXPECT_EQ(info.getStringData(STRING_AUTHOR), "Author");
+    EXPECT_EQ(info.getPdfVersion(), VERSION_1_5);
+    EXPECT_EQ(info.getViewPreference(), 0x21);
+    EXPECT_EQ(info.getNonFullScreen(), NON_FULLSCREEN_THUMBS);
+    EXPECT_EQ(info.getPageLayout(), PAGE_LAYOUT_TWO_PAGE_RIGHT);
+    EXPECT_EQ(info.getPageMode(), PAGE_MODE_OUTLINES);
+    EXPECT_EQ(info.getOpenFirstPage(), 2);
+    EXPECT_EQ(info.getOpenActionFirstPage(), OPEN_ACTION_FIT_WIDTH);
+    EXPECT_EQ(info.getURIActionsURI(), "http://example.com/base/");
+    EXPECT_EQ(info.getDocPrint(), PRINT_LOW_RESOLUTION);
+    EXPECT_EQ(info.getDocEdit(), EDIT_ALL_BUT_ASSEMBLE);
+    EXPECT_FALSE(info.getAccessPermission());
+
+    // What was read can be written again, passwords included.
+    const std::string again = change(file, "o", info);
+    EXPECT_EQ(protectionOf(again, "o"), "R3 P-3588 owner");
+    EXPECT_EQ(protectionOf(again, "u"), "R3 P-3588 user");
+    EXPECT_EQ(infoOf(again, "o").getStringDataW(STRING_TITLE), title);
+}
+
+TEST(ChangeSettings, LeavesWhatIsNotGiven) {
+    QmFileInfo settings;
+    settings.setStringData(STRING_TITLE, "New");
+    for (const bool isProtected : {false, true}) {
+        const std::string source = isProtected ? protectPdf(sourcePdf(), "u", "o") : sourcePdf();
+        settings.setEncryption(false);
+        const std::string file = change(source, "o", settings);
+        const std::string password = isProtected ? "u" : "";
+        expectSound(file, password);
+        EXPECT_EQ(protectionOf(file, ""), isProtected ? "closed" : "plain");
+        const QmFileInfo info = infoOf(file, password.c_str());
+        EXPECT_EQ(info.getStringData(STRING_TITLE), "New");
+        EXPECT_EQ(dateOf(info, DATE_CREATION), "20010203040506+09'00'");
+        EXPECT_NE(dateOf(info, DATE_MODIFICATION), "");
+
+        const TemporaryFolder folder;
+        writeFile(folder.file("file.pdf"), file);
+        const ToolResult seen = runTool(
+            {"qpdf", "--password=" + password, "--json", "--json-key=outlines", folder.file("file.pdf")});
+        EXPECT_THAT(seen.output, HasSubstr("A bookmark"));
+        EXPECT_THAT(seen.output, HasSubstr("\"destpageposfrom1\": 2"));
+    }
+
+    QmDateInfo date;
+    date.setYear(1999);
+    date.setMonth(12);
+    date.setDay(31);
+    date.setOffset(-330);
+    settings.setDateData(DATE_CREATION, date);
+    EXPECT_EQ(dateOf(infoOf(change(sourcePdf(), "", settings)), DATE_CREATION), "19991231000000-05'30'");
+    settings.setDocInfo(false);
+    EXPECT_EQ(infoOf(change(sourcePdf(), "", settings)).getStringData(STRING_TITLE), "Old");
+}
+
+TEST(ChangeSettings, RefusesWithTheRightCode) {
+    const auto withPasswords = [](const std::string& user, const std::string& owner) {
+        QmFileInfo settings;
+        settings.setHaveUserPassword(!user.empty());
+        settings.setUserPassword(user);
+        settings.setHaveOwnerPassword(!owner.empty());
+        settings.setOwnerPassword(owner);
+        return settings;
+    };
+    QmFileInfo bytes = withPasswords("x", "x");
+    bytes.setBinaryUserPassword(reinterpret_cast<const unsigned char*>("a\0b"), 3);
+    bytes.setBinaryOwnerPassword(reinterpret_cast<const unsigned char*>("a\0c"), 3);
+    QmFileInfo optimized;
+    optimized.setWebOptimize(true);
+    const std::string plain = sourcePdf();
+    const std::string locked = protectPdf(plain, "u", "o");
+    const std::string unlocked = protectPdf(plain, "", "o");
+    const struct {
+        const char* what;
+        int code;
+        std::string file;
+        const char* password;
+        QmFileInfo settings;
+    } cases[] = {
+        {"longest password", 0, plain, "", withPasswords(std::string(32, 'x'), "")},
+        {"too long for a user", 3001, plain, "", withPasswords(std::string(33, 'x'), "")},
+        {"Japanese user", 3001, plain, "", withPasswords("\x82\xa0", "")},
+        {"too long for an owner", 3002, plain, "", withPasswords("", std::string(33, 'x'))},
+        {"same passwords", 5002, plain, "", withPasswords("x", "x")},
+        {"bytes that differ behind a zero", 0, plain, "", bytes},
+        {"wrong password", 5002, locked, "x", QmFileInfo()},
+        {"user's password", 3002, locked, "u", QmFileInfo()},
+        {"no password needed to open", 3002, unlocked, "", QmFileInfo()},
+        {"user's password, web", 3002, locked, "u", optimized},
+        {"web", 165, plain, "", optimized},
+        {"no PDF", 1000, "text", "", QmFileInfo()},
+    };
+    const TemporaryFolder folder;
+    const std::string in = folder.file("in.pdf");
+    const std::string out = folder.file("out.pdf");
+    const auto run = [&](const std::string& from, const char* password, const std::string& to,
+                         const QmFileInfo& settings) {
+        try {
+            QmToolkit().changeInformation(from.c_str(), password, to.c_str(), settings);
+            return 0;
+        } catch (const QmToolException& error) {
+            return static_cast<int>(error.getErrorCode());
+        }
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
+        writeFile(in, expected.file);
+        writeFile(out, "old");
+        EXPECT_EQ(run(in, expected.password, out, expected.settings), expected.code);
+        EXPECT_EQ(readFile(out) == "old", expected.code != 0);
+    }
+    writeFile(in, plain);
+    EXPECT_EQ(run(folder.file("missing.pdf"), "", out, QmFileInfo()), 1005);
+    EXPECT_EQ(run(in, "", folder.file("missing/out.pdf"), QmFileInfo()), 1003);
+    EXPECT_EQ(run(in, "", "/dev/full", QmFileInfo()), 1003);
+    std::istringstream source(plain);
+    std::ofstream full("/dev/full");
+    try {
+        QmToolkit().changeInformation(source, "", full, QmFileInfo());
+        ADD_FAILURE();
+    } catch (const QmToolException& error) {
+        EXPECT_EQ(error.getErrorCode(), 1003);
+    }
+}
+
+// A source whose disk fails after so many reads.
+class FailingSource : public std::stringbuf {
+public:
+    FailingSource(const std::string& content, int reads)
+        : std::stringbuf(content, std::ios::in), left_(reads) {}
+
+protected:
+    std::streamsize xsgetn(char* buffer, std::streamsize count) override {
+        if (left_-- <= 0) {
+            throw std::runtime_error("disk error");  // the stream turns this into badbit
+        }
+        return std::stringbuf::xsgetn(buffer, count);
+    }
+
+private:
+    int left_;
+};
+
+TEST(ChangeSettings, NeverTakesAFailingSourceForAWholeOne) {
+    PdfBuilder builder = PdfBuilder::withPages(8);
+    for (int page = 0; page < 8; ++page) {
+        builder.objects[4 + 2 * page] = streamObject("", std::string(20000, ' '));
+    }
+    const std::string file = builder.build();
+    std::set<int> codes;
+    std::string whole;
+    for (int reads = 0; whole.empty() && reads < 1000; ++reads) {
+        FailingSource buffer(file, reads);
+        std::istream in(&buffer);
+        std::ostringstream out;
+        try {
+            QmToolkit().changeInformationSub(in, "", 0, out, QmFileInfo());
+            whole = out.str();
+        } catch (const QmToolException& error) {
+            codes.insert(error.getErrorCode());
+        }
+    }
+    expectSound(whole);
+    EXPECT_GT(whole.size(), file.size() - 2000);
+    EXPECT_THAT(codes, testing::ElementsAre(170, 1000));
+}
+
+TEST(ChangeSettings, TakesInputAndOutputInEveryForm) {
+    const TemporaryFolder folder;
+    const std::string in = folder.file("入力.pdf");
+    const std::string out = folder.file("out.pdf");
+    const std::u16string in16 =
+        u"" + std::u16string(folder.path().begin(), folder.path().end()) + u"/入力.pdf";
+    const std::u16string out16(out.begin(), out.end());
+    const auto* const bytes = reinterpret_cast<const unsigned char*>("o");
+    writeFile(in, protectPdf(sourcePdf(), "u", "o"));
+    const QmFileInfo settings;
+    QmToolkit toolkit;
+    const std::function<void()> forms[] = {
+        [&] { toolkit.changeInformation(in.c_str(), "o", out.c_str(), settings); },
+        [&] { toolkit.changeInformation(in, std::string("o"), out, settings); },
+        [&] { toolkit.changeInformation(in16.c_str(), u"o", out16.c_str(), settings); },
+        [&] { toolkit.changeInformation(in16, std::u16string(u"o"), out16, settings); },
+        [&] { toolkit.changeInformation(in.c_str(), bytes, 1, out.c_str(), settings); },
+        [&] { toolkit.changeInformation(in16.c_str(), bytes, 1, out16.c_str(), settings); },
+    };
+    for (const auto& form : forms) {
+        writeFile(out, "");
+        form();
+        EXPECT_EQ(protectionOf(readFile(out), ""), "plain");
+    }
+}
