@@ -4,6 +4,7 @@
 
 #include <sstream>
 #include <string>
+#include <vector>
 
 #include "pdfbase/document/document.h"
 #include "support/runTool.h"
@@ -49,4 +50,14 @@ inline std::string qpdf(const std::string& bytes, const std::vector<std::string>
 
 inline void expectClean(const std::string& bytes) {
     qpdf(bytes, {"--check", "IN"});
+}
+
+// The numbers of the objects that an update holds, in the order of the file.
+inline std::vector<int> objectsBehind(const std::string& bytes, std::size_t start) {
+    std::vector<int> numbers;
+    for (std::size_t at = bytes.find(" 0 obj", start); at != std::string::npos;
+         at = bytes.find(" 0 obj", at + 1)) {
+        numbers.push_back(std::stoi(bytes.substr(bytes.rfind('\n', at) + 1)));
+    }
+    return numbers;
 }

@@ -19,16 +19,6 @@ namespace {
 constexpr PdfBuilder::Form allForms[] = {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM,
                                          PdfBuilder::OBJECT_STREAMS, PdfBuilder::HYBRID};
 
-// The numbers of the objects that an update holds, in the order of the file.
-std::vector<int> objectsBehind(const std::string& bytes, std::size_t start) {
-    std::vector<int> numbers;
-    for (std::size_t at = bytes.find(" 0 obj", start); at != std::string::npos;
-         at = bytes.find(" 0 obj", at + 1)) {
-        numbers.push_back(std::stoi(bytes.substr(bytes.rfind('\n', at) + 1)));
-    }
-    return numbers;
-}
-
 PDFSmartPtr<PDFIndirect> addMark(PDFDocument& document, const char* text) {
     const auto dictionary = makeObject<PDFDictionary>();
     dictionary->setValue("/Mark", text, false);

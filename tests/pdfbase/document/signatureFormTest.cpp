@@ -1,14 +1,20 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <stdexcept>
 
+#include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/originObject.h"
+#include "pdfbase/page/page.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
 #include "support/signaturePlaceholder.h"
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
 
 using namespace PDF_Base;
+using testing::HasSubstr;
 
 TEST(SignatureForm, SignsAFileByPath) {
     const TemporaryFolder folder;
@@ -37,4 +43,55 @@ TEST(SignatureForm, SignsAFileByPath) {
     document.signaturesave(missing.c_str(), 0, 0, 0, nullptr, nullptr, 0, 1);
     EXPECT_THROW(sign(missing, 0, signer.certificateHandle()), std::runtime_error);
     EXPECT_FALSE(std::filesystem::exists(missing));
+}
+
+// From a plain document to a signature that others call valid, also after the document went on.
+TEST(SignatureForm, SignsASavedUpdate) {
+    const TemporaryFolder folder;
+    const std::string path = folder.file("signed.pdf");
+    writeFile(folder.file("plain.pdf"), PdfBuilder::withPages(2).build());
+    {
+        PDFDocument document;
+        ASSERT_EQ(document.load(folder.file("plain.pdf").c_str()), LOAD_DONE);
+        const auto signature = makeObject<PDFDictionary>("/Sig");
+        signature->setValue("/Filter", "/Adobe.PPKLite", true);
+        signature->setValue("/SubFilter", "/adbe.pkcs7.detached", true);
+        const std::string hole = "<" + std::string(placeholderHoleSize - 2, '0') + ">" + std::string(40, ' ');
+        signature->put("/Contents", new PDFOriginObj(hole.data(), static_cast<long>(hole.size())));
+        const auto signatureReference = document.addObject(signature.get());
+
+        const auto field = makeObject<PDFDictionary>();
+        PDFAnnotation widget(field, &document);
+        widget.setType();
+        widget.setSubtype(PDFAnnotation::ANNOT_WIDGET);
+        widget.setRect(0, 0, 0, 0);
+        widget.setV(*signatureReference);
+        field->put("/T", new PDFString("Signature1"));
+        const auto fieldReference = document.addObject(field.get());
+        const auto fields = makeObject<PDFObjectArray>();
+        appendTo(*fields, fieldReference->clone(true));
+        document.getPage(1)->addAnnots(fields->clone(true).get());
+        const auto form = makeObject<PDFDictionary>();
+        form->put("/Fields", fields);
+        document.getCatalog()->put("/AcroForm", form);
+
+        document.setHasSig(true);
+        document.save(path.c_str(), true);
+        const TestIdentity& signer = TestPki::signer();
+        document.signaturesave(path.c_str(), document.getSourceFileIndPos(signatureReference.get()),
+                               signer.keyHandle(), signer.certificateHandle(), nullptr, nullptr, 0, 1);
+    }
+    EXPECT_EQ(runTool({"qpdf", "--check", path}).exitCode, 0);
+    const std::string report = runTool({"pdfsig", "-nocert", path}).output;
+    EXPECT_THAT(report, HasSubstr("Signature is Valid."));
+    EXPECT_THAT(report, HasSubstr("Total document signed"));
+    EXPECT_THAT(runTool({"qpdf", "--json", path}).output, HasSubstr("/PDFDocEncoding"));
+
+    PDFDocument document;
+    ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
+    document.setPDFPageMode(PdfCommon::MODE_USE_THUMBS);
+    document.save(path.c_str(), true);
+    const std::string laterReport = runTool({"pdfsig", "-nocert", path}).output;
+    EXPECT_THAT(laterReport, HasSubstr("Signature is Valid."));
+    EXPECT_THAT(laterReport, HasSubstr("Not total document signed"));
 }
