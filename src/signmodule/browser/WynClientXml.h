@@ -1,0 +1,43 @@
+#pragma once
+
+#include <iosfwd>
+
+#include "signmodule/api/wideString.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+// The server's side of signing in a browser: reads the messages that the client posts and builds the replies.
+// First comes the user's certificate, answered with the bytes to sign (see WynModule::getTarget()), then the
+// signature, answered with the page to show next.
+//
+// A request is <QmWynClientRequest time= type= sid=> with a child <cert> or <data>, a reply
+// <QmWynClientReply time= result=> with a child <hash>. Bytes are upper-case hexadecimal, times
+// YYYYMMDDHHMMSSZ.
+class SIGNMODULE_EXPORT WynClientXml {
+public:
+    WynClientXml() = default;
+    WynClientXml(const WynClientXml&) = default;
+    void operator=(const WynClientXml& other);
+    void operator=(const WynClientXml* other);
+
+    // 0 when the payload is a certificate, 1 for signature data (both DER), 2 for a narrow message; otherwise
+    // a WynErrCode. A request without a time leaves `dateTime` as it was.
+    int parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
+                     std::ostream& payload);
+    // Of the last request; its payload need not have been good.
+    WynWString getSessionId() const { return sessionId_; }
+    WynWString getDateTime() const { return dateTime_; }  // empty when it had none
+
+    // A failure becomes an error reply, too.
+    WynWString createCertResponse(std::istream& target) const;
+    WynWString createSignResponse(const char16_t* redirect) const;  // null for none
+    WynWString createErrorResponse(WynErrCode code) const;
+    WynWString createErrorResponse(const WynWString& message) const;
+
+private:
+    WynWString sessionId_;
+    WynWString dateTime_;
+};
+
+}  // namespace PdfDigSigSub

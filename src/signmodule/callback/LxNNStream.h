@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <iostream>
+#include <memory>
+#include <streambuf>
+
+#include "signmodule/callback/LxNNStreamIO.h"
+#include "signmodule/export.h"
+
+namespace PdfDigSigSub {
+
+// The buffer of LxNNStream.
+class SIGNMODULE_EXPORT LxNNStreamBuf : public std::streambuf {
+public:
+    explicit LxNNStreamBuf(LxNNStreamIO* callback);
+    ~LxNNStreamBuf() override;
+
+    bool is_open() const { return block_ != nullptr; }
+    bool finish() { return flushBuffer() >= 0; }
+
+protected:
+    int_type underflow() override;
+    int_type overflow(int_type character) override;
+    // Moves nothing; gives the number of bytes written so far.
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
+                     std::ios_base::openmode which) override;
+
+private:
+    int pending() const { return static_cast<int>(pptr() - pbase()); }
+    int flushBuffer();
+
+    std::unique_ptr<char[]> block_;  // shared by reading and writing
+    LxNNStreamIO* callback_;
+    std::int64_t delivered_ = 0;
+};
+
+// A standard stream over a caller's LxNNStreamIO, for either reading or writing. Output arrives there in
+// blocks of 8202 bytes; flushing doesn't hurry it. The rest comes with finish(), or with the destructor,
+// which can't tell of a failure.
+class SIGNMODULE_EXPORT LxNNStream : public std::iostream {
+public:
+    explicit LxNNStream(LxNNStreamIO* callback);
+    ~LxNNStream() override;
+
+    bool is_open() const { return buffer_.is_open(); }
+    // Hands over what is pending. False when that or anything before it failed.
+    [[nodiscard]] bool finish() { return buffer_.finish() && !bad(); }
+
+private:
+    LxNNStreamBuf buffer_;
+};
+
+}  // namespace PdfDigSigSub

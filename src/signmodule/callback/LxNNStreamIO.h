@@ -1,0 +1,20 @@
+#pragma once
+
+namespace PdfDigSigSub {
+
+// A stream of bytes that the caller implements: the way in and out for callers whose standard streams aren't
+// this library's. The order of the four members is part of the interface.
+class LxNNStreamIO {
+public:
+    virtual bool isReadable() = 0;
+    virtual bool isWritable() = 0;
+    // Up to `size` bytes; gives their number, below 1 at the end.
+    virtual int read(char* buffer, int size) = 0;
+    // All `size` bytes; gives `size`, anything else is a failure.
+    virtual int write(const char* data, int size) = 0;
+
+protected:
+    ~LxNNStreamIO() = default;  // the caller destroys its own type
+};
+
+}  // namespace PdfDigSigSub

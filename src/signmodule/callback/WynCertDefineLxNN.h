@@ -1,0 +1,14 @@
+#pragma once
+
+#include "signmodule/api/settingValues.h"
+#include "signmodule/callback/LxNNStreamIO.h"
+
+namespace PdfDigSigSub {
+
+// WynCertDefine for callbacks and plain bytes.
+struct SIGNMODULE_EXPORT WynCertDefineLxNN : WynCertDefine {
+    WynErrCode setX509Data(LxNNStreamIO* certificate);
+    WynErrCode setX509Data2(const char* certificate, int length);
+};
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <utility>
+
+#include "signmodule/api/WynModule.h"
+#include "support/environmentVariable.h"
+
+using namespace PdfDigSigSub;
+
+TEST(WideString, HoldsNothingWhenEmpty) {
+    WynWString text(u"");
+    EXPECT_EQ(text.c_str(), nullptr);
+    text = u"山田";
+    EXPECT_EQ(text.size(), 2u);
+    text = text.c_str() + 1;  // a part of itself
+    EXPECT_TRUE(text == u"田");
+    text = std::as_const(text);
+    EXPECT_TRUE(text == u"田");
+    text = u"";
+    EXPECT_EQ(text.c_str(), nullptr);
+    EXPECT_TRUE(text < WynWString(u"B"));
+    EXPECT_FALSE(WynWString(u"B") < text);
+    EXPECT_TRUE(WynWString(u"B") < WynWString(u"a"));
+}
+
+TEST(WideString, TravelsAsUtf8) {
+    std::istringstream input("a山😀");
+    input.seekg(3);
+    WynWString text;
+    EXPECT_EQ(text.setUTF8(input), WYN_SUCCESS);
+    EXPECT_TRUE(text == u"a山😀");
+    std::ostringstream output;
+    text.getUTF8(output);
+    EXPECT_EQ(output.str(), "a山😀");
+
+    std::istream unusable(nullptr);
+    text.setUTF8(unusable);
+    EXPECT_TRUE(text.empty());
+}
+
+TEST(SignatureFields, AreOrderedByPageCornersName) {
+    const auto field = [](const char16_t* name, int page, float ax, float by) {
+        WynSigField result;
+        result.name = name;
+        result.page = page;
+        result.ax = ax;
+        result.by = by;
+        return result;
+    };
+    const WynSigField ordered[] = {field(u"z", 1, 9, 9), field(u"z", 2, 1, 9), field(u"a", 2, 2, 1),
+                                   field(u"b", 2, 2, 1), field(u"a", 2, 2, 3)};
+    for (const WynSigField& left : ordered) {
+        for (const WynSigField& right : ordered) {
+            EXPECT_EQ(left < right, &left < &right);
+        }
+    }
+}
+
+TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    const struct {
+        std::u16string text, kept;
+    } cases[] = {
+        {std::u16string(32, u'x'), std::u16string(32, u'x')},
+        {std::u16string(40, u'x'), std::u16string(32, u'x')},
+        {std::u16string(11, u'山'), std::u16string(10, u'山')},  // 33 bytes: no character is halved
+        {u"", u""},
+    };
+    WynOutputInfo info;
+    for (const auto& [text, kept] : cases) {
+        info.setUserPasswd(text.c_str());
+        EXPECT_TRUE(info.getUserPasswd() == kept.c_str());
+    }
+}
+
+TEST(OutputInfo, CopiesItsRecipients) {
+    WynOutputInfo three;
+    three.allocCerts(3);
+    three.getCerts(2)->certDefine.fingerPrint = u"AB";
+    EXPECT_EQ(three.getCerts(0)->userAccessPermissions, -3904);
+    EXPECT_EQ(three.getCerts(3), nullptr);
+    EXPECT_EQ(three.getCerts(-1), nullptr);
+    WynOutputInfo five;
+    five.allocCerts(5);
+    five = three;
+    five = std::as_const(five);
+    three.freeCerts();
+    EXPECT_EQ(five.getCertsNum(), 3);
+    EXPECT_TRUE(five.getCerts(2)->certDefine.fingerPrint == u"AB");
+    EXPECT_EQ(three.getCerts(0), nullptr);
+}
+
+TEST(CertificateDefinition, KeepsACertificateAsHexadecimalText) {
+    std::istringstream input(std::string("\x00\xAB\x0F", 3));
+    WynCertDefine define;
+    EXPECT_EQ(define.setX509Data(input), WYN_SUCCESS);
+    EXPECT_TRUE(define.x509Data == u"00AB0F");
+}
+
+TEST(NamesSet, FindsNames) {
+    WynNamesSet names;
+    EXPECT_EQ(names.find(u"x"), -1);
+    names.allocate(2);
+    names[1] = u"x";
+    const WynNamesSet copy = names;
+    EXPECT_EQ(copy.find(u"x"), 1);
+    EXPECT_EQ(copy.find(u""), -1);
+    EXPECT_EQ(copy.find(nullptr), -1);
+}

@@ -1,0 +1,154 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "signmodule/callback/LxNNStream.h"
+#include "signmodule/callback/WynCertDefineLxNN.h"
+#include "signmodule/callback/WynClientXmlLxNN.h"
+#include "signmodule/callback/WynModuleLxNN.h"
+
+using namespace PdfDigSigSub;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// Hands out `data` in pieces, and takes what is written as long as it `accepts`.
+class Bytes final : public LxNNStreamIO {
+public:
+    explicit Bytes(std::string bytes = {}, int pieceSize = 8192) : data(std::move(bytes)), piece(pieceSize) {}
+    virtual ~Bytes() = default;
+
+    bool isReadable() override { return true; }
+    bool isWritable() override { return true; }
+    int read(char* buffer, int size) override {
+        const std::size_t count =
+            data.copy(buffer, static_cast<std::size_t>(std::min(size, piece)), position);
+        position += count;
+        return count > 0 ? static_cast<int>(count) : atEnd;
+    }
+    int write(const char* bytes, int size) override {
+        writes.push_back(size);
+        if (!accepts) {
+            return 0;
+        }
+        data.append(bytes, static_cast<std::size_t>(size));
+        return size;
+    }
+
+    std::string data;
+    std::size_t position = 0;
+    int piece;
+    int atEnd = -1;
+    bool accepts = true;
+    std::vector<int> writes;
+};
+
+std::string numbers(std::size_t size) {
+    std::string result;
+    for (int number = 0; result.size() < size; ++number) {
+        result += std::to_string(number) + ' ';
+    }
+    return result.substr(0, size);
+}
+
+}  // namespace
+
+TEST(CallbackStream, WritesInBlocks) {
+    const struct {
+        std::size_t size;
+        std::vector<int> during, all;
+    } cases[] = {
+        {10, {}, {10}},
+        {8201, {}, {8201}},
+        {8202, {8202}, {8202}},
+        {20000, {8202, 8202}, {8202, 8202, 3596}},
+    };
+    for (const auto& expected : cases) {
+        Bytes target;
+        {
+            LxNNStream stream(&target);
+            stream << numbers(expected.size) << std::flush;
+            EXPECT_EQ(stream.tellp(), std::streampos(static_cast<std::streamoff>(expected.size)));
+            EXPECT_EQ(target.writes, expected.during);
+        }
+        EXPECT_EQ(target.writes, expected.all);
+        EXPECT_EQ(target.data, numbers(expected.size));
+    }
+}
+
+TEST(CallbackStream, TellsFailuresAndStaysInItsBlock) {
+    Bytes target;
+    LxNNStream stream(&target);
+    EXPECT_TRUE(stream.finish());
+    stream << 'x';
+    EXPECT_TRUE(stream.finish());
+    target.accepts = false;
+    stream << 'x';
+    EXPECT_FALSE(stream.finish());
+    // Insists on writing, past the stream's own state and with both kinds of access.
+    const std::string rest = numbers(10000);
+    stream << rest;
+    EXPECT_TRUE(stream.bad());
+    for (char character : rest) {
+        EXPECT_EQ(stream.rdbuf()->sputc(character), std::char_traits<char>::eof());
+    }
+    stream.rdbuf()->sputn(rest.data(), static_cast<std::streamsize>(rest.size()));
+    EXPECT_EQ(*std::max_element(target.writes.begin(), target.writes.end()), 8202);
+    target.accepts = true;
+    EXPECT_FALSE(stream.finish()) << "something was lost before";
+}
+
+TEST(CallbackStream, ReadsAndPutsBack) {
+    const std::string content = numbers(30000);
+    for (int piece : {1, 100, 8192}) {
+        Bytes source(content, piece);
+        LxNNStream stream(&source);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(stream), {}), content);
+    }
+    Bytes source(content, 100);
+    LxNNStream stream(&source);
+    std::string read(101, '\0');
+    stream.read(read.data(), 101);
+    for (int count = 0; count < 11; ++count) {
+        EXPECT_TRUE(stream.unget());
+    }
+    EXPECT_EQ(stream.get(), content[90]);
+
+    for (int atEnd : {-1, 0, 8193}) {
+        Bytes empty;
+        empty.atEnd = atEnd;
+        LxNNStream nothing(&empty);
+        EXPECT_EQ(nothing.get(), std::char_traits<char>::eof());
+    }
+}
+
+TEST(Callbacks, CarryBrowserMessages) {
+    const std::string request =
+        "<QmWynClientRequest type='WYNC_DATA_SEND' sid='山'><data>3031</data></QmWynClientRequest>";
+    WynClientXmlLxNN client;
+    Bytes input(request, 7);
+    Bytes payload;
+    EXPECT_EQ(client.parseRequest(&input, &payload), 1);
+    EXPECT_EQ(payload.data, "01");
+    EXPECT_TRUE(client.getSessionId() == u"山");
+    payload.accepts = false;
+    EXPECT_EQ(client.parseRequest2(request.data(), static_cast<int>(request.size()), &payload), -696);
+
+    Bytes target("\x01\x02", 1);
+    Bytes reply;
+    const WynWString text = client.createCertResponse(&target, &reply);
+    EXPECT_THAT(reply.data, testing::HasSubstr("<hash>0102</hash>"));
+    EXPECT_EQ(text.size(), reply.data.size());
+    reply.accepts = false;
+    EXPECT_TRUE(client.createSignResponse(u"x", &reply) == client.createErrorResponse(WYN_ERROR_OUTPUT_DATA));
+
+    WynCertDefineLxNN define;
+    Bytes certificate("\x0A\xFF");
+    EXPECT_EQ(define.setX509Data(&certificate), WYN_SUCCESS);
+    EXPECT_TRUE(define.x509Data == u"0AFF");
+    define.setX509Data2(nullptr, 5);
+    EXPECT_TRUE(define.x509Data.empty());
+}

@@ -1,0 +1,334 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "signmodule/api/WynModule.h"
+#include "signmodule/api/WynModuleImpl.h"
+#include "support/environmentVariable.h"
+#include "support/germanLocale.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+// A user with a settings folder of his own.
+class Settings : public testing::Test {
+protected:
+    TemporaryFolder folder;
+    EnvironmentVariable config{"XDG_CONFIG_HOME", folder.path()};
+    EnvironmentVariable encoding{"PLX_MBCS_ENCODING", "UTF-8"};
+    EnvironmentVariable all{"LC_ALL", std::nullopt};
+    EnvironmentVariable messages{"LC_MESSAGES", std::nullopt};
+    EnvironmentVariable language{"LANG", "en_US.UTF-8"};
+    std::string home = folder.path() + "/QuillMark/WynModule/1.0/";
+    std::string file = home + "WynSettings.xml";
+    WynModuleImpl module;
+
+    // The settings file in the user's folder, and what loading it gives.
+    WynErrCode load(const std::string& content) {
+        std::filesystem::create_directories(home);
+        writeFile(file, content);
+        return module.load();
+    }
+    static std::string names(const WynNamesSet& set) {
+        std::string result;
+        for (int index = 0; index < set.size(); ++index) {
+            const std::u16string name = set[index].c_str();
+            result += std::string(name.begin(), name.end()) + " ";
+        }
+        return result;
+    }
+};
+
+int modeOf(const std::string& path) {
+    struct stat status {};
+    stat(path.c_str(), &status);
+    return status.st_mode & 0777;
+}
+
+}  // namespace
+
+TEST_F(Settings, ComeBackFromTheFile) {
+    const GermanLocale locale;
+    ASSERT_EQ(module.load(), WYN_SUCCESS);
+    WynSignInfo sign;
+    sign.signType = 6;
+    sign.mdpPermissionType = 3;
+    sign.sigField.name = u"署名 <1>";
+    sign.sigField.page = -16;
+    sign.sigField.ax = 72.0F;
+    sign.sigField.ay = 0.1F;
+    sign.sigField.bx = -0.00048828125F;
+    sign.sigField.by = 1234567.5F;
+    sign.appearanceType = 2;
+    sign.addCert = 1;
+    sign.reason = u"\"a\" & 'b'\n承認";
+    sign.location = u"東京";
+    sign.contactInfo = u"x@example.com";
+    sign.timestampType = 10;
+    sign.timestampUrl = u"http://ts.example/";
+    sign.timestampUserId = u"user";
+    sign.timestampPasswd = u"秘密";
+    WynCertInfo cert;
+    cert.certDefine.fingerPrint = u"AB01";
+    cert.certDefine.filePath = u"/tmp/a.p12";
+    cert.certDefine.pkcs12Passwd = u"never stored";
+    cert.graphicType = 3;
+    cert.filePath = u"/tmp/山.png";
+    cert.textFlag = 0x7F;
+    WynOutputInfo output;
+    output.linearizeFlags = 1;
+    output.encryptionType = 2;
+    output.encryptionLength = 128;
+    output.revision = 4;
+    output.allocCerts(2);
+    output.certs[1].certDefine.fingerPrint = u"CD";
+    output.certs[1].certDefine.filePath = u"/tmp/b.cer";
+    output.certs[1].uapUse = 1;
+    output.certs[1].userAccessPermissions = -1;
+    module.setSignInfo(u"mine", sign);
+    module.setCertInfo(u"mine", cert);
+    module.setOutputInfo(u"mine", output);
+    module.delCertInfo(u"default");
+    module.setSignSelectName(u"mine");
+    module.setDefaultCertFlag(0x1F, 0);
+    ASSERT_EQ(module.save(), WYN_SUCCESS);
+
+    EXPECT_EQ(modeOf(home), 0700);
+    EXPECT_EQ(modeOf(file), 0600);
+    EXPECT_EQ(runTool({"xmllint", "--noout", file}).exitCode, 0);
+    const std::string text = readFile(file);
+    EXPECT_NE(text.find("sig-page=\"-16\" sig-ax=\"72.\" sig-ay=\"0.10000000149011612\" "
+                        "sig-bx=\"-4.8828125e-004\" sig-by=\"1234567.5\""),
+              std::string::npos)
+        << text;
+    EXPECT_NE(text.find("text-flag=\"0x7f\""), std::string::npos);
+    EXPECT_EQ(text.find("never stored"), std::string::npos);
+
+    WynModuleImpl other;
+    ASSERT_EQ(other.load(), WYN_SUCCESS);
+    EXPECT_TRUE(other.getSignSelectName() == u"mine");
+    EXPECT_TRUE(other.getOutputSelectName() == u"default");
+    EXPECT_EQ(other.getDefaultCertFlag(false), 0x1Fu);
+    EXPECT_EQ(other.getDefaultCertFlag(true), 0u);
+    WynSignInfo readSign;
+    ASSERT_EQ(other.getSignInfo(u"mine", readSign), WYN_SUCCESS);
+    EXPECT_TRUE(readSign.name == u"mine");
+    const auto signNumbers = [](const WynSignInfo& info) {
+        return std::vector<double>{double(info.signType),      double(info.mdpPermissionType),
+                                   double(info.sigField.page), info.sigField.ax,
+                                   info.sigField.ay,           info.sigField.bx,
+                                   info.sigField.by,           double(info.appearanceType),
+                                   double(info.addCert),       double(info.timestampType)};
+    };
+    EXPECT_EQ(signNumbers(readSign), signNumbers(sign));
+    for (const auto member :
+         {&WynSignInfo::reason, &WynSignInfo::location, &WynSignInfo::contactInfo, &WynSignInfo::timestampUrl,
+          &WynSignInfo::timestampUserId, &WynSignInfo::timestampPasswd}) {
+        EXPECT_TRUE(readSign.*member == sign.*member);
+    }
+    EXPECT_TRUE(readSign.sigField.name == sign.sigField.name);
+    WynCertInfo readCert;
+    ASSERT_EQ(other.getCertInfo(u"mine", readCert), WYN_SUCCESS);
+    EXPECT_TRUE(readCert.certDefine.fingerPrint == u"AB01");
+    EXPECT_TRUE(readCert.certDefine.filePath == u"/tmp/a.p12");
+    EXPECT_TRUE(readCert.certDefine.pkcs12Passwd.empty());
+    EXPECT_TRUE(readCert.filePath == cert.filePath);
+    EXPECT_EQ(readCert.graphicType, 3);
+    EXPECT_EQ(readCert.textFlag, 0x7Fu);
+    WynOutputInfo readOutput;
+    ASSERT_EQ(other.getOutputInfo(u"mine", readOutput), WYN_SUCCESS);
+    EXPECT_EQ(readOutput.linearizeFlags, 1);
+    EXPECT_EQ(readOutput.encryptionType, 2);
+    EXPECT_EQ(readOutput.encryptionLength, 128);
+    EXPECT_EQ(readOutput.revision, 4);
+    ASSERT_EQ(readOutput.getCertsNum(), 2);
+    EXPECT_EQ(readOutput.certs[0].userAccessPermissions, -3904);
+    EXPECT_TRUE(readOutput.certs[1].certDefine.fingerPrint == u"CD");
+    EXPECT_TRUE(readOutput.certs[1].certDefine.filePath == u"/tmp/b.cer");
+    EXPECT_EQ(readOutput.certs[1].uapUse, 1);
+    EXPECT_EQ(readOutput.certs[1].userAccessPermissions, -1);
+}
+
+TEST_F(Settings, KeepPasswordsOfEveryLength) {
+    module.load();
+    for (std::size_t length = 1; length <= 32; ++length) {
+        const std::u16string password(length, u'p');
+        WynOutputInfo info;
+        info.encryptionType = 1;
+        info.setUserPasswd(password.c_str());
+        info.setOwnerPasswd(u"山");
+        module.setOutputInfo(u"default", info);
+        EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+        WynModuleImpl other;
+        other.load();
+        WynOutputInfo read;
+        other.getOutputInfo(u"default", read);
+        EXPECT_TRUE(read.getUserPasswd() == password.c_str()) << length;
+        EXPECT_TRUE(read.getOwnerPasswd() == u"山");
+    }
+}
+
+TEST_F(Settings, ReadOldAndOddFiles) {
+    // Numbers as other versions and hands write them; a count of padding that the text doesn't have.
+    ASSERT_EQ(load("<wyn-config><sign-settings selected='gone'>"
+                   "<sign-setting name='a' ts-type='2' sign-type='0x' sig-page='010' sig-ax=' +1.5x'/>"
+                   "<sign-setting name='b' ts-type='3' ts-passwd='5A00'/><sign-setting sign-type='3'/>"
+                   "</sign-settings><cert-settings>"
+                   "<cert-setting name='a' text-flag='3f'/><cert-setting name='b' text-flag='ff'/>"
+                   "<cert-setting name='c' text-flag='63'/><cert-setting name='d' text-flag='0x3f'/>"
+                   "</cert-settings><output-settings>"
+                   "<output-setting name='a' encrypt-type='2' perm-flag='0xfffff0c4'>\n"
+                   "  <encrypt-cert finger-print='1'/><!-- and --><encrypt-cert finger-print='3'/>\n"
+                   "</output-setting></output-settings></wyn-config>"),
+              WYN_SUCCESS);
+    WynNamesSet names;
+    module.getSignNames(names);
+    EXPECT_EQ(this->names(names), "a b ");
+    EXPECT_TRUE(module.getSignSelectName() == u"gone");
+    WynSignInfo sign;
+    module.getSignInfo(u"a", sign);
+    EXPECT_EQ(sign.timestampType, 10);
+    EXPECT_EQ(sign.signType, 0);
+    EXPECT_EQ(sign.sigField.page, 8);
+    EXPECT_EQ(sign.sigField.ax, 1.5F);
+    module.getSignInfo(u"b", sign);
+    EXPECT_EQ(sign.timestampType, 11);
+    EXPECT_TRUE(sign.timestampPasswd.empty());
+    const std::pair<const char16_t*, unsigned int> flags[] = {{u"a", 3}, {u"b", 255}, {u"c", 63}, {u"d", 63}};
+    for (const auto& [name, flag] : flags) {
+        WynCertInfo cert;
+        module.getCertInfo(name, cert);
+        EXPECT_EQ(cert.textFlag, flag);
+    }
+    WynOutputInfo output;
+    module.getOutputInfo(u"a", output);
+    EXPECT_EQ(output.userAccessFlag, -3900);
+    ASSERT_EQ(output.getCertsNum(), 3);
+    EXPECT_TRUE(output.certs[1].certDefine.fingerPrint.empty());
+    EXPECT_TRUE(output.certs[2].certDefine.fingerPrint == u"3");
+
+    // Without a list of its own, only the old file has the default directory servers.
+    const auto savedServers = [&] {
+        module.save();
+        const std::string text = readFile(file);
+        return text.find("directory1.example") != std::string::npos;
+    };
+    EXPECT_TRUE(savedServers());
+    ASSERT_EQ(load("<wyn-config version='2'><sign-settings><sign-setting name='a' ts-type='2'/>"
+                   "</sign-settings></wyn-config>"),
+              WYN_SUCCESS);
+    module.getSignInfo(u"a", sign);
+    EXPECT_EQ(sign.timestampType, 2);
+    EXPECT_FALSE(savedServers());
+}
+
+TEST_F(Settings, AreNeverLostToAFailure) {
+    // No file: defaults.
+    EXPECT_EQ(module.load(), WYN_SUCCESS);
+    EXPECT_TRUE(module.getSignSelectName() == u"default");
+    EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    EXPECT_FALSE(std::filesystem::exists(file + ".bak"));
+    const std::string good = readFile(file);
+
+    // A damaged or foreign one is put aside when it is replaced.
+    for (const char* damaged : {"<wyn-config", "<other/>"}) {
+        EXPECT_EQ(load(damaged), WYN_ERROR_LOAD_SETTINGS);
+        EXPECT_EQ(module.getErrorMessage(), u"Cannot open setting file.");
+        WynNamesSet names;
+        module.getOutputNames(names);
+        EXPECT_EQ(this->names(names), "default ");
+        EXPECT_EQ(readFile(file), damaged);
+        module.save();
+        EXPECT_EQ(readFile(file + ".bak"), damaged);
+        EXPECT_EQ(readFile(file), good);
+        module.save();
+        EXPECT_EQ(readFile(file + ".bak"), damaged);
+    }
+
+    // So is a good one, when what is saved came from a failure to load another.
+    const std::string elsewhere = folder.file("other.xml");
+    EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_ERROR_LOAD_SETTINGS);
+    module.save();
+    EXPECT_EQ(readFile(file + ".bak"), good);
+    EXPECT_FALSE(std::filesystem::exists(elsewhere));
+
+    // A file that was loaded is the one that is saved.
+    writeFile(elsewhere, good);
+    EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_SUCCESS);
+    module.setDefaultCertFlag(0, 0);
+    module.save();
+    EXPECT_NE(readFile(elsewhere), good);
+    EXPECT_EQ(readFile(file), good);
+
+    // A full disk.
+    const std::string full = folder.file("settings.xml");
+    writeFile(full, good);
+    EXPECT_EQ(module.loadSetting(full.c_str()), WYN_SUCCESS);
+    std::filesystem::remove(full);
+    std::filesystem::create_symlink("/dev/full", full);
+    EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+}
+
+TEST_F(Settings, AreChosenAndChangedByName) {
+    module.load();
+    WynSignInfo info;
+    EXPECT_EQ(module.delSignInfo(u"unknown"), WYN_ERROR_LAST_SETTING);
+    for (const char16_t* name : {u"ab", u"a", u"B"}) {
+        EXPECT_EQ(module.setSignInfo(name, info), WYN_SUCCESS);
+    }
+    EXPECT_EQ(module.setSignInfo(u"", info), WYN_ERROR_NO_SUCH_SETTING);
+    EXPECT_EQ(module.getSignInfo(u"", info), WYN_ERROR_NO_SUCH_SETTING);
+    EXPECT_EQ(module.delSignInfo(u""), WYN_ERROR_NO_SUCH_SETTING);
+    WynNamesSet names;
+    EXPECT_EQ(module.getSignNames(names), WYN_SUCCESS);
+    EXPECT_EQ(this->names(names), "B a ab default ");
+
+    EXPECT_EQ(module.setSignSelectName(nullptr), WYN_ERROR_NO_SUCH_SETTING);
+    EXPECT_EQ(module.setSignSelectName(u"b"), WYN_ERROR_NO_SUCH_SETTING);
+    EXPECT_TRUE(module.getSignSelectName() == u"default");
+    EXPECT_EQ(module.setSignSelectName(u"B"), WYN_SUCCESS);
+    EXPECT_EQ(module.getErrorMessage(), u"Cannot find the setting info.");
+    EXPECT_EQ(module.delSignInfo(u"B"), WYN_SUCCESS);
+    EXPECT_TRUE(module.getSignSelectName() == u"B");
+
+    // The first fault is told before saving, the last one after it.
+    WynOutputInfo output;
+    output.encryptionType = 1;
+    module.setOutputInfo(u"default", output);
+    EXPECT_EQ(module.saveCheck(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_EQ(module.save(), WYN_ERROR_SECURITY_WITHOUT_PASSWORD);
+    EXPECT_TRUE(std::filesystem::exists(file));
+}
+
+TEST_F(Settings, ClearOnlyRevocationListsFromTheCache) {
+    module.clrCrlCache();
+    module.load();
+    const std::string cache = home + "cache/";
+    writeFile(cache + "a.crl", "");
+    writeFile(cache + "a.txt", "");
+    std::filesystem::create_directory(cache + "b.crl");
+    module.clrCrlCache();
+    EXPECT_FALSE(std::filesystem::exists(cache + "a.crl"));
+    EXPECT_TRUE(std::filesystem::exists(cache + "a.txt"));
+    EXPECT_TRUE(std::filesystem::exists(cache + "b.crl"));
+}
+
+TEST_F(Settings, LoadThroughTheFacade) {
+    WynModule facade;
+    EXPECT_EQ(facade.loadSetting(u""), WYN_ERROR_LOAD_SETTINGS);
+    const std::string path = folder.file("設定.xml");
+    writeFile(path,
+              "<wyn-config><sign-settings selected='x'><sign-setting name='x'/></sign-settings>"
+              "</wyn-config>");
+    WynWString wide;
+    wide.setUTF8(path.data(), path.size());
+    const EnvironmentVariable narrow("PLX_MBCS_ENCODING", "WINDOWS31J");  // paths don't care
+    ASSERT_EQ(facade.loadSetting(wide), WYN_SUCCESS);
+    const WynModule copy = facade;
+    EXPECT_TRUE(copy.getSignSelectName() == u"x");
+}
