@@ -3,10 +3,14 @@
 // "qpdf --check", or what differs; for a source that isn't clean itself its own exit code.
 
 #include <cstdio>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "platform/textEncoding.h"
+#include "support/germanLocale.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -42,28 +46,36 @@ std::string difference(const View& source, const std::string& path) {
                                                          : "";
 }
 
-void save(const std::string& from, const std::string& to, bool incremental) {
+enum Kind { WHOLE, UPDATE, UNPROTECTED };
+
+void save(const std::string& from, const std::string& to, Kind kind) {
     PDF_Base::PDFDocument document;
     if (const int result = document.load(from.c_str()); result != PDF_Base::LOAD_DONE) {
         throw std::runtime_error("load " + std::to_string(result));
     }
-    if (incremental) {
+    if (kind == UPDATE) {
         const auto information = std::make_unique<PDF_Base::InfoDic>();
         document.getinfoDic(*information);
         std::u16string(u"A new title").copy(information->title, 12);
         document.setinfoDic(*information);
     }
-    document.save(to.c_str(), incremental);
+    if (kind == UNPROTECTED) {
+        document.getEncrypt()->setNoneEncrypt();
+    }
+    document.save(to.c_str(), kind == UPDATE);
 }
 
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
     quillmark::useUtf8WhenUnset();
-    if (argumentCount != 2) {
+    std::optional<GermanLocale> german;
+    if (argumentCount == 3 && arguments[1] == std::string("--german")) {
+        german.emplace();
+    } else if (argumentCount != 2) {
         return 2;
     }
-    const std::string source = arguments[1];
+    const std::string source = arguments[argumentCount - 1];
     PDF_Base::PDFDocument document;
     if (document.load(source.c_str()) != PDF_Base::LOAD_DONE) {
         return 0;  // the page counts tell which files must load
@@ -71,17 +83,22 @@ int main(int argumentCount, char** arguments) {
     const TemporaryFolder folder;
     const View expected = viewOf(source);
     std::string found;
-    const struct {
+    struct Step {
         const char* name;
         std::string from;
-        bool incremental;
-    } saves[] = {{"whole", source, false}, {"again", folder.file("whole"), false}, {"update", source, true}};
-    for (const auto& step : saves) {
+        Kind kind;
+    };
+    std::vector<Step> steps = {
+        {"whole", source, WHOLE}, {"again", folder.file("whole"), WHOLE}, {"update", source, UPDATE}};
+    if (document.isEncrypted()) {
+        steps.push_back({"unprotected", source, UNPROTECTED});
+    }
+    for (const Step& step : steps) {
         std::string problem;
         try {
-            save(step.from, folder.file(step.name), step.incremental);
+            save(step.from, folder.file(step.name), step.kind);
             problem = difference(expected, folder.file(step.name));
-            if (step.incremental && !readFile(folder.file(step.name)).starts_with(readFile(source))) {
+            if (step.kind == UPDATE && !readFile(folder.file(step.name)).starts_with(readFile(source))) {
                 problem = "not the source's bytes";
             }
         } catch (const std::exception& error) {

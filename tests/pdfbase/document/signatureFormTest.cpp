@@ -7,6 +7,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/page/page.h"
+#include "savedDocument.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/signaturePlaceholder.h"
@@ -46,10 +47,10 @@ TEST(SignatureForm, SignsAFileByPath) {
 }
 
 // From a plain document to a signature that others call valid, also after the document went on.
-TEST(SignatureForm, SignsASavedUpdate) {
+static void signSavedUpdate(const std::string& source) {
     const TemporaryFolder folder;
     const std::string path = folder.file("signed.pdf");
-    writeFile(folder.file("plain.pdf"), PdfBuilder::withPages(2).build());
+    writeFile(folder.file("plain.pdf"), source);
     {
         PDFDocument document;
         ASSERT_EQ(document.load(folder.file("plain.pdf").c_str()), LOAD_DONE);
@@ -94,4 +95,12 @@ TEST(SignatureForm, SignsASavedUpdate) {
     const std::string laterReport = runTool({"pdfsig", "-nocert", path}).output;
     EXPECT_THAT(laterReport, HasSubstr("Signature is Valid."));
     EXPECT_THAT(laterReport, HasSubstr("Not total document signed"));
+}
+
+TEST(SignatureForm, SignsASavedUpdate) {
+    const PdfBuilder pdf = PdfBuilder::withPages(2);
+    signSavedUpdate(pdf.build());
+    signSavedUpdate(pdf.build(PdfBuilder::OBJECT_STREAMS));
+    signSavedUpdate(qpdf(pdf.build(), {"--allow-weak-crypto", "--encrypt", "", "owner", "128", "--use-aes=y",
+                                       "--", "IN", "OUT"}));
 }

@@ -6,7 +6,7 @@
 #include "pdfbase/object/array.h"
 #include "pdfbase/security/encryptionEnvelope.h"
 #include "smallPdf.h"
-#include "support/runTool.h"
+#include "support/pdfBox.h"
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
 
@@ -96,12 +96,6 @@ TEST(Certificates, ASecondOutputHasOnlyItsOwnRecipients) {
 TEST(Certificates, PdfBoxOpensOursAndWeOpenItsFiles) {
     const TemporaryFolder folder;
     const TestIdentity& holder = TestPki::signer();
-    const auto pdfBox = [&](std::vector<std::string> arguments) {
-        arguments.insert(arguments.begin(), {"java", "-cp", PDFBOX_CLASS_PATH, CERTIFICATE_PROTECTION});
-        const ToolResult result = runTool(arguments);
-        EXPECT_EQ(result.exitCode, 0) << result.errors;
-        return result.output;
-    };
     writeFile(folder.file("certificate.pem"), holder.certificatePem());
     writeFile(folder.file("keys.p12"), makePkcs12(holder, "secret"));
 
@@ -110,14 +104,14 @@ TEST(Certificates, PdfBoxOpensOursAndWeOpenItsFiles) {
         PDFEncrypt security;
         writeFile(folder.file("ours.pdf"),
                   protect(security, {{holder.certificateHandle(), recipientPermission(-3900)}}, version));
-        EXPECT_EQ(pdfBox({"decrypt", folder.file("ours.pdf"), folder.file("plain.pdf"),
+        EXPECT_EQ(runPdfBox({"decrypt", folder.file("ours.pdf"), folder.file("plain.pdf"),
                           folder.file("keys.p12"), "secret"}),
                   "print true\nextract false\nmodify false\n");
         expectReadable(SmallPdf::parse(readFile(folder.file("plain.pdf"))), PDFEncrypt());
     }
 
     writeFile(folder.file("sample.pdf"), samplePdf());
-    pdfBox({"encrypt", folder.file("sample.pdf"), folder.file("theirs.pdf"), folder.file("certificate.pem")});
+    runPdfBox({"encrypt", folder.file("sample.pdf"), folder.file("theirs.pdf"), folder.file("certificate.pem")});
     const SmallPdf theirs = SmallPdf::parse(readFile(folder.file("theirs.pdf")));
     const PDFEncrypt security = openWith(theirs, holder, holder);
     ASSERT_TRUE(security.GetPKIKeyState());

@@ -1,0 +1,282 @@
+#include <gmock/gmock.h>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/security/pdfEncrypt.h"
+#include "savedDocument.h"
+#include "support/pdfBox.h"
+#include "support/pdfBuilder.h"
+#include "support/testPki.h"
+
+using namespace PDF_Base;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using Recipients = std::vector<PDFEncrypt::B_PKIProperty>;
+
+const std::string title = "A title (with brackets)";
+const std::string contents = "0.5 g 0 10 50 50 re f";
+const std::string metadata = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>plain words</x:xmpmeta>";
+
+PdfBuilder sample() {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>";
+    pdf.objects[5] = streamObject("/Type/Metadata/Subtype/XML", metadata);
+    pdf.objects[6] = "<</Title(A title \\(with brackets\\))>>";
+    pdf.trailer += "/Info 6 0 R";
+    return pdf;
+}
+
+std::string protectedByQpdf(std::vector<std::string> options) {
+    options.insert(options.begin(), {"--allow-weak-crypto", "--stream-data=preserve", "--encrypt"});
+    options.insert(options.end(), {"--", "IN", "OUT"});
+    return qpdf(sample().build(), options);
+}
+
+std::string contentOf(PDFObject* object) {
+    const auto* const stream = objectAs<PDFStream>(object);
+    const auto bytes = stream ? stream->bytes() : std::span<const std::uint8_t>();
+    return {bytes.begin(), bytes.end()};
+}
+
+// Checks that we read everything that the sample says.
+void expectSample(PDFDocument& document) {
+    ASSERT_NE(document.getFileInfo(), nullptr);
+    EXPECT_EQ(objectAs<PDFString>(document.getFileInfo()->getValueOf("/Title"))->bytes(), title);
+    EXPECT_EQ(contentOf(document.getCatalog()->getParsedValueOf(&document, "/Metadata")), metadata);
+    auto* const pages = objectAs<PDFDictionary>(document.getCatalog()->getParsedValueOf(&document, "/Pages"));
+    const auto* const kids = objectAs<PDFObjectArray>(pages->getValueOf("/Kids"));
+    auto* const page = objectAs<PDFDictionary>(resolved(kids->elements.at(0).get()));
+    EXPECT_EQ(contentOf(page->getParsedValueOf(&document, "/Contents")), contents);
+}
+
+void expectOpens(const std::string& bytes, const std::string& password) {
+    OpenDocument open(bytes, password);
+    ASSERT_EQ(open.result, LOAD_DONE) << password;
+    expectSample(open.document);
+    qpdf(bytes, {"--password=" + password, "--check", "IN"});
+}
+
+void setUserPassword(PDFDocument& document, const std::string& password) {
+    document.getEncrypt()->setUserPwd(reinterpret_cast<const unsigned char*>(password.data()),
+                                      static_cast<unsigned>(password.size()));
+}
+
+int loadFor(PDFDocument& document, std::istream& source, const TestIdentity& identity) {
+    return document.load(source, identity.keyHandle(), identity.certificateHandle());
+}
+
+std::string savedFor(PDFDocument& document, const Recipients& recipients) {
+    PDFEncrypt& security = *document.getEncrypt();
+    security.clearOutputRequest();
+    security.setFilterType(FILTER_PUBLIC_KEY);
+    security.setPKIEnkey(recipients.data(), static_cast<int>(recipients.size()));
+    return saved(document, false);
+}
+
+}  // namespace
+
+TEST(SavedSecurity, NewPasswords) {
+    const struct {
+        std::string user, owner;
+    } combinations[] = {{"", ""}, {"user", ""}, {"", "owner"}, {"user", "owner"}, {"same", "same"}};
+    const struct {
+        const char* version;
+        const char* revision;
+    } versions[] = {{"%PDF-1.3", "R = 2"}, {"%PDF-1.4", "R = 3"}, {"%PDF-1.6", "R = 4"}};
+    for (const auto& v : versions) {
+        for (const auto& c : combinations) {
+            SCOPED_TRACE(std::string(v.version) + " '" + c.user + "' '" + c.owner + "'");
+            PdfBuilder pdf = sample();
+            pdf.header = "%PDF-1.3";
+            OpenDocument open(pdf.build());
+            open.document.setVersion(v.version);
+            PDFEncrypt& security = *open.document.getEncrypt();
+            if (!c.user.empty()) {
+                setUserPassword(open.document, c.user);
+            }
+            if (!c.owner.empty()) {
+                security.setOwnerPwd(reinterpret_cast<const unsigned char*>(c.owner.data()),
+                                     static_cast<unsigned>(c.owner.size()));
+            }
+            security.setPermission(-3900);  // printing in low resolution only
+            const std::string file = saved(open.document, false);
+            EXPECT_TRUE(file.starts_with(v.version));
+            EXPECT_THAT(file, Not(HasSubstr("A title")));
+            for (const std::string& password : {c.user, c.owner}) {
+                if (password.empty() && !c.user.empty()) {
+                    continue;
+                }
+                expectOpens(file, password);
+                const std::string told = qpdf(file, {"--password=" + password, "--show-encryption", "IN"});
+                EXPECT_THAT(told, HasSubstr(v.revision));
+                EXPECT_THAT(told, HasSubstr("P = -3900"));
+            }
+            EXPECT_EQ(OpenDocument(file, "wrong").result, c.user.empty() ? LOAD_DONE : LOAD_WRONG_PASSWORD);
+        }
+    }
+}
+
+TEST(SavedSecurity, KeptChangedAndRemoved) {
+    const std::vector<std::string> ciphers[] = {{"40"},
+                                                {"128", "--use-aes=n"},
+                                                {"128", "--use-aes=y"},
+                                                {"128", "--use-aes=y", "--cleartext-metadata"}};
+    for (const auto& cipher : ciphers) {
+        SCOPED_TRACE(cipher.back());
+        std::vector<std::string> options = {"user", "owner"};
+        options.insert(options.end(), cipher.begin(), cipher.end());
+        const std::string source = protectedByQpdf(options);
+        const bool plainMetadata = cipher.back() == "--cleartext-metadata";
+        OpenDocument open(source, "owner");
+        ASSERT_EQ(open.result, LOAD_DONE);
+
+        for (const bool incremental : {false, true, false}) {
+            const std::string kept = saved(open.document, incremental);
+            expectOpens(kept, "user");
+            expectOpens(kept, "owner");
+            EXPECT_EQ(kept.find(metadata) != std::string::npos, plainMetadata);
+        }
+
+        open.document.getEncrypt()->setNoneEncrypt();
+        EXPECT_THROW(saved(open.document, true), std::runtime_error);
+        const std::string plain = saved(open.document, false);
+        expectOpens(plain, "");
+        EXPECT_THAT(plain, Not(HasSubstr("/Encrypt")));
+        EXPECT_THAT(plain, HasSubstr(contents));
+
+        open.document.getEncrypt()->clearOutputRequest();
+        setUserPassword(open.document, "new");
+        expectOpens(saved(open.document, true), "user");  // the bytes before the update need the old key
+        const std::string changed = saved(open.document, false);
+        expectOpens(changed, "new");
+        EXPECT_EQ(OpenDocument(changed, "user").result, LOAD_WRONG_PASSWORD);
+        EXPECT_EQ(changed.find(metadata) != std::string::npos, plainMetadata);
+
+        open.document.getEncrypt()->clearOutputRequest();
+        expectOpens(saved(open.document, false), "user");
+        expectSample(open.document);
+    }
+    OpenDocument plain(sample().build());
+    setUserPassword(plain.document, "new");
+    EXPECT_THROW(saved(plain.document, true), std::runtime_error);
+}
+
+TEST(SavedSecurity, FurtherEntries) {
+    std::string key = "/Mark";
+    std::string value = "ours";
+    for (const std::string& source : {sample().build(), protectedByQpdf({"user", "owner", "128"})}) {
+        OpenDocument open(source, "user");
+        open.document.SetEncString(key, value);
+        if (!open.document.isEncrypted()) {
+            setUserPassword(open.document, "user");
+        }
+        const std::string file = saved(open.document, false);
+        EXPECT_THAT(file, HasSubstr("/Mark (ours)"));
+        expectOpens(file, "user");
+    }
+}
+
+TEST(SavedSecurity, FiltersThatTheDocumentNames) {
+    const std::string identifier = "0123456789abcdef";
+    PDFEncrypt security;
+    security.calcFileID(identifier, *makeObject<PDFDictionary>());
+    security.setEncryptMode(ENCRYPT_AES);
+    const auto made = makeObject<PDFDictionary>();
+    security.doEncryption(*made);
+    const auto hexadecimal = [](std::string_view bytes) {
+        std::string text = "<";
+        for (const char byte : bytes) {
+            text += "0123456789abcdef"[static_cast<unsigned char>(byte) >> 4];
+            text += "0123456789abcdef"[byte & 15];
+        }
+        return text + ">";
+    };
+    const auto entry = [&](const char* name) {
+        return hexadecimal(objectAs<PDFString>(made->getValueOf(name))->bytes());
+    };
+    const auto file = [&](const char* method) {
+        PdfBuilder pdf = sample();
+        pdf.objects[4] =
+            streamObject("", security.encrypt({4, 0}, contents, makeObject<PDFDictionary>().get()));
+        pdf.objects[5] =
+            streamObject("/Type/Metadata/Filter[/Crypt]/DecodeParms[<</Name/Identity>>]", metadata);
+        pdf.objects[7] = "<</Filter/Standard/V 4/R 4/Length 128/P -1/O" + entry("/O") + "/U" + entry("/U") +
+                         "/CF<</Mine<</CFM" + method + "/Length 16>>>>/StmF/Mine/StrF/Identity>>";
+        pdf.trailer += "/Encrypt 7 0 R/ID[" + hexadecimal(identifier) + hexadecimal(identifier) + "]";
+        return pdf.build();
+    };
+    EXPECT_EQ(OpenDocument(file("/AESV9")).result, LOAD_UNSUPPORTED_SECURITY);
+    OpenDocument open(file("/AESV2"));
+    ASSERT_EQ(open.result, LOAD_DONE);
+    expectSample(open.document);
+    for (const bool incremental : {false, true}) {
+        const std::string kept = saved(open.document, incremental);
+        EXPECT_THAT(kept, HasSubstr(metadata));
+        EXPECT_THAT(kept, Not(HasSubstr(contents)));
+        expectOpens(kept, "");
+    }
+    open.document.getEncrypt()->setNoneEncrypt();
+    const std::string plain = saved(open.document, false);
+    EXPECT_THAT(plain, Not(HasSubstr("/Crypt")));
+    expectOpens(plain, "");
+}
+
+TEST(SavedSecurity, ForCertificates) {
+    const TestIdentity& first = TestPki::signer();
+    const TestIdentity& second = TestPki::secondSigner();
+    const TestIdentity& third = TestPki::longSerial();
+    OpenDocument open(sample().build());
+    const std::string file = savedFor(open.document, {{first.certificateHandle(), -4},
+                                                      {second.certificateHandle(), -4},
+                                                      {third.certificateHandle(), -3904}});
+    for (const TestIdentity* identity : {&first, &second, &third}) {
+        std::istringstream source(file);
+        PDFDocument document;
+        ASSERT_EQ(loadFor(document, source, *identity), LOAD_DONE);
+        EXPECT_EQ(document.getEncrypt()->getAllowFlag(), identity == &third ? -3904 : -4);
+        expectSample(document);
+    }
+    std::istringstream source(file);
+    PDFDocument wrong;
+    EXPECT_EQ(wrong.load(source, first.keyHandle(), second.certificateHandle()), LOAD_NO_MATCHING_KEY);
+
+    EXPECT_THROW(savedFor(open.document, {}), std::runtime_error);
+    EXPECT_THROW(savedFor(open.document, {{0, -4}}), std::runtime_error);
+    const std::string forSecond = savedFor(open.document, {{second.certificateHandle(), -4}});
+    std::istringstream next(forSecond);
+    EXPECT_EQ(loadFor(wrong, next, first), LOAD_NO_MATCHING_KEY);
+    next.seekg(0);
+    EXPECT_EQ(loadFor(wrong, next, second), LOAD_DONE);
+}
+
+TEST(SavedSecurity, CertificatesWithPdfBox) {
+    const TemporaryFolder folder;
+    const TestIdentity& holder = TestPki::signer();
+    writeFile(folder.file("certificate.pem"), holder.certificatePem());
+    writeFile(folder.file("keys.p12"), makePkcs12(holder, "secret"));
+    writeFile(folder.file("sample.pdf"), sample().build());
+    const auto expectPdfBoxOpens = [&](const std::string& bytes) {
+        writeFile(folder.file("ours.pdf"), bytes);
+        EXPECT_EQ(runPdfBox({"decrypt", folder.file("ours.pdf"), folder.file("plain.pdf"),
+                             folder.file("keys.p12"), "secret"}),
+                  "print true\nextract false\nmodify false\n");
+        OpenDocument plain(readFile(folder.file("plain.pdf")));
+        EXPECT_EQ(plain.result, LOAD_DONE);
+        expectSample(plain.document);
+    };
+    OpenDocument open(sample().build());
+    expectPdfBoxOpens(savedFor(open.document, {{holder.certificateHandle(), recipientPermission(-3900)}}));
+
+    runPdfBox(
+        {"encrypt", folder.file("sample.pdf"), folder.file("theirs.pdf"), folder.file("certificate.pem")});
+    PDFDocument theirs;
+    ASSERT_EQ(theirs.load(folder.file("theirs.pdf").c_str(), holder.keyHandle(), holder.certificateHandle()),
+              LOAD_DONE);
+    expectSample(theirs);
+    for (const bool incremental : {false, true}) {
+        expectPdfBoxOpens(saved(theirs, incremental));
+    }
+}

@@ -1,0 +1,149 @@
+#include "pdfbase/object/array.h"
+#include "savedDocument.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+std::string catalogEntry(PDFDocument& document, const char* key) {
+    OpenDocument again(saved(document, false));
+    std::ostringstream output;
+    PDFObject* const value = again.document.getCatalog()->getParsedValueOf(&again.document, key);
+    if (!value) {
+        return "";
+    }
+    PDFDocument holder;
+    const auto reference = holder.addObject(value->clone(true).get());
+    holder.save(output, false);
+    const std::string text = output.str();
+    const std::size_t start = text.find("obj \n") + 5;
+    return text.substr(start, text.find("\r\nendobj") - start);
+}
+
+PdfBuilder withCatalog(const std::string& entries) {
+    PdfBuilder pdf = PdfBuilder::withPages(3);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R" + entries + ">>";
+    return pdf;
+}
+
+}  // namespace
+
+TEST(ViewSettings, LayoutModeAndPreferences) {
+    OpenDocument plain(withCatalog("").build());
+    B_PDFPageLayout layout = PdfCommon::LAYOUT_TWO_PAGE_LEFT;
+    B_PDFPageMode mode = PdfCommon::MODE_USE_OC;
+    B_ViewPreference preference;
+    EXPECT_FALSE(plain.document.getPDFPageLayout(layout));
+    EXPECT_FALSE(plain.document.getPDFPageMode(mode));
+    EXPECT_FALSE(plain.document.getViewPreference(preference));
+    EXPECT_EQ(layout, PdfCommon::LAYOUT_TWO_PAGE_LEFT);
+
+    OpenDocument open(
+        withCatalog("/PageLayout/Odd/PageMode/UseAttachments/ViewerPreferences<</HideMenubar true"
+                    "/NonFullScreenPageMode/FullScreen/Direction/R2L/PrintScaling/None>>")
+            .build());
+    EXPECT_TRUE(open.document.getPDFPageLayout(layout));
+    EXPECT_EQ(layout, PdfCommon::LAYOUT_SINGLE_PAGE);
+    EXPECT_TRUE(open.document.getPDFPageMode(mode));
+    EXPECT_EQ(mode, PdfCommon::MODE_USE_ATTACHMENTS);
+    EXPECT_TRUE(open.document.getViewPreference(preference));
+    EXPECT_TRUE(preference.hideMenubar && preference.rightToLeft && !preference.hideToolbar);
+    EXPECT_EQ(preference.nonFullScreenPageMode, 0);
+
+    PDFDocument created;
+    for (PDFDocument* document : {&open.document, &created}) {
+        document->setPDFPageLayout(PdfCommon::LAYOUT_TWO_COLUMN_RIGHT);
+        document->setPDFPageMode(PdfCommon::MODE_FULL_SCREEN);
+        document->setViewPreference({});
+        if (document == &created) {
+            saved(created, false);  // has its catalog from now on
+        }
+        EXPECT_STREQ(objectAs<PDFName>(document->getCatalog()->getValueOf("/PageLayout"))->getName(),
+                     "/TwoColumnRight");
+        EXPECT_STREQ(objectAs<PDFName>(document->getCatalog()->getValueOf("/PageMode"))->getName(),
+                     "/FullScreen");
+        auto* const values =
+            objectAs<PDFDictionary>(document->getCatalog()->getValueOf("/ViewerPreferences"));
+        EXPECT_EQ(values->size(), 1);
+        EXPECT_STREQ(objectAs<PDFName>(values->getValueOf("/NonFullScreenPageMode"))->getName(), "/UseNone");
+    }
+}
+
+TEST(ViewSettings, BaseAddress) {
+    OpenDocument open(withCatalog("/URI<</Base(http://a.example/%C3%A9%20/)>>").build());
+    B_URIEntry entry;
+    ASSERT_TRUE(open.document.getURIEntry(entry));
+    EXPECT_EQ(std::string(entry.uriText, static_cast<std::size_t>(entry.uriLength)),
+              "http://a.example/é%20/");
+    EXPECT_EQ(catalogEntry(open.document, "/URI"), "<</Base (http://a.example/%C3%A9%20/)>>");
+
+    std::string text = "http://b.example/é";
+    open.document.setURIEntry({text.data(), static_cast<std::int32_t>(text.size()), 0});
+    text.assign(text.size(), 'x');
+    EXPECT_EQ(catalogEntry(open.document, "/URI"), "<</Base (http://b.example/%C3%A9)>>");
+    open.document.setURIEntry({"61623a", 6, 1});
+    EXPECT_EQ(catalogEntry(open.document, "/URI"), "<</Base <61623A>>>");
+}
+
+TEST(ViewSettings, OpenAction) {
+    unsigned number = 0;
+    B_DisplayPos position;
+    OpenDocument plain(withCatalog("").build());
+    EXPECT_FALSE(plain.document.getPageNo(number));
+    for (const int outside : {0, 4}) {
+        plain.document.setPageNo(outside);
+        EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "");
+    }
+    plain.document.setDisplayPos({});  // as it is
+    EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "");
+    plain.document.setPageNo(2);
+    EXPECT_FALSE(plain.document.getPageNo(number));
+    // References of another document are null there.
+    EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "<</D [ null /XYZ null null null ] /S /GoTo >>");
+
+    const struct {
+        B_DisplayPos position;
+        const char* fit;
+    } fits[] = {{{true, true, false}, "/FitH null ] "},
+                {{true, false, false}, "/Fit ] "},
+                {{false, false, true}, "/FitV null ] "}};
+    for (const auto& c : fits) {
+        OpenDocument open(withCatalog("/OpenAction[7 0 R/XYZ 1 2 3]").build());
+        ASSERT_TRUE(open.document.getPageNo(number));
+        EXPECT_EQ(number, 3U);
+        ASSERT_TRUE(open.document.getDisplayPos(position));
+        open.document.setDisplayPos(c.position);
+        const std::string file = saved(open.document, false);
+        EXPECT_NE(file.find(std::string("<</D [ 7 0 R ") + c.fit + "/S /GoTo >>"), std::string::npos)
+            << c.fit;
+        OpenDocument again(file);
+        ASSERT_TRUE(again.document.getPageNo(number));
+        EXPECT_EQ(number, 3U);
+    }
+}
+
+TEST(Information, SetAndRead) {
+    OpenDocument open(PdfBuilder::withPages(1).build());
+    const auto record = std::make_unique<InfoDic>();
+    EXPECT_FALSE(open.document.getinfoDic(*record));
+    std::u16string(u"Titel äß").copy(record->title, 20);
+    record->creationDate = {2006, 3, 7, 9, 5, 1, '+', 9, 0};
+    open.document.setinfoDic(*record);
+    ASSERT_NE(open.document.getFileInfo(), nullptr);
+
+    const auto expectRecord = [](PDFDocument& document) {
+        const auto read = std::make_unique<InfoDic>();
+        ASSERT_TRUE(document.getinfoDic(*read));
+        EXPECT_EQ(std::u16string(read->title), u"Titel äß");
+        EXPECT_EQ(read->creationDate.year, 2006);
+        EXPECT_EQ(objectAs<PDFString>(document.getFileInfo()->getValueOf("/Author"))->bytes(), "\xFE\xFF");
+    };
+    expectRecord(open.document);
+    OpenDocument again(saved(open.document, true));
+    expectRecord(again.document);
+    record->creationDate = {};  // the default: leave it
+    again.document.setinfoDic(*record);
+    expectRecord(again.document);
+    EXPECT_GE(objectAs<PDFString>(again.document.getFileInfo()->getValueOf("/ModDate"))->getLenth(), 16);
+}
