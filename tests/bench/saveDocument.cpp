@@ -1,0 +1,130 @@
+// Loads and saves large documents, beside "qpdf IN OUT" on the same files, and opens one page of a large and
+// of a small one. Each measurement is a process of its own: the processor time it took, and its peak memory.
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "support/pdfBuilder.h"
+#include "support/temporaryFolder.h"
+
+namespace {
+
+struct Cost {
+    double milliseconds = 0;  // of processor time: others may use the machine
+    long megabytes = 0;
+};
+
+// The best of three runs.
+template <class Work>
+Cost costOf(Work work) {
+    Cost best;
+    for (int run = 0; run < 3; ++run) {
+        const pid_t child = fork();
+        if (child == 0) {
+            work();
+            _exit(0);
+        }
+        int status = 0;
+        rusage usage{};
+        wait4(child, &status, 0, &usage);
+        const auto milliseconds = [](const timeval& time) {
+            return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_usec) / 1e3;
+        };
+        const double time = milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
+        if (status != 0) {
+            std::puts("a run failed");
+        }
+        if (run == 0 || time < best.milliseconds) {
+            best = {time, usage.ru_maxrss / 1024};
+        }
+    }
+    return best;
+}
+
+std::string flate(const std::string& bytes) {
+    PDF_Base::PDFFilter chain;
+    PDF_Base::FilterContTD filter;
+    filter.type = FILTER_FLATE;
+    chain.addFilter(0, filter);
+    const auto encoded = *chain.encode({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()});
+    return {encoded.begin(), encoded.end()};
+}
+
+// Pages with a content stream, a font and an image of random bytes each.
+std::string makePdf(int pages, std::size_t imageBytes) {
+    PdfBuilder pdf;
+    std::mt19937 random(1);
+    std::string kids;
+    for (int page = 0; page < pages; ++page) {
+        const int number = 3 + 4 * page;
+        const auto reference = [number](int offset) { return std::to_string(number + offset) + " 0 R"; };
+        std::string image(imageBytes, ' ');
+        for (char& byte : image) {
+            byte = static_cast<char>(random());
+        }
+        kids += reference(0) + " ";
+        pdf.objects[number] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents " + reference(1) +
+                              "/Resources<</Font<</F " + reference(2) + ">>/XObject<</I " + reference(3) +
+                              ">>>>>>";
+        pdf.objects[number + 1] =
+            streamObject("/Filter/FlateDecode",
+                         flate("BT /F 12 Tf 50 50 Td (page " + std::to_string(page) + ") Tj ET /I Do"));
+        pdf.objects[number + 2] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+        pdf.objects[number + 3] =
+            streamObject("/Type/XObject/Subtype/Image/Width " + std::to_string(imageBytes) +
+                             "/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/FlateDecode",
+                         flate(image));
+    }
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
+    pdf.objects[2] = "<</Type/Pages/Count " + std::to_string(pages) + "/Kids[" + kids + "]>>";
+    return pdf.build();
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    using PDF_Base::PDFDocument;
+    if (argumentCount == 3) {
+        // A fresh program: a copy of this one would count the memory in which the files were made.
+        PDFDocument document;
+        document.load(arguments[1]);
+        if (arguments[2] == std::string("page")) {
+            float width, height;
+            return document.getPage(100)->getPageSize(width, height) ? 0 : 1;
+        }
+        document.save(arguments[2], false);
+        return 0;
+    }
+    const TemporaryFolder folder;
+    const std::string out = folder.file("out.pdf");
+    const struct {
+        const char* name;
+        int pages;
+        std::size_t imageBytes;
+    } files[] = {{"2000 pages", 2000, 100},
+                 {"100 MB in 200 pages", 200, 500'000},
+                 {"10 MB in 200 pages", 200, 50'000}};
+    for (const auto& file : files) {
+        const std::string in = folder.file("in.pdf");
+        writeFile(in, makePdf(file.pages, file.imageBytes));
+        const auto program = [&](const char* name, const std::string& last) {
+            return costOf([&] { execlp(name, name, in.c_str(), last.c_str(), nullptr); });
+        };
+        const Cost ours = program("/proc/self/exe", out);
+        const Cost theirs = program("qpdf", out);
+        const Cost page = program("/proc/self/exe", "page");
+        std::printf("%-20s  save %4.0f ms %3ld MB   qpdf %4.0f ms %3ld MB   one page %3.0f ms %3ld MB\n",
+                    file.name, ours.milliseconds, ours.megabytes, theirs.milliseconds, theirs.megabytes,
+                    page.milliseconds, page.megabytes);
+    }
+}
