@@ -1,6 +1,8 @@
 // The document's side of its outline.
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/outlines/outlineItem.h"
+#include "pdfbase/outlines/outlineReader.h"
 
 namespace PDF_Base {
 
@@ -9,15 +11,38 @@ PDFDictionary* PDFDocImpl::getOutlines() {
     return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/Outlines")) : nullptr;
 }
 
-// There is no editor yet.
 PDFOutlineEdit* PDFDocImpl::getOutlineEdit() {
-    return nullptr;
+    return &outline.editor;
 }
 
-void PDFDocImpl::setWriteOutlineType(int) {}
-
 PDFTree PDFDocument::getOutlineTree() {
+    readOutlines(*impl_);
     return impl_->outline.outlineTree;
+}
+
+void PDFDocImpl::setWriteOutlineType(int type) {
+    outline.editor.setTreatType(type);
+}
+
+// Bookmarks that nobody asked for or changed are written like any other object. In a whole file destinations
+// also take the place of their names, when the load option wanted both read.
+void PDFDocImpl::prepareOutline(bool incremental) {
+    const bool pagesDeleted = (pages.pageEditFlags & PageListState::PAGE_DELETED) != 0;
+    if (outline.edited || pagesDeleted || outline.editor.getTreatType() != 0) {
+        outline.editor.outPutOutline();
+    }
+    if (outline.edited) {
+        outline.editor.treatOutlineRalations();
+    }
+    PDFDictionary* const catalog = getCatalog();
+    const bool hasNames = !outline.namedDests.empty() || (catalog && catalog->getValueOf("/Dests"));
+    if (incremental || !outline.namesRead || !hasNames) {
+        return;
+    }
+    readOutlines(*this);
+    for (PDFIterator it = outline.outlineTree.begin(); it != outline.outlineTree.end(); ++it) {
+        objectAs<PDFOutline>((*it).get())->storeNamedDestination();
+    }
 }
 
 }  // namespace PDF_Base

@@ -18,6 +18,7 @@ OutputState::~OutputState() = default;
 PDFDocImpl::PDFDocImpl(PDFDocument* facade) : owner(facade) {
     security.addRef();  // counted pointers must not delete what is held by value
     output.info.addRef();
+    outline.editor.setDocImpl(this);
 }
 
 PDFDocImpl::~PDFDocImpl() = default;

@@ -13,7 +13,9 @@
 #include "pdfbase/document/informationRecord.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/object/tree.h"
+#include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/page/pageNumbers.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
 namespace PDF_Base {
@@ -65,10 +67,15 @@ struct PageListState {
     ~PageListState();
 };
 
+// Bookmarks are read when somebody asks for them, the names when the document is loaded.
 struct OutlineState {
-    PDFTree outlineTree;                            // of bookmarks
-    std::map<unsigned, PDFIterator> itemPositions;  // in the tree, by the items' indices
-    std::map<IndirectObj, unsigned> itemIndices;
+    bool itemsRead = false;
+    bool edited = false;
+    PDFTree outlineTree;                           // of PDFOutline
+    std::map<unsigned, PDFTreeNodeTD*> itemNodes;  // all of them, by the items' indices
+    std::set<IndirectObj> erasedItems;             // to be left out when the document is written
+    PDFOutlineEdit editor;
+    PageNumbers pageNumbers;
 
     // By the bytes of the names. The values of all name trees; the first one of a name counts.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
@@ -177,6 +184,7 @@ public:
     PDFDictionary* getOutlines();
     PDFOutlineEdit* getOutlineEdit();
     void setWriteOutlineType(int type);
+    void prepareOutline(bool incremental);  // saving calls it
 
     // information.cpp
     bool getinfoDic(InfoDic& information);

@@ -60,11 +60,15 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
         makeCatalog();
     }
     completeViewSettings(*getCatalog());
+    prepareOutline(incremental);
     prepareSignatureForm();
     if (incremental) {
         raiseVersion();
     }
     SavePlan plan = planSave(incremental);
+    for (const IndirectObj& erased : outline.erasedItems) {
+        plan.replacements.emplace(erased, nullptr);
+    }
     if (incremental) {
         writeUpdate(stream, *this, plan);
     } else {

@@ -1,6 +1,6 @@
 // From the catalog: page count, linearization, open action; then, as the load option asks, the page list, the
-// name trees, the bookmarks and the article threads. Reading marks nothing as modified, and every node of a
-// tree is visited once, so that circles end.
+// name trees and the article threads. Bookmarks wait until somebody asks for them. Reading marks nothing as
+// modified, and every node of a tree is visited once, so that circles end.
 
 #include "pdfbase/io/structureReader.h"
 
@@ -11,7 +11,6 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/linearizationData.h"
 #include "pdfbase/io/objectParser.h"
-#include "pdfbase/outlines/outlineReader.h"
 
 namespace PDF_Base {
 
@@ -217,7 +216,6 @@ bool readCatalog(PDFDocImpl& document) {
     findOpenPage(document, root);
     if (source.loadOption & LOAD_NAMES_AND_OUTLINES) {
         readNameTrees(document);
-        readOutlines(document);
     }
     if (source.loadOption & LOAD_ARTICLE_THREADS) {
         document.readArticleThreads();

@@ -1,10 +1,51 @@
+// Depth first: an item, what is below it, then its next sibling. The siblings still to come wait on a list,
+// and an item that was met before ends its row, so neither depth nor circles matter.
+
 #include "pdfbase/outlines/outlineReader.h"
+
+#include <unordered_set>
+#include <vector>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/outlines/outlineItem.h"
 
 namespace PDF_Base {
 
-// Not built yet.
-bool readOutlines(PDFDocImpl&) {
-    return false;
+bool readOutlines(PDFDocImpl& document) {
+    OutlineState& outline = document.outline;
+    if (outline.itemsRead) {
+        return !outline.itemNodes.empty();
+    }
+    outline.itemsRead = true;
+    PDFDictionary* const root = document.getOutlines();
+    if (!root) {
+        return false;
+    }
+    struct Step {
+        PDFObject* item;
+        PDFTreeNodeTD* parent;  // null at the top level
+    };
+    std::vector<Step> steps = {{root->getValueOf("/First"), nullptr}};
+    std::unordered_set<const PDFDictionary*> visited = {root};
+    while (!steps.empty()) {
+        const auto [object, parent] = steps.back();
+        steps.pop_back();
+        auto* const reference = objectAs<PDFIndirect>(object);
+        auto* const dictionary =
+            objectAs<PDFDictionary>(reference ? reference->parse(document.owner) : object);
+        if (!dictionary || !visited.insert(dictionary).second) {
+            continue;
+        }
+        const auto item = makeObject<PDFOutline>(&document, object);
+        item->setOutlineIndex(static_cast<unsigned>(outline.itemNodes.size()) + 1);
+        PDFTree& tree = outline.outlineTree;
+        PDFTreeNodeTD* const node = parent ? tree.appendChild(PDFIterator(parent, TREE_PRE_ORDER), item)
+                                           : tree.insert(tree.end(), item);
+        outline.itemNodes.emplace_hint(outline.itemNodes.end(), item->getOutlineIndex(), node);
+        steps.push_back({dictionary->getValueOf("/Next"), parent});
+        steps.push_back({dictionary->getValueOf("/First"), node});
+    }
+    return !outline.itemNodes.empty();
 }
 
 }  // namespace PDF_Base

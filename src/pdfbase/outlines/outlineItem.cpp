@@ -1,0 +1,153 @@
+#include "pdfbase/outlines/outlineItem.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+PDFOutline::PDFOutline(PDFDocImpl* document, PDFObject* item) : owner_(document) {
+    if (auto* const reference = objectAs<PDFIndirect>(item)) {
+        reference_ = reference->getReference();
+        item = reference->parse(document->owner);
+    }
+    dictionary_ = item;
+    if (!dictionary_) {
+        dictionary_ = PDFDictionary::create();
+    }
+    const auto* const count = numberIn(dictionary_->getParsedValueOf(document->owner, "/Count"));
+    open_ = count && count->getInt() > 0;
+}
+
+PDFOutline::~PDFOutline() = default;
+
+const IndirectObj& PDFOutline::getReference() {
+    if (reference_.number == 0) {
+        reference_ = owner_->addObject(dictionary_.get())->getReference();
+    }
+    return reference_;
+}
+
+bool PDFOutline::read() const {
+    return readTarget(*dictionary_, *owner_).isReadable;
+}
+
+std::u16string PDFOutline::getTitle() const {
+    const auto* const title = objectAs<PDFString>(dictionary_->getParsedValueOf(owner_->owner, "/Title"));
+    return title ? title->text() : std::u16string();
+}
+
+int PDFOutline::returnPageNo() const {
+    return readTarget(*dictionary_, *owner_).destination.dest.page;
+}
+
+bool PDFOutline::returnPageDest(CDest& destination) const {
+    destination = readTarget(*dictionary_, *owner_).destination;
+    return true;
+}
+
+PDFSmartPtr<PDFObjectArray> PDFOutline::getDestArray() const {
+    return readTarget(*dictionary_, *owner_).array;
+}
+
+bool PDFOutline::setDest(const CDest& destination) {
+    const PDFSmartPtr<PDFObjectArray> array = getDestArray();
+    if (!array || (destination.page.number == 0 && destination.dest.page < 1)) {
+        return false;
+    }
+    PDFSmartPtr<PDFObject> page;
+    if (destination.page.number != 0) {
+        PDFDocImpl* const document = destination.document ? destination.document : owner_;
+        page = new PDFIndirect(destination.page.number, destination.page.generation, document->owner);
+    } else {
+        page = new PDFNumeric(destination.dest.page - 1);
+    }
+    fillDestination(*array, page.get(), destination.dest);
+    return true;
+}
+
+void PDFOutline::getOutlineTD(OutlineTD& record) const {
+    OutlineTarget target = readTarget(*dictionary_, *owner_);
+    record.isAction = target.isAction;
+    record.action = std::move(target.action);
+    record.destination = target.destination.dest;
+    record.namedDestination = std::move(target.namedDestination);
+
+    OLCommTD& common = record.common;
+    common.title = getTitle();
+    common.open = open_;
+    const auto* const style = numberIn(dictionary_->getParsedValueOf(owner_->owner, "/F"));
+    common.style = style ? static_cast<int>(style->getInt()) : 0;
+    float colours[3] = {};
+    if (const auto* const given =
+            objectAs<PDFObjectArray>(dictionary_->getParsedValueOf(owner_->owner, "/C"))) {
+        for (std::size_t i = 0; i < std::min(std::size(colours), given->elements.size()); ++i) {
+            const auto* const number = numberIn(given->elements[i].get());
+            colours[i] = number ? number->getReal() : 0;
+        }
+    }
+    common.red = colours[0];
+    common.green = colours[1];
+    common.blue = colours[2];
+    record.index = index_;
+}
+
+// Big-endian, so that the bytes in memory are already those of the file.
+void PDFOutline::setTitle(const std::u16string& title) {
+    const auto text = makeObject<PDFString>(std::u16string_view(title));
+    text->getBigEndianUniStr();
+    dictionary_->put("/Title", text.get());
+}
+
+bool PDFOutline::setOutlineTD(const OutlineTD& record) {
+    const OLCommTD& common = record.common;
+    setTitle(common.title);
+    const auto colours = makeObject<PDFObjectArray>();
+    for (const float colour : {common.red, common.green, common.blue}) {
+        storeIn(*colours, new PDFNumeric(colour));
+    }
+    dictionary_->put("/C", colours.get());
+    dictionary_->put("/F", common.style != 0 ? new PDFNumeric(common.style) : nullptr);
+    open_ = common.open;
+    writeTarget(*dictionary_, *owner_, record);
+    return true;
+}
+
+void PDFOutline::copy(const PDFOutline& other) {
+    dictionary_->clear();
+    for (const auto& [key, value] : other.dictionary_->entries()) {
+        const bool isPlace = key == "/Parent" || key == "/Prev" || key == "/Next" || key == "/First" ||
+                             key == "/Last" || key == "/Count";
+        if (!isPlace) {
+            dictionary_->put(key, value->clone(true));
+        }
+    }
+    open_ = other.open_;
+}
+
+bool PDFOutline::isUsed() const {
+    const OutlineTarget target = readTarget(*dictionary_, *owner_);
+    const bool isRemote = target.isAction && target.action.kind != PdfCommon::ACTION_GOTO;
+    if (isRemote || !target.array || target.destination.dest.page > 0) {
+        return true;
+    }
+    // A reference to nothing, or to something else, may mean more to others than to us.
+    const auto* const page = objectAs<PDFDictionary>(owner_->parseIndirectObj(target.destination.page, true));
+    return !page || !page->isType(PDFName("/Page"));
+}
+
+void PDFOutline::setOutlineUnUsed() {
+    dictionary_->remove("/Dest");
+    dictionary_->remove("/D");
+    dictionary_->remove("/A");
+}
+
+void PDFOutline::storeNamedDestination() {
+    const OutlineTarget target = readTarget(*dictionary_, *owner_);
+    if (!target.namedDestination.empty() && target.holder && target.destination.dest.page > 0) {
+        target.holder->store(target.key, target.array->clone(true).get());
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+
+#include "pdfbase/outlines/outlineTarget.h"
+
+namespace PDF_Base {
+
+// One bookmark: it reads and changes an outline item's dictionary, which is an ordinary object of the
+// document and holds all there is to know. Its own entries stay empty. Its place among the other bookmarks is
+// that in the document's outline tree; the dictionary learns of it when the document is saved.
+class PDFCORE_EXPORT PDFOutline : public PDFDictionary {
+public:
+    // `item` is a reference to the dictionary, or the dictionary itself.
+    PDFOutline(PDFDocImpl* document, PDFObject* item);
+    ~PDFOutline() override;
+
+    PDFDocImpl* getOwner() const { return owner_; }
+    PDFDictionary* getOutlineDic() const { return dictionary_.get(); }  // never null
+    // An item that was held directly becomes an object of its own.
+    const IndirectObj& getReference();
+
+    unsigned getOutlineIndex() const { return index_; }
+    void setOutlineIndex(unsigned index) { index_ = index; }
+    // Whether the children are shown, or will be when there are some.
+    bool isOpened() const { return open_; }
+
+    // False when it has an action or named destination that we cannot follow.
+    bool read() const;
+    std::u16string getTitle() const;
+    int returnPageNo() const;  // from 1; 0 when there is none
+    bool returnPageDest(CDest& destination) const;
+    // The explicit destination, perhaps shared with others; null when there is none.
+    PDFSmartPtr<PDFObjectArray> getDestArray() const;
+    // Changes that array itself. False when there is none, or when the new destination has no page.
+    bool setDest(const CDest& destination);
+
+    // Everything but the index of the parent and whether there are children.
+    void getOutlineTD(OutlineTD& record) const;
+    bool setOutlineTD(const OutlineTD& record);
+
+    // Takes all but the place from another item of this document.
+    void copy(const PDFOutline& other);
+
+    // False only when it leads to a page that the document no longer has.
+    bool isUsed() const;
+    void setOutlineUnUsed();
+
+    // Puts a copy of the destination in the place of its name, which is no change of the item.
+    void storeNamedDestination();
+
+private:
+    void setTitle(const std::u16string& title);
+
+    PDFDocImpl* owner_;
+    IndirectObj reference_;
+    PDFSmartPtr<PDFDictionary> dictionary_;
+    unsigned index_ = 0;
+    bool open_ = false;
+};
+
+}  // namespace PDF_Base

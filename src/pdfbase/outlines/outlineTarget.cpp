@@ -1,0 +1,326 @@
+// An item has an action (/A) or a destination (/Dest); the action "go to" leads to a destination (/D) again.
+// A destination is an array, or a name for one that the document keeps elsewhere.
+
+#include "pdfbase/outlines/outlineTarget.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "pdfbase/document/destinations.h"
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+namespace {
+
+struct DestForm {
+    const char* name;
+    int parameters;
+};
+// By DestKind.
+constexpr DestForm destForms[] = {{"", 0},      {"/XYZ", 3},  {"/Fit", 0},   {"/FitH", 1}, {"/FitV", 1},
+                                  {"/FitR", 4}, {"/FitB", 0}, {"/FitBH", 1}, {"/FitBV", 1}};
+
+constexpr const char* actionNames[] = {"/GoTo", "/GoToR", "/Launch", "/URI"};  // by OLActionKind
+
+struct FileForm {
+    const char* key;
+    OLFileSpecTD::Form form;
+    std::string OLFileSpecTD::*name;
+};
+constexpr FileForm fileForms[] = {{"/F", OLFileSpecTD::FILE_NAME, &OLFileSpecTD::fileName},
+                                  {"/Mac", OLFileSpecTD::MAC_NAME, &OLFileSpecTD::macName},
+                                  {"/DOS", OLFileSpecTD::DOS_NAME, &OLFileSpecTD::dosName},
+                                  {"/Unix", OLFileSpecTD::UNIX_NAME, &OLFileSpecTD::unixName}};
+
+PDFObject* resolved(PDFObject* object, PDFDocImpl& document) {
+    auto* const reference = objectAs<PDFIndirect>(object);
+    return reference ? reference->parse(document.owner) : object;
+}
+
+template <class T>
+T* entry(PDFDictionary& dictionary, const char* key, PDFDocImpl& document) {
+    return objectAs<T>(dictionary.getParsedValueOf(document.owner, key));
+}
+
+std::string stringEntry(PDFDictionary& dictionary, const char* key, PDFDocImpl& document) {
+    const auto* const text = entry<PDFString>(dictionary, key, document);
+    return text ? std::string(text->bytes()) : std::string();
+}
+
+PDFString* newString(const std::string& bytes) {
+    return new PDFString(std::string_view(bytes));
+}
+
+// --- reading
+
+std::string textOf(PDFObject* name) {
+    if (const auto* const string = objectAs<PDFString>(name)) {
+        return std::string(string->bytes());
+    }
+    const auto* const key = objectAs<PDFName>(name);
+    return key ? key->text() : std::string();
+}
+
+CDest readDestination(const PDFObjectArray& array, PDFDocImpl& document) {
+    CDest read;
+    read.document = &document;
+    DestAnnot& dest = read.dest;
+    PDFObject* const first = array.elements.empty() ? nullptr : array.elements[0].get();
+    if (const auto* const reference = objectAs<PDFIndirect>(first)) {
+        read.page = reference->getReference();
+        dest.page = document.outline.pageNumbers.find(document, read.page, &document);
+    } else if (const auto* const number = objectAs<PDFNumeric>(first);
+               number && number->getInt() >= 0 && number->getInt() < INT32_MAX) {
+        dest.page = static_cast<int>(number->getInt()) + 1;
+    }
+    std::size_t parameters = 0;
+    for (std::size_t i = 1; i < array.elements.size(); ++i) {
+        PDFObject* const element = resolved(array.elements[i].get(), document);
+        if (const auto* const name = objectAs<PDFName>(element)) {
+            const auto* const form = std::find_if(std::begin(destForms) + 1, std::end(destForms),
+                                                  [name](const DestForm& f) { return *name == f.name; });
+            if (form != std::end(destForms)) {
+                dest.kind = static_cast<PdfCommon::DestKind>(form - std::begin(destForms));
+            }
+        } else if (parameters < std::size(dest.parameters)) {
+            if (const auto* const number = numberIn(element)) {
+                dest.parameters[parameters++].value = number->getReal();
+            } else if (!element || element->isA(OBJ_NULL)) {
+                dest.parameters[parameters++].isNull = true;
+            }
+        }
+    }
+    return read;
+}
+
+bool readFileSpec(PDFDictionary& action, OLFileSpecTD& spec, PDFDocImpl& document) {
+    PDFObject* const value = action.getParsedValueOf(document.owner, "/F");
+    if (const auto* const name = objectAs<PDFString>(value)) {
+        spec.fileName = name->bytes();
+    } else if (auto* const dictionary = objectAs<PDFDictionary>(value)) {
+        for (const FileForm& form : fileForms) {
+            spec.*form.name = stringEntry(*dictionary, form.key, document);
+        }
+    } else {
+        return false;
+    }
+    for (const FileForm& form : fileForms) {
+        spec.mask |= (spec.*form.name).empty() ? 0U : form.form;
+    }
+    return true;
+}
+
+void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocImpl& document) {
+    launch.file = stringEntry(win, "/F", document);
+    launch.directory = stringEntry(win, "/D", document);
+    launch.print = stringEntry(win, "/O", document) == "print";
+    launch.parameters = stringEntry(win, "/P", document);
+}
+
+// False when the action is of another kind, or lacks what its kind needs.
+bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocImpl& document) {
+    const auto* const type = entry<PDFName>(dictionary, "/S", document);
+    const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),
+                                                 [type](const char* known) { return *type == known; })
+                                  : std::end(actionNames);
+    if (name == std::end(actionNames)) {
+        action.kind = PdfCommon::ACTION_OTHER;
+        return false;
+    }
+    action.kind = static_cast<PdfCommon::OLActionKind>(name - std::begin(actionNames));
+    const auto* const newWindow = entry<PDFBoolean>(dictionary, "/NewWindow", document);
+    if (newWindow && newWindow->getValue()) {
+        action.newWindow = PdfCommon::NEW_WINDOW_YES;
+    }
+    switch (action.kind) {
+        case PdfCommon::ACTION_GOTO_R:
+            return readFileSpec(dictionary, action.fileSpec, document);
+        case PdfCommon::ACTION_LAUNCH:
+            readFileSpec(dictionary, action.fileSpec, document);
+            if (auto* const win = entry<PDFDictionary>(dictionary, "/Win", document)) {
+                readWinLaunch(*win, action.winLaunch, document);
+            }
+            return true;
+        case PdfCommon::ACTION_URI: {
+            const auto* const isMap = entry<PDFBoolean>(dictionary, "/IsMap", document);
+            action.isMap = isMap && isMap->getValue();
+            action.uri = stringEntry(dictionary, "/URI", document);
+            return entry<PDFString>(dictionary, "/URI", document) != nullptr;
+        }
+        default:
+            return true;
+    }
+}
+
+// --- writing
+
+// Sets what differs from `before`; for a new action everything that is given.
+void writeAction(PDFDictionary& action, const OLActionTD& wanted, const OLActionTD& before) {
+    action.put("/S", new PDFName(actionNames[wanted.kind]));
+    if (wanted.kind == PdfCommon::ACTION_URI) {
+        action.put("/URI", newString(wanted.uri));
+        action.setValue("/IsMap", wanted.isMap);
+        return;
+    }
+    if (wanted.fileSpec != before.fileSpec) {
+        const auto file = makeObject<PDFDictionary>("/Filespec");
+        for (const FileForm& form : fileForms) {
+            const std::string& name = wanted.fileSpec.*form.name;
+            if ((wanted.fileSpec.mask & form.form) && !name.empty()) {
+                file->put(form.key, newString(name));
+            }
+        }
+        action.put("/F", file.get());
+    }
+    if (wanted.newWindow != before.newWindow) {
+        action.remove("/NewWindow");
+        if (wanted.newWindow != PdfCommon::NEW_WINDOW_NOT_SAID) {
+            action.setValue("/NewWindow", wanted.newWindow == PdfCommon::NEW_WINDOW_YES);
+        }
+    }
+    if (wanted.winLaunch != before.winLaunch) {
+        const auto win = makeObject<PDFDictionary>();
+        const OLWinLaunchTD& launch = wanted.winLaunch;
+        for (const auto& [key, text] : {std::pair("/F", launch.file), std::pair("/D", launch.directory),
+                                        std::pair("/O", std::string(launch.print ? "print" : "")),
+                                        std::pair("/P", launch.parameters)}) {
+            if (!text.empty()) {
+                win->put(key, newString(text));
+            }
+        }
+        action.put("/Win", win->size() > 0 ? win.get() : nullptr);
+    }
+}
+
+// Null when the record names no place that exists.
+PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
+                                           PDFDocImpl& document) {
+    if (parameterCount(destination.kind) < 0 || destination.page < 1) {
+        return nullptr;
+    }
+    PDFSmartPtr<PDFObject> first;
+    if (isRemote) {
+        first = new PDFNumeric(destination.page - 1);
+    } else {
+        PDFPage* const page = document.getPage(destination.page);
+        auto* const reference = page ? objectAs<PDFIndirect>(page->getPageIndObj()) : nullptr;
+        if (!reference) {
+            return nullptr;
+        }
+        first = reference->clone(true);
+    }
+    const auto array = makeObject<PDFObjectArray>();
+    fillDestination(*array, first.get(), destination);
+    return array;
+}
+
+}  // namespace
+
+int parameterCount(PdfCommon::DestKind kind) {
+    return kind > PdfCommon::DEST_NONE && kind <= PdfCommon::DEST_FIT_BV ? destForms[kind].parameters : -1;
+}
+
+OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document) {
+    OutlineTarget target;
+    PDFDictionary* holder = &item;
+    const char* key = "/Dest";
+    if (item.getValueOf("/A")) {
+        auto* const action = entry<PDFDictionary>(item, "/A", document);
+        target.isAction = true;
+        if (!action || !readAction(*action, target.action, document)) {
+            target.action.kind = PdfCommon::ACTION_OTHER;
+            target.isReadable = false;
+            return target;
+        }
+        if (target.action.kind > PdfCommon::ACTION_GOTO_R) {
+            return target;
+        }
+        holder = action;
+        key = action->getValueOf("/D") ? "/D" : "/Dest";
+    }
+    PDFObject* const value = holder->getParsedValueOf(document.owner, key);
+    if (!value) {
+        return target;
+    }
+    if (holder == &item || !objectAs<PDFIndirect>(item.getValueOf("/A"))) {
+        target.holder = holder;
+        target.key = key;
+    }
+    target.array = objectAs<PDFObjectArray>(value);
+    if (!target.array) {
+        target.namedDestination = textOf(value);
+        PDFObjectArray* const found =
+            destinationArray(document.owner, findNamedDestination(document.owner, value));
+        // The names of another file say nothing about our pages.
+        const bool isRemote = target.isAction && target.action.kind == PdfCommon::ACTION_GOTO_R;
+        target.array = isRemote ? nullptr : found;
+        target.isReadable = found || (isRemote && !target.namedDestination.empty());
+    }
+    if (target.array) {
+        target.destination = readDestination(*target.array, document);
+    }
+    return target;
+}
+
+void writeTarget(PDFDictionary& item, PDFDocImpl& document, const OutlineTD& record) {
+    const OutlineTarget before = readTarget(item, document);
+    const bool sameDestination = record.destination == before.destination.dest;
+    if (record.isAction == before.isAction && sameDestination &&
+        (!record.isAction || record.action == before.action)) {
+        return;
+    }
+    if (!record.isAction) {
+        item.remove("/A");
+        item.put("/Dest", newDestination(record.destination, false, document).get());
+        return;
+    }
+    const PdfCommon::OLActionKind kind = record.action.kind;
+    if (kind < PdfCommon::ACTION_GOTO || kind > PdfCommon::ACTION_URI) {
+        return;
+    }
+    // The old action may be shared with others, so it stays as it is.
+    const bool isNew = !before.isAction || before.action.kind != kind;
+    PDFSmartPtr<PDFDictionary> action;
+    if (isNew) {
+        action = PDFDictionary::create();
+    } else {
+        action = entry<PDFDictionary>(item, "/A", document)->clone(true).get();
+    }
+    writeAction(*action, record.action, isNew ? OLActionTD() : before.action);
+    if (kind <= PdfCommon::ACTION_GOTO_R && (isNew || !sameDestination)) {
+        action->remove("/Dest");
+        action->put("/D",
+                    newDestination(record.destination, kind == PdfCommon::ACTION_GOTO_R, document).get());
+    }
+    item.remove("/Dest");
+    // Without a destination "go to" would be no action at all.
+    item.put("/A", kind != PdfCommon::ACTION_GOTO || action->getValueOf("/D") || action->getValueOf("/Dest")
+                       ? action.get()
+                       : nullptr);
+}
+
+void fillDestination(PDFObjectArray& array, PDFObject* page, const DestAnnot& destination) {
+    const PDFSmartPtr<PDFObject> first(page);  // perhaps held by the array only
+    eraseFrom(array, 0, array.elements.size());
+    const auto append = [&array](PDFObject* element) {
+        storeIn(array, element);
+        array.setModified(true);
+    };
+    append(page);
+    const int count = parameterCount(destination.kind);
+    if (count < 0) {
+        return;
+    }
+    append(new PDFName(destForms[destination.kind].name));
+    for (int i = 0; i < count; ++i) {
+        const PdfCommon::DestParameter& parameter = destination.parameters[i];
+        if (parameter.isNull) {
+            append(new PDFNull);
+        } else {
+            append(new PDFNumeric(parameter.value));
+        }
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,129 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <string>
+
+// Bookmarks, their destinations and their actions, as callers see them. Links and attached files use the same
+// records.
+
+namespace PdfCommon {
+
+enum DestKind : std::int32_t {
+    DEST_NONE = 0,
+    DEST_XYZ = 1,  // left, top, zoom
+    DEST_FIT = 2,
+    DEST_FIT_H = 3,   // top
+    DEST_FIT_V = 4,   // left
+    DEST_FIT_R = 5,   // left, bottom, right, top
+    DEST_FIT_B = 6,   // like the ones without "B", for the bounding box of the page's contents
+    DEST_FIT_BH = 7,  // top
+    DEST_FIT_BV = 8,  // left
+};
+
+struct DestParameter {
+    float value = 0;
+    bool isNull = false;  // the viewer keeps its current value
+
+    bool operator==(const DestParameter&) const = default;
+};
+
+// A place in a document: a page and the way it is fitted into the window.
+struct DestAnnot {
+    DestKind kind = DEST_NONE;
+    DestParameter parameters[4];  // as many as the kind has
+    std::int32_t page = 0;        // from 1; 0 when there is none
+
+    bool operator==(const DestAnnot&) const = default;
+};
+
+// The names under which another file is known, and for attachments the file itself.
+struct OLFileSpecTD {
+    enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
+
+    std::uint32_t mask = 0;  // the forms that are given
+    std::string path;        // of the local file to attach
+    std::string fileName;
+    std::string macName;
+    std::string dosName;
+    std::string unixName;
+    std::string subtype;  // of an embedded file
+    std::istream* contentStream = nullptr;
+    std::istream* contentStream2 = nullptr;
+    std::int64_t contentLength = 0;
+    std::int64_t contentLength2 = 0;
+
+    bool operator==(const OLFileSpecTD&) const = default;
+};
+
+// How Windows is to start a program.
+struct OLWinLaunchTD {
+    std::string file;
+    std::string directory;
+    bool print = false;  // instead of opening the file
+    std::string parameters;
+
+    bool operator==(const OLWinLaunchTD&) const = default;
+};
+
+enum OLActionKind : std::int32_t {
+    ACTION_OTHER = -1,  // one that we only carry along
+    ACTION_GOTO = 0,
+    ACTION_GOTO_R = 1,  // into another PDF file
+    ACTION_LAUNCH = 2,
+    ACTION_URI = 3,
+};
+
+enum NewWindow : std::int32_t { NEW_WINDOW_NO = 0, NEW_WINDOW_NOT_SAID = 1, NEW_WINDOW_YES = 2 };
+
+struct OLActionTD {
+    OLActionKind kind = ACTION_GOTO;
+    OLFileSpecTD fileSpec;                         // of ACTION_GOTO_R and ACTION_LAUNCH
+    std::int32_t newWindow = NEW_WINDOW_NOT_SAID;  // of the same
+    OLWinLaunchTD winLaunch;                       // of ACTION_LAUNCH
+    std::string uri;                               // of ACTION_URI
+    bool isMap = false;                            // of ACTION_URI
+
+    bool operator==(const OLActionTD&) const = default;
+};
+
+struct OLCommTD {
+    std::u16string title;
+    float red = 0;  // 0 to 1, like the others
+    float green = 0;
+    float blue = 0;
+    std::int32_t style = 0;  // 1 italic, 2 bold
+    bool open = false;       // its children are shown
+
+    bool operator==(const OLCommTD&) const = default;
+};
+
+// One bookmark.
+struct OutlineTD {
+    bool isAction = false;  // else it has a plain destination
+    OLActionTD action;
+    DestAnnot destination;  // also that of ACTION_GOTO, and of ACTION_GOTO_R in the other file
+    OLCommTD common;
+    std::uint32_t parentIndex = 0;  // 0: at the top level
+    std::uint32_t index = 0;        // 0: the editor assigns one
+
+    // Only told, never taken over.
+    std::string namedDestination;
+    bool hasChildren = false;
+};
+
+enum TRACK_STATE : std::int32_t { TRACK_FOUND = 0, TRACK_NONE = 1 };
+
+}  // namespace PdfCommon
+
+namespace PDF_Base {
+
+using PdfCommon::DestAnnot;
+using PdfCommon::OLActionTD;
+using PdfCommon::OLCommTD;
+using PdfCommon::OLFileSpecTD;
+using PdfCommon::OLWinLaunchTD;
+using PdfCommon::OutlineTD;
+using PdfCommon::TRACK_STATE;
+
+}  // namespace PDF_Base
