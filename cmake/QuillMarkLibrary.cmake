@@ -55,3 +55,14 @@ function(quillmark_install_package)
                 "${PROJECT_BINARY_DIR}/QuillMarkConfigVersion.cmake" DESTINATION "${destination}")
   install(EXPORT QuillMarkTargets NAMESPACE QuillMark:: DESTINATION "${destination}")
 endfunction()
+
+# quillmark_program(<name> SOURCES ... [LINK ...]): a program in bin/ that finds the libraries beside it.
+function(quillmark_program name)
+  cmake_parse_arguments(arg "" "" "SOURCES;LINK" ${ARGN})
+  add_executable(${name} ${arg_SOURCES})
+  target_link_libraries(${name} PRIVATE ${arg_LINK})
+  file(RELATIVE_PATH libraries "/${CMAKE_INSTALL_BINDIR}" "/${CMAKE_INSTALL_LIBDIR}")
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${PROJECT_BINARY_DIR}/bin"
+                        INSTALL_RPATH "$ORIGIN/${libraries}")
+  install(TARGETS ${name} RUNTIME DESTINATION "${CMAKE_INSTALL_BINDIR}")
+endfunction()

@@ -1,0 +1,115 @@
+// Moves texts between files and the messages of a signing browser; the first sub-command that is given runs.
+#include <fstream>
+
+#include "apps/cmd/command.h"
+#include "apps/cmd/documents.h"
+#include "apps/cmd/messages.h"
+#include "apps/cmd/optionValues.h"
+#include "platform/fileReplacement.h"
+#include "signmodule/browser/WynClientXml.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr std::string_view usage = R"(  > WynCmd.exe -client -subcommand [-iooptions] [-options]
+    -subcommand : {10}
+    -options    : {3}
+
+  subcommand:
+    -req-parse <sidfile>
+                : {174}
+                  {181}
+                  {182}
+                  {185}
+    -res-cert <hashfile>
+                : {177}
+                  {183}
+    -res-sign [redirect-url]
+                : {178}
+                  {184}
+    -res-errnum <num>
+                : {179}
+    -res-errmsg <msg>
+                : {180}
+
+  iooptions:
+    -in <file>  : {175}
+    -out <file> : {176}
+
+  options:
+    -time-file <timefile>
+                : {199}
+)";
+
+bool writeText(const std::string& path, const WynWString& text) {
+    FileReplacement file(path);
+    file.stream() << toNarrow(text);
+    return file.commit();
+}
+
+int parseRequest(const Task& task) {
+    const std::string sessionFile = task.options.get("req-parse");
+    if (checkFileAccess(sessionFile, false) != 0) {
+        return moduleError(task.module, WYN_ERROR_OUTPUT_DATA);
+    }
+    WynWString request;
+    request.setUTF8(task.input);
+    WynWString session;
+    WynWString time;
+    WynClientXml xml;
+    const int type = xml.parseRequest(request, session, time, task.output);
+    if (type < 0) {
+        return moduleError(task.module, type);
+    }
+    const std::string timeFile = task.options.get("time-file");
+    const bool wantsTime = task.options.has("time-file") && !time.empty();
+    if (!writeText(sessionFile, session) || (wantsTime && !writeText(timeFile, time))) {
+        return moduleError(task.module, WYN_ERROR_OUTPUT_DATA);
+    }
+    return type;
+}
+
+// Also takes hexadecimal digits without "0x" when the first is a letter. Codes are negative.
+WynErrCode errorNumber(const std::string& text) {
+    const bool startsWithLetter = !text.empty() && text[0] > '@';
+    const int number = numberWithBase(startsWithLetter ? "0x" + text : text);
+    return number < 0 ? static_cast<WynErrCode>(number) : WYN_ERROR_ARGUMENT;
+}
+
+}  // namespace
+
+int clientCommand(const Task& task) {
+    const CommandLine& options = task.options;
+    const WynClientXml xml;
+    WynWString reply;
+    std::string value;
+    if (options.has("req-parse")) {
+        return parseRequest(task);
+    }
+    if (options.get("res-cert", value)) {
+        std::ifstream target;
+        if (checkFileAccess(value, true) == 0) {
+            target.open(value, std::ios_base::binary);
+        }
+        if (!target.is_open()) {
+            return moduleError(task.module, WYN_ERROR_INPUT_XML);
+        }
+        reply = xml.createCertResponse(target);
+    } else if (options.get("res-sign", value)) {
+        reply = xml.createSignResponse(toWynWString(value));
+    } else if (options.get("res-errnum", value)) {
+        reply = xml.createErrorResponse(errorNumber(value));
+    } else if (options.get("res-errmsg", value)) {
+        reply = xml.createErrorResponse(toWynWString(value));
+    } else {
+        task.reporter.printUsage(usage);
+        return -1;
+    }
+    reply.getUTF8(task.output);
+    return 0;
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,91 @@
+#include "apps/cmd/commandLine.h"
+
+#include <algorithm>
+
+namespace quillmark::cmd {
+
+namespace {
+
+char lowerCase(char character) {
+    return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
+}
+
+}  // namespace
+
+std::string toLowerCase(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(), lowerCase);
+    return text;
+}
+
+bool CommandLine::isOption(const std::string& word) const {
+    if (!word.starts_with('-')) {
+        return false;
+    }
+    const char next = word.size() > 1 ? lowerCase(word[1]) : '\0';
+    return rules_ == OptionRules::older || (next >= 'a' && next <= 'z');
+}
+
+void CommandLine::store(const std::string& name, const std::string& value) {
+    if (rules_ == OptionRules::older) {
+        options_.erase(name);
+    }
+    options_.emplace(name, value);
+}
+
+bool CommandLine::parse(std::span<const std::string> words) {
+    options_.clear();
+    if (words.empty()) {
+        return false;
+    }
+    std::string name;
+    std::string value;
+    bool isPending = rules_ == OptionRules::older;
+    for (const std::string& word : words) {
+        if (isOption(word)) {
+            if (isPending) {
+                store(name, value);
+            }
+            name = toLowerCase(word.substr(1));
+            value.clear();
+        } else {
+            value += (value.empty() ? "" : " ") + word;
+        }
+        isPending = true;
+    }
+    store(name, value);
+    return true;
+}
+
+bool CommandLine::get(const std::string& name, std::string& value) const {
+    const auto found = options_.lower_bound(name);
+    const bool isGiven = found != options_.end() && found->first == name;
+    value = isGiven ? found->second : std::string();
+    return isGiven;
+}
+
+std::string CommandLine::get(const std::string& name) const {
+    std::string value;
+    get(name, value);
+    return value;
+}
+
+std::vector<std::string> CommandLine::getAll(const std::string& name) const {
+    std::vector<std::string> values;
+    const auto [first, last] = options_.equal_range(name);
+    for (auto option = first; option != last; ++option) {
+        values.push_back(option->second);
+    }
+    return values;
+}
+
+std::vector<std::string> CommandLine::findUnknown(std::span<const std::string_view> known) const {
+    std::vector<std::string> names;
+    for (const auto& [name, value] : options_) {
+        if (std::find(known.begin(), known.end(), name) == known.end()) {
+            names.push_back(name);
+        }
+    }
+    return names;
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,125 @@
+#include "apps/cmd/documents.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "apps/cmd/reporter.h"
+
+namespace quillmark::cmd {
+
+namespace {
+
+// The mode says no to root, too.
+bool isWritableFolder(const std::string& folder) {
+    struct stat status {};
+    return access(folder.c_str(), W_OK | X_OK) == 0 && stat(folder.c_str(), &status) == 0 &&
+           (status.st_mode & S_IWUSR) != 0;
+}
+
+int checkInput(const std::string& path) {
+    if (access(path.c_str(), R_OK) != 0) {
+        return errno == EACCES ? inputDenied : errno == ENOENT ? inputMissing : inputNotOpened;
+    }
+    struct stat status {};
+    if (stat(path.c_str(), &status) != 0) {
+        return inputMissing;
+    }
+    if (!S_ISREG(status.st_mode)) {
+        return inputNotOpened;
+    }
+    return status.st_mode & S_IRUSR ? 0 : inputDenied;
+}
+
+int checkNewOutput(const std::string& path) {
+    const std::filesystem::path parent = std::filesystem::path(path).parent_path();
+    const std::string folder = parent.empty() ? "." : parent.native();
+    std::error_code error;
+    if (path.empty() || !std::filesystem::is_directory(folder, error)) {
+        return outputNotOpened;
+    }
+    return isWritableFolder(folder) ? 0 : outputDenied;
+}
+
+int checkOutput(const std::string& path) {
+    if (access(path.c_str(), R_OK | W_OK) != 0) {
+        return errno == EACCES ? outputDenied : errno == ENOENT ? checkNewOutput(path) : outputNotOpened;
+    }
+    struct stat status {};
+    if (stat(path.c_str(), &status) == 0) {
+        if (!S_ISREG(status.st_mode)) {
+            return outputNotOpened;
+        }
+        if (!(status.st_mode & S_IWUSR)) {
+            return outputDenied;
+        }
+    }
+    const int descriptor = open(path.c_str(), O_WRONLY | O_CLOEXEC);
+    if (descriptor < 0) {
+        return outputDenied;
+    }
+    close(descriptor);
+    return 0;
+}
+
+}  // namespace
+
+int checkFileAccess(const std::string& path, bool forInput) {
+    return forInput ? checkInput(path) : checkOutput(path);
+}
+
+bool isSameFile(const std::string& path, const std::string& other) {
+    struct stat first {};
+    struct stat second {};
+    return stat(path.c_str(), &first) == 0 && stat(other.c_str(), &second) == 0 && S_ISREG(first.st_mode) &&
+           first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+InputDocument::InputDocument(const std::string& path, std::istream& standardInput) {
+    if (path.empty()) {
+        standardInput_.emplace(&standardInput);
+    } else {
+        file_.open(path, std::ios_base::binary);
+    }
+}
+
+OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOutput)
+    : path_(path), standardOutput_(standardOutput) {
+    if (!path.empty()) {
+        file_.emplace(path);
+    }
+}
+
+bool OutputDocument::commit() {
+    if (file_) {
+        return file_->commit();
+    }
+    if (!buffer_) {
+        return false;
+    }
+    buffer_.seekg(0);
+    const char* bytes = nullptr;
+    while (const unsigned int count = buffer_.getBuffer(bytes)) {
+        standardOutput_.write(bytes, count);
+    }
+    return static_cast<bool>(standardOutput_.flush());
+}
+
+void OutputDocument::discard() {
+    if (!file_) {
+        return;
+    }
+    file_.reset();
+    // Behind a link the file itself, so that links of the system stay; and "/dev/stdout" may be a log.
+    std::error_code error;
+    const std::filesystem::path target = std::filesystem::canonical(path_, error);
+    if (!error && std::filesystem::is_regular_file(target, error) && !isSameFile(target, "/dev/stdout") &&
+        !isSameFile(target, "/dev/stderr")) {
+        std::filesystem::remove(target, error);
+    }
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <fstream>
+#include <optional>
+#include <string>
+
+#include "common/streams/LxMemStream.h"
+#include "platform/fileReplacement.h"
+
+namespace quillmark::cmd {
+
+// 0, or the ToolError that says why the file cannot be read or written. Neither makes nor changes anything.
+int checkFileAccess(const std::string& path, bool forInput);
+
+// True when both name the same regular file, by whatever way.
+bool isSameFile(const std::string& path, const std::string& other);
+
+// The document to work on: a file, or standard input, which is read when somebody first asks for its bytes.
+class InputDocument {
+public:
+    InputDocument(const std::string& path, std::istream& standardInput);  // an empty path: standard input
+
+    bool isOpen() const { return standardInput_ || file_.is_open(); }
+    std::istream& stream() { return standardInput_ ? static_cast<std::istream&>(*standardInput_) : file_; }
+
+private:
+    std::ifstream file_;
+    std::optional<TrelCommon::LxMemStream> standardInput_;
+};
+
+// The document to make: a file, or a buffer that goes to standard output in one piece. Nothing arrives there
+// without a commit().
+class OutputDocument {
+public:
+    OutputDocument(const std::string& path, std::ostream& standardOutput);  // an empty path: standard output
+
+    bool isOpen() const { return !file_ || file_->isOpen(); }
+    std::ostream& stream() { return file_ ? static_cast<std::ostream&>(file_->stream()) : buffer_; }
+    bool commit();
+    // Also deletes a file that was there before, so that nobody takes it for the result.
+    void discard();
+
+private:
+    std::string path_;
+    std::ostream& standardOutput_;
+    std::optional<FileReplacement> file_;
+    TrelCommon::LxMemStream buffer_;
+};
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,12 @@
+#include <iostream>
+#include <vector>
+
+#include "apps/cmd/run.h"
+#include "platform/textEncoding.h"
+
+int main(int count, char** words) {
+    std::ios_base::sync_with_stdio(false);
+    quillmark::useUtf8WhenUnset();
+    const std::vector<std::string> arguments(words + (count > 0 ? 1 : 0), words + count);
+    return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr);
+}

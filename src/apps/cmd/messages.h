@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "signmodule/api/wideString.h"
+
+namespace quillmark::cmd {
+
+// A text of the program by its number, in the user's language and in the encoding of narrow texts. Empty for
+// a number that has none.
+std::string loadMessage(int id);
+
+// Texts of the command line and the console, to and from UTF-16. Never for a path.
+std::string toNarrow(std::u16string_view text);
+std::u16string toWide(std::string_view text);
+inline std::string toNarrow(const PdfDigSigSub::WynWString& text) {
+    return toNarrow(text.empty() ? std::u16string_view() : std::u16string_view(text.c_str()));
+}
+inline PdfDigSigSub::WynWString toWynWString(std::string_view text) {
+    return toWide(text).c_str();
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,125 @@
+#include "apps/cmd/optionValues.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+#include "platform/paths.h"
+
+namespace quillmark::cmd {
+
+namespace {
+
+constexpr std::string_view blanks = " \t\r\n";
+
+void dropLeading(std::string_view& text, std::string_view characters) {
+    text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+}
+
+template <typename Number>
+Number numberIn(std::string_view text) {
+    dropLeading(text, " \t\r\n\v\f");
+    if (text.starts_with('+')) {
+        text.remove_prefix(1);
+        if (text.starts_with('-')) {
+            return 0;
+        }
+    }
+    Number number = 0;
+    const auto error = std::from_chars(text.data(), text.data() + text.size(), number).ec;
+    if (error == std::errc::result_out_of_range) {
+        using Limits = std::numeric_limits<Number>;
+        return text.starts_with('-') ? Limits::lowest() : Limits::max();
+    }
+    return number;
+}
+
+const NamedValue* find(std::span<const NamedValue> words, std::string_view word) {
+    const auto found =
+        std::find_if(words.begin(), words.end(), [&](const NamedValue& row) { return row.word == word; });
+    return found == words.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+std::vector<std::string> splitWords(std::string_view text, std::string_view separators) {
+    std::vector<std::string> words;
+    const std::string skipped = std::string(blanks) + std::string(separators);
+    dropLeading(text, skipped);
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find_first_of(separators), text.size());
+        const std::string_view word = text.substr(0, end);
+        words.emplace_back(word.substr(0, word.find_last_not_of(blanks) + 1));
+        text.remove_prefix(end);
+        if (!text.empty()) {
+            dropLeading(text, skipped);
+            if (text.empty()) {
+                words.emplace_back();
+            }
+        }
+    }
+    return words;
+}
+
+LeadingWord splitLeadingWord(std::string_view text) {
+    dropLeading(text, blanks);
+    const std::size_t end = std::min(text.find(' '), text.size());
+    std::string_view rest = text.substr(end);
+    dropLeading(rest, blanks);
+    if (rest.empty()) {
+        return {"", std::string(text.substr(0, text.find_last_not_of(blanks) + 1))};
+    }
+    return {std::string(text.substr(0, end)), std::string(rest)};
+}
+
+int decimalNumber(std::string_view text) {
+    return numberIn<int>(text);
+}
+
+float decimalFraction(std::string_view text) {
+    const float number = numberIn<float>(text);
+    return std::isfinite(number) ? number : 0;  // "nan" and "inf" are no places on a page
+}
+
+int numberWithBase(const std::string& text) {
+    return static_cast<int>(static_cast<std::uint32_t>(std::strtoull(text.c_str(), nullptr, 0)));
+}
+
+void choose(const CommandLine& options, std::string_view name, std::span<const NamedValue> words, int& target,
+            Reporter& reporter) {
+    const std::string value = options.get(std::string(name));
+    if (const NamedValue* found = find(words, value)) {
+        target = found->value;
+    } else if (!value.empty()) {
+        reporter.warnUnknownValue(name, value);
+    }
+}
+
+unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
+                     std::span<const NamedValue> words, Reporter& reporter) {
+    unsigned int flags = 0;
+    for (const std::string& word : splitWords(options.get(std::string(name)), separators)) {
+        if (const NamedValue* found = find(words, word)) {
+            if (found->value == 0) {
+                return 0;
+            }
+            flags |= static_cast<unsigned int>(found->value);
+        } else if (!word.empty()) {
+            reporter.warnUnknownValue(name, word);
+        }
+    }
+    return flags;
+}
+
+int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter) {
+    const auto text = pathToUtf16(path);
+    if (!text) {
+        return reporter.printToolError(inputNotOpened);
+    }
+    target = text->c_str();
+    return 0;
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "apps/cmd/commandLine.h"
+#include "apps/cmd/reporter.h"
+
+// Reading the values of options. A word that an option doesn't know changes nothing but is warned about.
+namespace quillmark::cmd {
+
+// Any of the separators ends a word; blanks and line ends around words don't belong to them. A separator at
+// the end of the text is followed by an empty word.
+std::vector<std::string> splitWords(std::string_view text, std::string_view separators = " ");
+
+// The first word and the rest as it stands, as in "<password> <path>". A single word is the rest.
+struct LeadingWord {
+    std::string word;
+    std::string rest;
+};
+LeadingWord splitLeadingWord(std::string_view text);
+
+// As far as the text is a number, with blanks and a sign in front; otherwise 0. Those that are too large
+// become the largest.
+int decimalNumber(std::string_view text);
+float decimalFraction(std::string_view text);
+// With the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
+int numberWithBase(const std::string& text);
+
+struct NamedValue {
+    std::string_view word;
+    int value;
+};
+
+// Sets the target when the option is given and its value is one of the words.
+void choose(const CommandLine& options, std::string_view name, std::span<const NamedValue> words, int& target,
+            Reporter& reporter);
+// The joined bits of an option's words.
+unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
+                     std::span<const NamedValue> words, Reporter& reporter);
+
+// WynVerifyFlags; the first are also those of a signer.
+inline constexpr NamedValue verifyFlags[] = {
+    {"trust", PdfDigSigSub::WYN_VERIFY_TRUST}, {"crl", PdfDigSigSub::WYN_VERIFY_CRL},
+    {"cache", PdfDigSigSub::WYN_VERIFY_CACHE}, {"nldap", PdfDigSigSub::WYN_VERIFY_NO_LDAP},
+    {"date", PdfDigSigSub::WYN_VERIFY_DATE},
+};
+inline constexpr std::span<const NamedValue> signerFlags = std::span(verifyFlags).first(4);
+inline constexpr std::string_view blanksAndBars = " |";
+
+// Paths reach the module as UTF-16: those that aren't UTF-8 are reported as files that cannot be opened.
+int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter);
+
+}  // namespace quillmark::cmd

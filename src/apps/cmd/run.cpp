@@ -1,0 +1,236 @@
+// Parse the options, warn of unknown ones, load the settings, open the documents, run one command, and only
+// then let its output through. The exit code is made in one place, exitCode().
+#include "apps/cmd/run.h"
+
+#include <array>
+
+#include "apps/cmd/command.h"
+#include "apps/cmd/documents.h"
+#include "apps/cmd/optionValues.h"
+#include "signmodule/api/WynModuleImpl.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr std::string_view knownOptions[] = {"set",
+                                             "sinfo",
+                                             "cinfo",
+                                             "oinfo",
+                                             "vinfo",
+                                             "sign",
+                                             "verify",
+                                             "client",
+                                             "list",
+                                             "default",
+                                             "show",
+                                             "select",
+                                             "in",
+                                             "out",
+                                             "security",
+                                             "field",
+                                             "add",
+                                             "addnew",
+                                             "make",
+                                             "makenew",
+                                             "target",
+                                             "embed",
+                                             "add-ts",
+                                             "help",
+                                             "sf",
+                                             "si",
+                                             "ci",
+                                             "oi",
+                                             "sign-time",
+                                             "sign-type",
+                                             "mdp-type",
+                                             "ap-type",
+                                             "add-flag",
+                                             "reason",
+                                             "location",
+                                             "contact",
+                                             "ts-type",
+                                             "ts-url",
+                                             "ts-userid",
+                                             "ts-passwd",
+                                             "finger-print",
+                                             "p12-file",
+                                             "x509-file",
+                                             "graphic-type",
+                                             "file-path",
+                                             "text-flag",
+                                             "encrypt-type",
+                                             "user-passwd",
+                                             "owner-passwd",
+                                             "cert-file",
+                                             "output-flag",
+                                             "sign-flag",
+                                             "sigfldlist",
+                                             "profile",
+                                             "verlist",
+                                             "signature",
+                                             "signcert",
+                                             "signcertnames",
+                                             "timestamp",
+                                             "timecert",
+                                             "timecertnames",
+                                             "all",
+                                             "getpdf",
+                                             "get-signdata",
+                                             "get-signcert",
+                                             "get-tstoken",
+                                             "get-timecert",
+                                             "certnames",
+                                             "clear",
+                                             "passwd",
+                                             "mycert",
+                                             "vrfy-flag",
+                                             "req-parse",
+                                             "res-cert",
+                                             "res-sign",
+                                             "res-errnum",
+                                             "res-errmsg",
+                                             "time-file"};
+
+constexpr std::string_view usage = R"(  > WynCmd.exe -command [-options]
+    -command : {2}
+    -options : {3}
+
+  command:
+    -sinfo  : {4}
+    -cinfo  : {5}
+    -oinfo  : {6}
+    -vinfo  : {7}
+    -sign   : {8}
+    -verify : {9}
+    -client : {173}
+  options:
+    -set <filepath> : {162}
+)";
+
+enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
+
+// The first of them that is given.
+Command commandOf(const CommandLine& options) {
+    constexpr std::array names = {"sinfo", "cinfo", "oinfo", "vinfo", "sign", "verify", "client"};
+    for (std::size_t index = 0; index < names.size(); ++index) {
+        if (options.has(names[index])) {
+            return static_cast<Command>(index + 1);
+        }
+    }
+    return Command::none;
+}
+
+int exitCode(Command command, int result, const Reporter& reporter) {
+    if (command == Command::client) {
+        return result < 0 || reporter.hasFailed() ? 255 : result;
+    }
+    const bool showedOnlyUsage = result < 0 && !reporter.hasAnsweredNo();
+    const bool isMistyped = showedOnlyUsage && reporter.hasUnknownOption();
+    return command == Command::none || reporter.hasFailed() || isMistyped ? 1 : 0;
+}
+
+int loadSettings(WynModule& module, const CommandLine& options, Reporter& reporter) {
+    std::string path;
+    if (!options.get("set", path)) {
+        return module.load();
+    }
+    WynWString widePath;
+    const int result = takePath(path, widePath, reporter);
+    return result == 0 ? module.loadSetting(widePath) : result;
+}
+
+struct Streams {
+    std::istream& input;
+    std::ostream& output;
+};
+
+int runOnDocuments(Command command, const WynModule& module, const CommandLine& options, Reporter& reporter,
+                   const Streams& standard) {
+    const std::string inputPath = options.get("in");
+    const std::string outputPath = options.get("out");
+    if (!outputPath.empty() && isSameFile(inputPath.empty() ? "/dev/stdin" : inputPath, outputPath)) {
+        return reporter.printToolError(outputDenied);
+    }
+    if (const int error = inputPath.empty() ? 0 : checkFileAccess(inputPath, true)) {
+        return reporter.printToolError(error);
+    }
+    InputDocument input(inputPath, standard.input);
+    if (!input.isOpen()) {
+        return reporter.printToolError(inputNotOpened);
+    }
+    if (const int error = outputPath.empty() ? 0 : checkFileAccess(outputPath, false)) {
+        return reporter.printToolError(error);
+    }
+    OutputDocument output(outputPath, standard.output);
+    if (!output.isOpen()) {
+        return reporter.printToolError(outputNotOpened);
+    }
+
+    const Task task = {module, options, reporter, input.stream(), output.stream()};
+    int result = command == Command::sign     ? signCommand(task)
+                 : command == Command::verify ? verifyCommand(task)
+                                              : clientCommand(task);
+    reporter.printModuleError(module, result);
+    if (result >= 0 && !(standard.output.flush() && output.commit())) {
+        result = reporter.printToolError(outputNotOpened);
+    }
+    if (result < 0) {
+        output.discard();
+    }
+    return result;
+}
+
+int runCommand(Command command, const CommandLine& options, Reporter& reporter, const Streams& standard) {
+    WynModule module;
+    std::array<char, 1024> name{};
+    if (const WynModuleImpl* impl = WynModuleImpl::getWynModuleImplPtr(module)) {
+        reporter.setModuleNameText(impl->getModuleName(name.data(), name.size()) ? name.data() : "");
+    }
+    if (options.isEmpty()) {
+        reporter.printUsage(usage);
+        return -1;
+    }
+    int result = loadSettings(module, options, reporter);
+    if (result == 0 && command == Command::none) {
+        reporter.output() << "WynCmd Error: Unknown sub command.\n";
+        return -1;
+    }
+    if (result == 0 && command >= Command::sign) {
+        return runOnDocuments(command, module, options, reporter, standard);
+    }
+    if (result == 0) {
+        const auto kind =
+            static_cast<SettingKind>(static_cast<int>(command) - static_cast<int>(Command::sinfo));
+        result = settingsCommand(module, kind, options, reporter);
+    }
+    reporter.printModuleError(module, result);
+    return result;
+}
+
+}  // namespace
+
+int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
+        std::ostream& error) {
+    CommandLine options;
+    options.parse(arguments);
+    Reporter reporter(output, error);
+    for (const std::string& name : options.findUnknown(knownOptions)) {
+        reporter.warnUnknownOption(name);
+    }
+    const Command command = commandOf(options);
+    int result = -1;
+    try {
+        result = runCommand(command, options, reporter, {input, output});
+    } catch (...) {  // no memory, most likely
+        reporter.printToolError(unexpectedFailure);
+    }
+    if (!output.flush() && !reporter.hasFailed()) {
+        result = reporter.printToolError(outputNotOpened);
+    }
+    return exitCode(command, result, reporter);
+}
+
+}  // namespace quillmark::cmd

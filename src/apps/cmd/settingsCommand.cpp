@@ -1,0 +1,326 @@
+// Shows the user's named settings and chooses the default ones. Only -select writes to the settings file.
+#include <array>
+#include <charconv>
+#include <span>
+
+#include "apps/cmd/command.h"
+#include "apps/cmd/messages.h"
+#include "signmodule/api/WynModuleImpl.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr std::string_view verifyUsage = R"(  > WynCmd.exe -vinfo -subcommand
+    -subcommand : {10}
+
+  subcommand:
+    -show   : {15}
+)";
+
+constexpr std::string_view namedUsage = R"( -subcommand
+    -subcommand : {10}
+
+  subcommand:
+    -list          : {11}
+    -default       : {12}
+    -show [name]   : {13}
+    -select <name> : {14}
+)";
+
+std::string hexFlagText(int value) {
+    std::array<char, 16> digits;
+    const auto end =
+        std::to_chars(digits.data(), digits.data() + digits.size(), static_cast<unsigned int>(value), 16);
+    return "0x" + std::string(digits.data(), end.ptr);
+}
+
+std::string coordinateText(float value) {
+    std::array<char, 32> digits;
+    return {digits.data(),
+            std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::general, 6)
+                .ptr};
+}
+
+// A stored number, or a bit, and the message that describes it.
+struct Description {
+    int value;
+    int message;
+};
+using Descriptions = std::span<const Description>;
+
+std::string described(int value, Descriptions descriptions) {
+    std::string text = std::to_string(value) + " ";
+    for (const Description& row : descriptions) {
+        if (row.value == value) {
+            text += loadMessage(row.message);
+        }
+    }
+    return text;
+}
+
+constexpr Description signTypes[] = {{0, 80}, {1, 81}, {2, 82}};
+constexpr Description mdpTypes[] = {{1, 83}, {2, 84}, {3, 85}};
+constexpr Description appearanceTypes[] = {{0, 86}, {1, 87}, {2, 88}};
+constexpr Description timeStampTypes[] = {{0, 91}, {1, 92}, {2, 158}, {10, 155}, {11, 156}};
+constexpr Description graphicTypes[] = {{1, 100}, {2, 99}, {3, 98}, {4, 101}};
+constexpr Description shownTexts[] = {{0x1, 103},  {0x2, 104},  {0x8, 105}, {0x4, 106},
+                                      {0x10, 107}, {0x20, 108}, {0x40, 109}};
+constexpr Description encryptionTypes[] = {{0, 110}, {1, 111}, {2, 112}};
+constexpr Description revisions[] = {{0, 116}, {2, 117}, {3, 118}, {4, 119}};
+constexpr Description checks[] = {
+    {WYN_VERIFY_TRUST, 123}, {WYN_VERIFY_CRL, 124}, {WYN_VERIFY_CACHE, 125}, {WYN_VERIFY_DATE, 126}};
+
+class Lines {
+public:
+    explicit Lines(Reporter& reporter) : output_(reporter.output()) {}
+    void add(const std::string& line) { output_ << line << '\n'; }
+    void add(const char* label, const std::string& value) { add("  " + std::string(label) + " = " + value); }
+    void addUnlessEmpty(const char* label, const WynWString& value) {
+        if (!value.empty()) {
+            add(label, toNarrow(value));
+        }
+    }
+    void addTitle(const char* kind, int message) { add(kind + (" [" + loadMessage(message)) + "]"); }
+    void addPassword(const char* label, bool isSet) { add(label, isSet ? "****" : ""); }
+
+private:
+    std::ostream& output_;
+};
+
+void printSignSetting(const WynSignInfo& info, Lines lines) {
+    lines.addTitle("sign-setting", 93);
+    lines.add("name", toNarrow(info.name));
+    lines.add("sign-type", described(info.signType, signTypes));
+    lines.add("mdp-type", info.signType == 2 ? described(info.mdpPermissionType, mdpTypes) : "");
+    lines.add("sig-name", toNarrow(info.sigField.name));
+    lines.add("sig-page", std::to_string(info.sigField.page));
+    lines.add("sig-ax", coordinateText(info.sigField.ax));
+    lines.add("sig-ay", coordinateText(info.sigField.ay));
+    lines.add("sig-bx", coordinateText(info.sigField.bx));
+    lines.add("sig-by", coordinateText(info.sigField.by));
+    lines.add("ap-type", described(info.appearanceType, appearanceTypes));
+    lines.add("add-flag", hexFlagText(info.addCert) + " " + loadMessage(info.addCert & 1 ? 90 : 89));
+    lines.addUnlessEmpty("reason", info.reason);
+    lines.addUnlessEmpty("location", info.location);
+    lines.addUnlessEmpty("contact", info.contactInfo);
+    lines.add("ts-type", described(info.timestampType, timeStampTypes));
+    lines.add("ts-url", toNarrow(info.timestampUrl));
+    lines.add("ts-userid", toNarrow(info.timestampUserId));
+    lines.addPassword("ts-passwd", !info.timestampPasswd.empty());
+}
+
+// Three to a line.
+std::string shownTextsOf(unsigned int flags) {
+    if (flags == 0) {
+        return loadMessage(102);
+    }
+    std::string text = " (";
+    int count = 0;
+    for (const Description& row : shownTexts) {
+        if (flags & static_cast<unsigned int>(row.value)) {
+            text += count == 0 ? "" : " | ";
+            text += count == 3 || count == 6 ? "\n" + std::string(20, ' ') : "";
+            text += loadMessage(row.message);
+            ++count;
+        }
+    }
+    return text + ")";
+}
+
+void printCertSetting(const WynCertInfo& info, Lines lines) {
+    lines.addTitle("cert-setting", 94);
+    lines.add("name", toNarrow(info.name));
+    if (!info.certDefine.fingerPrint.empty()) {
+        lines.add("finger-print", toNarrow(info.certDefine.fingerPrint));
+    } else if (!info.certDefine.filePath.empty()) {
+        lines.add("p12-file", toNarrow(info.certDefine.filePath));
+    } else {
+        lines.add("finger-print", "[ERROR] : " + loadMessage(97));
+    }
+    lines.add("graphic-type", described(info.graphicType, graphicTypes));
+    lines.add("file-path", toNarrow(info.filePath));
+    lines.add("text-flag", hexFlagText(static_cast<int>(info.textFlag)) + shownTextsOf(info.textFlag));
+}
+
+void printOutputSetting(const WynOutputInfo& info, Lines lines) {
+    lines.addTitle("output-setting", 95);
+    lines.add("name", toNarrow(info.name));
+    lines.add("output-flag",
+              hexFlagText(info.linearizeFlags) + " " + loadMessage(info.linearizeFlags & 1 ? 122 : 121));
+    lines.add("encrypt-type", described(info.encryptionType, encryptionTypes));
+    const std::string length = std::to_string(info.encryptionLength);
+    lines.add("encrypt-len", length + " " +
+                                 (info.encryptionLength == 0 ? loadMessage(113)
+                                                             : loadMessage(114) + length + loadMessage(115)));
+    lines.add("encrypt-rev", described(info.revision, revisions));
+    lines.addPassword("user-passwd", info.userPassword[0] != '\0');
+    lines.addPassword("owner-passwd", info.ownerPassword[0] != '\0');
+    lines.add("perm-flag", hexFlagText(info.userAccessFlag));
+    if (info.encryptionType == 2 && info.certsNum == 0) {
+        lines.add("  [ERROR] : " + loadMessage(120));
+    }
+    for (int index = 0; index < info.certsNum; ++index) {
+        const WynEncryptionCert& recipient = info.certs[index];
+        lines.add("  encrypt-cert [" + std::to_string(index) + "]");
+        lines.add("  finger-print", toNarrow(recipient.certDefine.fingerPrint));
+        lines.add("  cert-file", toNarrow(recipient.certDefine.filePath));
+        lines.add("  perm-use", recipient.uapUse ? "1" : "0");
+        lines.add("  perm-flag", hexFlagText(recipient.userAccessPermissions));
+    }
+}
+
+std::string checksOf(unsigned int flags, Descriptions descriptions) {
+    std::string text = hexFlagText(static_cast<int>(flags)) + " (" + (flags == 0 ? loadMessage(127) : "");
+    for (const Description& row : descriptions) {
+        if (flags & static_cast<unsigned int>(row.value)) {
+            text += "\n    " + loadMessage(row.message);
+        }
+    }
+    return text + ")";
+}
+
+void printVerifySetting(unsigned int signFlag, unsigned int vrfyFlag, Lines lines) {
+    lines.addTitle("vrfy-setting", 96);
+    lines.add("sign-flag", checksOf(signFlag, Descriptions(checks).first(3)));
+    lines.add("vrfy-flag", checksOf(vrfyFlag, checks));
+}
+
+// What the module offers for one kind of named settings.
+template <typename Info>
+struct Operations {
+    const char* command;
+    WynErrCode (WynModuleImpl::*getNames)(WynNamesSet&);
+    WynWString (WynModuleImpl::*getSelectName)() const;
+    WynErrCode (WynModuleImpl::*setSelectName)(const char16_t*);
+    WynErrCode (WynModuleImpl::*getInfo)(const WynWString&, Info&);
+    void (*print)(const Info&, Lines);
+};
+
+constexpr Operations<WynSignInfo> signOperations = {"-sinfo",
+                                                    &WynModuleImpl::getSignNames,
+                                                    &WynModuleImpl::getSignSelectName,
+                                                    &WynModuleImpl::setSignSelectName,
+                                                    &WynModuleImpl::getSignInfo,
+                                                    printSignSetting};
+constexpr Operations<WynCertInfo> certOperations = {"-cinfo",
+                                                    &WynModuleImpl::getCertNames,
+                                                    &WynModuleImpl::getCertSelectName,
+                                                    &WynModuleImpl::setCertSelectName,
+                                                    &WynModuleImpl::getCertInfo,
+                                                    printCertSetting};
+constexpr Operations<WynOutputInfo> outputOperations = {"-oinfo",
+                                                        &WynModuleImpl::getOutputNames,
+                                                        &WynModuleImpl::getOutputSelectName,
+                                                        &WynModuleImpl::setOutputSelectName,
+                                                        &WynModuleImpl::getOutputInfo,
+                                                        printOutputSetting};
+
+template <typename Info>
+class NamedSettings {
+public:
+    NamedSettings(const Operations<Info>& operations, WynModuleImpl& module, Reporter& reporter)
+        : operations_(operations), module_(module), reporter_(reporter) {}
+
+    int run(const CommandLine& options) {
+        std::string value;
+        if (options.get("list", value)) {
+            warnOfValue("list", value);
+            return listNames();
+        }
+        if (options.get("default", value)) {
+            warnOfValue("default", value);
+            return showDefault();
+        }
+        if (options.get("select", value)) {
+            return selectName(value);
+        }
+        if (options.get("show", value)) {
+            return showSetting(value);
+        }
+        reporter_.printUsage("  > WynCmd.exe " + std::string(operations_.command) + std::string(namedUsage));
+        return -1;
+    }
+
+private:
+    void warnOfValue(const char* option, const std::string& value) {
+        if (!value.empty()) {
+            reporter_.warnUnknownValue(option, value);
+        }
+    }
+
+    int listNames() {
+        WynNamesSet names;
+        if (const int result = (module_.*operations_.getNames)(names); result != 0) {
+            return result;
+        }
+        const int selected = names.find((module_.*operations_.getSelectName)());
+        for (int index = 0; index < names.size(); ++index) {
+            const bool isSelected = index == selected;
+            reporter_.output() << (isSelected ? "* " : "  ") << toNarrow(names[index])
+                               << (isSelected ? " [default]\n" : "\n");
+        }
+        return 0;
+    }
+
+    int showDefault() {
+        const WynWString name = (module_.*operations_.getSelectName)();
+        if (name.empty()) {
+            return reporter_.printToolError(noDefaultSetting);
+        }
+        reporter_.output() << "  " << toNarrow(name) << '\n';
+        return 0;
+    }
+
+    int selectName(const std::string& name) {
+        if (name.empty()) {
+            return reporter_.printToolError(noSettingName);
+        }
+        if (const int result = (module_.*operations_.setSelectName)(toWide(name).c_str()); result != 0) {
+            return result;
+        }
+        // Settings that are incomplete, as fresh ones are, are saved all the same.
+        const int result = module_.save();
+        return result <= WYN_ERROR_SAVE_SETTINGS ? result : 0;
+    }
+
+    int showSetting(const std::string& name) {
+        const WynWString wanted = name.empty() ? (module_.*operations_.getSelectName)() : toWynWString(name);
+        Info info;
+        const int result = (module_.*operations_.getInfo)(wanted, info);
+        if (result == 0) {
+            operations_.print(info, Lines(reporter_));
+        }
+        return result;
+    }
+
+    const Operations<Info>& operations_;
+    WynModuleImpl& module_;
+    Reporter& reporter_;
+};
+
+}  // namespace
+
+int settingsCommand(WynModule& module, SettingKind kind, const CommandLine& options, Reporter& reporter) {
+    WynModuleImpl& impl = *WynModuleImpl::getWynModuleImplPtr(module);
+    switch (kind) {
+        case SettingKind::sign:
+            return NamedSettings(signOperations, impl, reporter).run(options);
+        case SettingKind::certificate:
+            return NamedSettings(certOperations, impl, reporter).run(options);
+        case SettingKind::output:
+            return NamedSettings(outputOperations, impl, reporter).run(options);
+        case SettingKind::verify:
+            break;
+    }
+    if (!options.has("show")) {
+        reporter.printUsage(verifyUsage);
+        return -1;
+    }
+    printVerifySetting(impl.getDefaultCertFlag(false), impl.getDefaultCertFlag(true), Lines(reporter));
+    return 0;
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,175 @@
+// The settings are fetched, options change them, and the first sub-command that is given runs. The options
+// that a sub-command doesn't use are not looked at, so that their mistakes don't matter.
+#include <algorithm>
+#include <fstream>
+
+#include "apps/cmd/command.h"
+#include "apps/cmd/documents.h"
+#include "apps/cmd/messages.h"
+#include "apps/cmd/optionValues.h"
+#include "apps/cmd/signHelp.h"
+#include "apps/cmd/signOptions.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr NamedValue dataTypes[] = {
+    {"7d", WYN_DATA_PKCS7}, {"7s", WYN_DATA_PKCS7_SHA1}, {"cd", WYN_DATA_CADES}, {"dt", WYN_DATA_TIME_STAMP}};
+constexpr NamedValue hashTypes[] = {{"sha1", WYN_HASH_SHA1}, {"sha2", WYN_HASH_SHA512}};
+
+void warnOfValue(const Task& task, const char* subCommand) {
+    if (const std::string value = task.options.get(subCommand); !value.empty()) {
+        task.reporter.warnUnknownValue(subCommand, value);
+    }
+}
+
+int createFields(const Task& task, SignSettings& settings) {
+    const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
+    if (fields.empty()) {
+        return task.reporter.printToolError(wrongFieldOption);
+    }
+    settings.sign.signType = 0;
+    return task.module.addDigSig(task.input, task.output, settings.output, static_cast<int>(fields.size()),
+                                 fields.data(), nullptr, &settings.sign, nullptr, WYN_VERIFY_STORED);
+}
+
+int signExistingField(const Task& task, SignSettings& settings) {
+    WynWString name = toWynWString(task.options.get("add"));
+    if (name.empty()) {
+        name = settings.sign.sigField.name;
+    }
+    if (name.empty()) {
+        return task.reporter.printToolError(noFieldToSign);
+    }
+    settings.sign.sigField.name.clear();  // or the module would make that field
+    return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, &name, &settings.sign,
+                                 &settings.certificate, settings.flags);
+}
+
+int signNewField(const Task& task, const SignSettings& settings) {
+    const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
+    if (fields.size() != 1) {
+        return task.reporter.printToolError(wrongFieldOption);
+    }
+    const std::string value = task.options.get("addnew");
+    const WynWString name = value.empty() ? fields.front().name : toWynWString(value);
+    return task.module.addDigSig(task.input, task.output, settings.output, 1, fields.data(), &name,
+                                 &settings.sign, &settings.certificate, settings.flags);
+}
+
+// "[type] [field]"; a first word that is no type is only the field's name when it stands alone.
+int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
+    const char* option = isNewField ? "makenew" : "make";
+    std::vector<std::string> words = splitWords(task.options.get(option));
+    words.resize(std::max<std::size_t>(words.size(), 2));
+    if (words[0] == "ts" && !words[1].empty()) {
+        words[0] = "dt";  // the usage has always said "ts"
+    }
+    auto type = WYN_DATA_PKCS7_SHA1;
+    WynWString field = toWynWString(words[1]);
+    const auto* found = std::find_if(std::begin(dataTypes), std::end(dataTypes),
+                                     [&](const NamedValue& row) { return row.word == words[0]; });
+    if (found != std::end(dataTypes)) {
+        type = static_cast<WynSignDataType>(found->value);
+    } else if (field.empty()) {
+        field = toWynWString(words[0]);
+    } else {
+        task.reporter.warnUnknownValue(option, words[0]);
+    }
+    if (field.empty()) {
+        field = settings.sign.sigField.name;
+    }
+    if (field.empty()) {
+        return task.reporter.printToolError(noFieldToSign);
+    }
+    if (isNewField) {
+        settings.sign.sigField.name = field;  // the module makes the field of the setting
+    }
+    const WynWString time = toWynWString(task.options.get("sign-time"));
+    return task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field, settings.sign,
+                                  settings.certificate, type,
+                                  task.options.has("sign-time") ? &time : nullptr);
+}
+
+int getTarget(const Task& task) {
+    int hash = WYN_HASH_SHA1;
+    choose(task.options, "target", hashTypes, hash, task.reporter);
+    const InputKeys keys(task.module, task.options);
+    return task.module.getTarget(task.input, task.output, static_cast<WynHashType>(hash), -1, keys.password(),
+                                 keys.certificate());
+}
+
+int embedSignature(const Task& task) {
+    const std::string path = task.options.get("embed");
+    std::ifstream signature;
+    if (checkFileAccess(path, true) == 0) {
+        signature.open(path, std::ios_base::binary);
+    }
+    if (!signature.is_open()) {
+        return moduleError(task.module, WYN_ERROR_SIGN_DATA_FILE);
+    }
+    const InputKeys keys(task.module, task.options);
+    return task.module.makeEmbed(task.input, task.output, signature, keys.password(), keys.certificate());
+}
+
+int addTimeStamp(const Task& task, const SignSettings& settings) {
+    const InputKeys keys(task.module, task.options);
+    return task.module.addTimeStamp(task.input, task.output, settings.sign, keys.password(),
+                                    keys.certificate());
+}
+
+}  // namespace
+
+int signCommand(const Task& task) {
+    const CommandLine& options = task.options;
+    Reporter& reporter = task.reporter;
+    if (options.has("help") && signHelp(options.get("help"), reporter)) {
+        return 0;
+    }
+    SignSettings settings;
+    if (const int result = loadSignSettings(task.module, options, settings); result != 0) {
+        return result;
+    }
+    if (applyOutputOptions(settings.output, options, reporter) != 0) {
+        return -1;
+    }
+    if (options.has("security")) {
+        warnOfValue(task, "security");
+        return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
+                                     nullptr, WYN_VERIFY_STORED);
+    }
+    applySignOptions(settings.sign, options, reporter);
+    if (options.has("field")) {
+        warnOfValue(task, "field");
+        return createFields(task, settings);
+    }
+    if (applyCertOptions(settings.certificate, options, reporter) != 0) {
+        return -1;
+    }
+    applySignFlag(settings.flags, options, reporter);
+    if (options.has("add")) {
+        return signExistingField(task, settings);
+    }
+    if (options.has("addnew")) {
+        return signNewField(task, settings);
+    }
+    if (options.has("make") || options.has("makenew")) {
+        return makeDummySignature(task, settings, !options.has("make"));
+    }
+    if (options.has("target")) {
+        return getTarget(task);
+    }
+    if (options.has("embed")) {
+        return embedSignature(task);
+    }
+    if (options.has("add-ts")) {
+        return addTimeStamp(task, settings);
+    }
+    signHelp("", reporter);
+    return -1;
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,207 @@
+#include "apps/cmd/signOptions.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "apps/cmd/documents.h"
+#include "apps/cmd/messages.h"
+#include "apps/cmd/optionValues.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+struct Choice {
+    std::string_view option;
+    int WynSignInfo::*member;
+    std::span<const NamedValue> words;
+};
+
+constexpr NamedValue signTypes[] = {{"fld", 0},  {"nml", 1},  {"mdp", 2}, {"n256", 3},
+                                    {"m256", 4}, {"n512", 5}, {"m512", 6}};
+constexpr NamedValue mdpTypes[] = {{"chg", 1}, {"sgn", 2}, {"ant", 3}};
+constexpr NamedValue appearanceTypes[] = {{"none", 0}, {"wgt", 1}, {"img", 2}};
+constexpr NamedValue chainTypes[] = {{"none", 0}, {"chain", 1}};
+constexpr NamedValue timeStampTypes[] = {{"none", 0}, {"3161", 1}, {"sha2", 2}, {"pfu", 10}, {"amano", 11}};
+constexpr Choice signChoices[] = {
+    {"sign-type", &WynSignInfo::signType, signTypes},
+    {"mdp-type", &WynSignInfo::mdpPermissionType, mdpTypes},
+    {"ap-type", &WynSignInfo::appearanceType, appearanceTypes},
+    {"add-flag", &WynSignInfo::addCert, chainTypes},
+    {"ts-type", &WynSignInfo::timestampType, timeStampTypes},
+};
+
+struct TextOption {
+    const char* option;
+    WynWString WynSignInfo::*member;
+};
+
+constexpr TextOption signTexts[] = {
+    {"reason", &WynSignInfo::reason},
+    {"location", &WynSignInfo::location},
+    {"contact", &WynSignInfo::contactInfo},
+    {"ts-url", &WynSignInfo::timestampUrl},
+    {"ts-userid", &WynSignInfo::timestampUserId},
+    {"ts-passwd", &WynSignInfo::timestampPasswd},
+};
+
+enum Graphic { noGraphic = 1, nameGraphic = 2, imageGraphic = 3, pdfGraphic = 4 };
+constexpr NamedValue graphicTypes[] = {{"none", noGraphic}, {"name", nameGraphic}, {"file", imageGraphic}};
+constexpr NamedValue shownTexts[] = {{"none", 0},       {"name", 0x1},    {"date", 0x2},   {"reason", 0x4},
+                                     {"location", 0x8}, {"issuer", 0x10}, {"label", 0x20}, {"logo", 0x40}};
+constexpr NamedValue linearizeTypes[] = {{"none", 0}, {"webopt", 1}};
+constexpr NamedValue encryptionTypes[] = {{"none", 0}, {"passwd", 1}, {"certs", 2}};
+
+int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
+    int type = info.graphicType;
+    choose(options, "graphic-type", graphicTypes, type, reporter);
+    if (options.get("graphic-type") != "file") {
+        info.graphicType = type;
+        return 0;
+    }
+    const std::string path = options.get("file-path");
+    if (path.empty()) {
+        return 0;
+    }
+    info.graphicType =
+        toLowerCase(std::filesystem::path(path).extension()) == ".pdf" ? pdfGraphic : imageGraphic;
+    return takePath(path, info.filePath, reporter);
+}
+
+// A recipient is "[permissions] <fingerprint or path>".
+int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
+    const LeadingWord parts = splitLeadingWord(value);
+    if (!parts.word.empty()) {
+        recipient.uapUse = 1;
+        recipient.userAccessPermissions = permissionFlag(parts.word);
+    }
+    if (isPath) {
+        return takePath(parts.rest, recipient.certDefine.filePath, reporter);
+    }
+    recipient.certDefine.fingerPrint = toWynWString(parts.rest);
+    return 0;
+}
+
+}  // namespace
+
+int loadSignSettings(const WynModule& module, const CommandLine& options, SignSettings& settings) {
+    const auto nameOf = [&](const char* option, const WynWString& selected) {
+        const std::string name = options.get(option);
+        return name.empty() ? selected : toWynWString(name);
+    };
+    int result = module.getSignInfo(nameOf("si", module.getSignSelectName()), settings.sign);
+    if (result == WYN_SUCCESS) {
+        result = module.getCertInfo(nameOf("ci", module.getCertSelectName()), settings.certificate);
+    }
+    if (result == WYN_SUCCESS) {
+        result = module.getOutputInfo(nameOf("oi", module.getOutputSelectName()), settings.output);
+    }
+    settings.flags = module.getDefaultCertFlag(false);
+    return result;
+}
+
+void applySignOptions(WynSignInfo& info, const CommandLine& options, Reporter& reporter) {
+    for (const Choice& choice : signChoices) {
+        choose(options, choice.option, choice.words, info.*choice.member, reporter);
+    }
+    for (const TextOption& text : signTexts) {
+        if (const std::string value = options.get(text.option); !value.empty()) {
+            info.*text.member = toWynWString(value);
+        }
+    }
+}
+
+std::vector<WynSigField> buildSigFields(const WynSignInfo& info, const CommandLine& options) {
+    const std::vector<std::string> values = options.getAll("sf");
+    if (values.empty()) {
+        return info.sigField.name.empty() ? std::vector<WynSigField>() : std::vector{info.sigField};
+    }
+    std::vector<WynSigField> fields;
+    for (const std::string& value : values) {
+        const std::vector<std::string> words = splitWords(value);
+        if (words.size() != 1 && words.size() != 6) {
+            return {};
+        }
+        WynSigField& field = fields.emplace_back();
+        field.name = toWynWString(words[0]);
+        if (words.size() == 6) {
+            field.page = decimalNumber(words[1]);
+            field.ax = decimalFraction(words[2]);
+            field.ay = decimalFraction(words[3]);
+            field.bx = decimalFraction(words[4]);
+            field.by = decimalFraction(words[5]);
+        }
+    }
+    return fields;
+}
+
+int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
+    if (const std::string value = options.get("finger-print"); !value.empty()) {
+        info.certDefine.fingerPrint = toWynWString(value);
+    }
+    if (const LeadingWord value = splitLeadingWord(options.get("p12-file")); !value.word.empty()) {
+        info.certDefine.pkcs12Passwd = toWynWString(value.word);
+        if (takePath(value.rest, info.certDefine.filePath, reporter) != 0) {
+            return -1;
+        }
+    } else if (!value.rest.empty()) {
+        info.certDefine.pkcs12Passwd = toWynWString(value.rest);
+    }
+    if (const std::string path = options.get("x509-file"); !path.empty()) {
+        if (checkFileAccess(path, true) == 0) {
+            std::ifstream file(path, std::ios_base::binary);
+            info.certDefine.setX509Data(file);
+        } else {
+            reporter.warnUnknownValue("x509-file", path);
+        }
+    }
+    if (!options.get("text-flag").empty()) {
+        info.textFlag = flagsOf(options, "text-flag", " ", shownTexts, reporter);
+    }
+    return applyGraphicOption(info, options, reporter);
+}
+
+int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter& reporter) {
+    choose(options, "output-flag", linearizeTypes, info.linearizeFlags, reporter);
+    choose(options, "encrypt-type", encryptionTypes, info.encryptionType, reporter);
+    if (const std::string password = options.get("user-passwd"); !password.empty()) {
+        info.setUserPasswd(toWynWString(password));
+    }
+    if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
+        info.userAccessFlag = value.word.empty() ? WYN_PERMIT_NOTHING : permissionFlag(value.word);
+        info.setOwnerPasswd(toWynWString(value.rest));
+    }
+
+    const std::vector<std::string> fingerPrints = options.getAll("finger-print");
+    const std::vector<std::string> files = options.getAll("cert-file");
+    if (fingerPrints.empty() && files.empty()) {
+        return 0;
+    }
+    info.allocCerts(static_cast<int>(fingerPrints.size() + files.size()));
+    WynEncryptionCert* recipient = info.certs;
+    for (const std::string& value : fingerPrints) {
+        addRecipient(*recipient++, value, false, reporter);
+    }
+    for (const std::string& value : files) {
+        if (addRecipient(*recipient++, value, true, reporter) != 0) {
+            return -1;
+        }
+    }
+    return 0;
+}
+
+void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& reporter) {
+    if (options.has("sign-flag")) {
+        flags = flagsOf(options, "sign-flag", blanksAndBars, signerFlags, reporter);
+    }
+}
+
+int permissionFlag(const std::string& text) {
+    return (numberWithBase(text) & ~3) | WYN_PERMIT_NOTHING;
+}
+
+}  // namespace quillmark::cmd

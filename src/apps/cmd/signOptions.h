@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "apps/cmd/commandLine.h"
+#include "apps/cmd/reporter.h"
+
+// What a signature is made with: settings of the user, in which options of the command line replace single
+// values for this run.
+namespace quillmark::cmd {
+
+struct SignSettings {
+    PdfDigSigSub::WynSignInfo sign;
+    PdfDigSigSub::WynCertInfo certificate;
+    PdfDigSigSub::WynOutputInfo output;
+    unsigned int flags = 0;  // WynVerifyFlags for the signer
+};
+
+// Those named by -si, -ci and -oi, or the user's default ones. A WynErrCode.
+int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& options,
+                     SignSettings& settings);
+
+void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
+// The fields of -sf, or that of the setting. Empty when there is none or when an -sf has the wrong number of
+// words.
+std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
+                                                      const CommandLine& options);
+// These give -1 after a printed error, otherwise 0.
+int applyCertOptions(PdfDigSigSub::WynCertInfo& info, const CommandLine& options, Reporter& reporter);
+int applyOutputOptions(PdfDigSigSub::WynOutputInfo& info, const CommandLine& options, Reporter& reporter);
+void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& reporter);
+
+// A PDF permission word with the bits that the text asks for and that can be chosen.
+int permissionFlag(const std::string& text);
+
+}  // namespace quillmark::cmd

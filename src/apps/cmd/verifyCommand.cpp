@@ -1,0 +1,402 @@
+// Each sub-command is a row of a table; the first row whose option is given runs. Verdicts are lines of the
+// report, not results: a bad signature is a successful verification.
+#include <algorithm>
+
+#include "apps/cmd/command.h"
+#include "apps/cmd/messages.h"
+#include "apps/cmd/optionValues.h"
+
+namespace quillmark::cmd {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr std::string_view usage = R"(  > WynCmd.exe -verify -subcommand [-iooptions] [-options]
+    -subcommand : {10}
+    -iooptions  : {16}
+    -options    : {3}
+
+  subcommand:
+    -sigfldlist      : {63}
+    -profile [num]   : {64}
+    -verlist         : {145}
+    -signature [ver] : {68}
+    -signcert [ver]  : {69}
+    -signcertnames [ver] : {163}
+    -timestamp [ver] : {70}
+    -timecert [ver]  : {71}
+    -timecertnames [ver] : {164}
+    -all             : {72}
+    -getpdf [ver]    : {66}
+    -get-signdata [ver] : {191}
+    -get-signcert [ver] : {192}
+    -get-tstoken [ver]  : {193}
+    -get-timecert [ver] : {194}
+    -clear [ver]     : {73}
+    -certnames       : {196}
+                       {197}
+
+  iooptions:
+    -in <file>  : {22}
+    -out <file> : {190}
+
+  options:
+    -passwd <passwrod>   : {74}
+    -mycert <ciname>     : {75}
+                           {76}
+    -vrfy-flag <trust|crl|cache|date|nldap>
+                : {77}
+                    trust = {60}
+                    crl   = {61}
+                    cache = {62}
+                    date  = {78}
+                    nldap = {195}
+  note:
+    [num] : {146}
+    [ver] : {147}
+)";
+
+struct SignatureText {
+    int signature;
+    int timeStamp;
+};
+
+constexpr SignatureText noSignature = {128, 130};
+constexpr SignatureText noCertificate = {129, 131};
+
+struct Name {
+    const char* label;
+    WynWString WynCertNames::*name;
+    WynWString WynCertAltNames::*altName;
+};
+
+constexpr Name certNames[] = {
+    {"Finger Print", &WynCertNames::fingerPrint, nullptr},
+    {"Serial Number", &WynCertNames::serial, nullptr},
+    {"Issuer O ", &WynCertNames::issuerO, nullptr},
+    {"Issuer OU", &WynCertNames::issuerOU, nullptr},
+    {"Issuer CN", &WynCertNames::issuerCN, nullptr},
+    {"Issuer", &WynCertNames::issuer, nullptr},
+    {"Issuer Alt email", nullptr, &WynCertAltNames::issuerAltEmail},
+    {"Issuer Alt O ", nullptr, &WynCertAltNames::issuerAltO},
+    {"Issuer Alt OU", nullptr, &WynCertAltNames::issuerAltOU},
+    {"Issuer Alt CN", nullptr, &WynCertAltNames::issuerAltCN},
+    {"Issuer Alt", nullptr, &WynCertAltNames::issuerAlt},
+    {"Subject O ", &WynCertNames::subjectO, nullptr},
+    {"Subject OU", &WynCertNames::subjectOU, nullptr},
+    {"Subject CN", &WynCertNames::subjectCN, nullptr},
+    {"Subject", &WynCertNames::subject, nullptr},
+    {"Subject Alt email", nullptr, &WynCertAltNames::subjectAltEmail},
+    {"Subject Alt O ", nullptr, &WynCertAltNames::subjectAltO},
+    {"Subject Alt OU", nullptr, &WynCertAltNames::subjectAltOU},
+    {"Subject Alt CN", nullptr, &WynCertAltNames::subjectAltCN},
+    {"Subject Alt", nullptr, &WynCertAltNames::subjectAlt},
+    {"Not Before", &WynCertNames::notBefore, nullptr},
+    {"Not After ", &WynCertNames::notAfter, nullptr},
+    {"Option", &WynCertNames::option, nullptr},
+    {"Option Alt", nullptr, &WynCertAltNames::optionAlt},
+};
+
+class Verification {
+public:
+    explicit Verification(const Task& task)
+        : task_(task), module_(task.module), input_(task.input), keys_(task.module, task.options) {}
+
+    int run();
+
+private:
+    struct SubCommand;
+    static const SubCommand subCommands[];
+
+    using Extraction = WynErrCode (WynModule::*)(std::istream&, std::ostream&, int, const char*,
+                                                 const WynCertInfo*) const;
+
+    template <Extraction operation>
+    int extract() {
+        return (module_.*operation)(input_, task_.output, std::max(number_, 1), keys_.password(),
+                                    keys_.certificate());
+    }
+
+    int listFields();
+    int listVersions();
+    int printProfile();
+    int clearSignature();
+    int verifyAll();
+    int printNamesOfFile();
+
+    template <bool ofTimeStamp>
+    int verifyValue();
+    template <bool ofTimeStamp>
+    int verifyCertificate();
+    template <bool ofTimeStamp>
+    int printNames();
+
+    int getFields(WynNamesSet& names);
+    int signedVersions();
+    unsigned int flags();
+    void printChange(int profile, int permission);
+    void printVerifyResult(WynVerifyResult result, int version, bool ofTimeStamp);
+    void printCertResult(WynCertResult result, int version, bool ofTimeStamp);
+    void printVerdict(const char* kind, int result, int version, bool ofTimeStamp, const SignatureText& none);
+    void printCertNames(const std::string& title, const WynCertNames& names, const WynCertAltNames& altNames);
+    void print(const std::string& text) { task_.reporter.output() << text; }
+
+    const Task& task_;
+    const WynModule& module_;
+    std::istream& input_;
+    InputKeys keys_;
+    int number_ = 0;  // the sub-command's value
+};
+
+struct Verification::SubCommand {
+    const char* option;
+    int (Verification::*run)();
+    bool takesValue = true;
+};
+
+const Verification::SubCommand Verification::subCommands[] = {
+    {"sigfldlist", &Verification::listFields, false},
+    {"profile", &Verification::printProfile},
+    {"verlist", &Verification::listVersions, false},
+    {"getpdf", &Verification::extract<&WynModule::getDocVersionPdf>},
+    {"get-signdata", &Verification::extract<&WynModule::getSignData>},
+    {"get-signcert", &Verification::extract<&WynModule::getSignCert>},
+    {"get-tstoken", &Verification::extract<&WynModule::getTimeStampToken>},
+    {"get-timecert", &Verification::extract<&WynModule::getTimeStampCert>},
+    {"signature", &Verification::verifyValue<false>},
+    {"signcert", &Verification::verifyCertificate<false>},
+    {"signcertnames", &Verification::printNames<false>},
+    {"timestamp", &Verification::verifyValue<true>},
+    {"timecert", &Verification::verifyCertificate<true>},
+    {"timecertnames", &Verification::printNames<true>},
+    {"certnames", &Verification::printNamesOfFile},
+    {"all", &Verification::verifyAll, false},
+    {"clear", &Verification::clearSignature},
+};
+
+int Verification::run() {
+    for (const SubCommand& subCommand : subCommands) {
+        std::string value;
+        if (task_.options.get(subCommand.option, value)) {
+            if (!subCommand.takesValue && !value.empty()) {
+                task_.reporter.warnUnknownValue(subCommand.option, value);
+            }
+            number_ = decimalNumber(value);
+            return (this->*subCommand.run)();
+        }
+    }
+    task_.reporter.printUsage(usage);
+    return -1;
+}
+
+// Negative after a failure; -1 when there are no fields.
+int Verification::getFields(WynNamesSet& names) {
+    const int result = module_.getFieldNames(input_, names, keys_.password(), keys_.certificate());
+    if (result == WYN_ERROR_UNSIGNED || (result >= 0 && names.empty())) {
+        return task_.reporter.printToolError(notSigned);
+    }
+    return result;
+}
+
+// A certification (with a permission) or a signature, changed later or not.
+void Verification::printChange(int profile, int permission) {
+    if (profile < 1) {
+        print("  [ERROR]");
+    } else if (permission > 0) {
+        print("  " + loadMessage(profile == 1 ? 160 : 159));
+    } else {
+        print("  " + loadMessage(profile == 1 ? 151 : 150));
+    }
+}
+
+int Verification::listFields() {
+    WynNamesSet names;
+    const int result = getFields(names);
+    if (result < 0) {
+        return result;
+    }
+    for (int field = 1; field <= names.size(); ++field) {
+        print("  " + std::to_string(field) + "  \"" + toNarrow(names[field - 1]) + "\"");
+        const int profile =
+            module_.getDigSigProfile(input_, field, nullptr, keys_.password(), keys_.certificate());
+        if (profile == 0) {
+            print("  " + loadMessage(149));
+        } else {
+            int permission = 0;
+            if (profile > 0) {
+                print("  " + loadMessage(148));
+                const int version =
+                    module_.getDocVersion(input_, field, keys_.password(), keys_.certificate());
+                permission = version < 1 ? 0
+                                         : module_.getMdpPermission(input_, version, keys_.password(),
+                                                                    keys_.certificate());
+            }
+            printChange(profile, permission);
+        }
+        print("\n");
+    }
+    return result;
+}
+
+int Verification::listVersions() {
+    WynNamesSet names;
+    const int result = getFields(names);
+    if (result < 0) {
+        return result;
+    }
+    const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
+    for (int version = 1; version <= versions; ++version) {
+        const int field = module_.getFieldNum(input_, version, keys_.password(), keys_.certificate());
+        const std::string name = field >= 1 && field <= names.size() ? toNarrow(names[field - 1]) : "";
+        print("  " + std::to_string(version) + "  (" + std::to_string(field) + ")  \"" + name + "\"");
+        const int permission =
+            module_.getMdpPermission(input_, version, keys_.password(), keys_.certificate());
+        printChange(module_.getDigSigProfile(input_, field, nullptr, keys_.password(), keys_.certificate()),
+                    permission);
+        print("\n");
+    }
+    return result;
+}
+
+int Verification::printProfile() {
+    WynWString profile;
+    const int result =
+        module_.getDigSigProfile(input_, number_, &profile, keys_.password(), keys_.certificate());
+    if (result >= 0) {
+        print(toNarrow(profile));
+    }
+    return result;
+}
+
+int Verification::clearSignature() {
+    return module_.clearDigSig(input_, task_.output, number_, keys_.password(), keys_.certificate());
+}
+
+// Their number. Prints why when there are none.
+int Verification::signedVersions() {
+    const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
+    if (versions == 0) {
+        printVerifyResult(WYN_VERIFY_NONE, 0, false);
+    }
+    task_.reporter.printModuleError(module_, versions);
+    return std::max(versions, 0);
+}
+
+unsigned int Verification::flags() {
+    return task_.options.has("vrfy-flag")
+               ? flagsOf(task_.options, "vrfy-flag", blanksAndBars, verifyFlags, task_.reporter)
+               : static_cast<unsigned int>(WYN_VERIFY_STORED);
+}
+
+template <bool ofTimeStamp>
+int Verification::verifyValue() {
+    if (signedVersions() > 0) {
+        constexpr auto operation = ofTimeStamp ? &WynModule::timestampVerify : &WynModule::signatureVerify;
+        printVerifyResult((module_.*operation)(input_, number_, keys_.password(), keys_.certificate()),
+                          number_, ofTimeStamp);
+    }
+    return 0;
+}
+
+template <bool ofTimeStamp>
+int Verification::verifyCertificate() {
+    if (signedVersions() > 0) {
+        constexpr auto operation =
+            ofTimeStamp ? &WynModule::timestampCertVerify : &WynModule::signatureCertVerify;
+        const unsigned int checks = flags();
+        printCertResult((module_.*operation)(input_, number_, checks, keys_.password(), keys_.certificate()),
+                        number_, ofTimeStamp);
+    }
+    return 0;
+}
+
+template <bool ofTimeStamp>
+int Verification::printNames() {
+    if (signedVersions() == 0) {
+        return 0;
+    }
+    constexpr auto getNames = ofTimeStamp ? &WynModule::timestampCertNames : &WynModule::signatureCertNames;
+    constexpr auto getAltNames =
+        ofTimeStamp ? &WynModule::timestampCertAltNames : &WynModule::signatureCertAltNames;
+    WynCertNames names;
+    WynCertAltNames altNames;
+    int result = (module_.*getNames)(input_, number_, names, keys_.password(), keys_.certificate());
+    if (result >= 0) {
+        result = (module_.*getAltNames)(input_, number_, altNames, keys_.password(), keys_.certificate());
+    }
+    if (result < 0) {
+        return result;
+    }
+    const std::string kind = ofTimeStamp ? "Timestamp" : "Signature";
+    printCertNames(kind + " Certificate [" + std::to_string(number_) + "] : ", names, altNames);
+    return 0;
+}
+
+int Verification::printNamesOfFile() {
+    WynCertNames names;
+    WynCertAltNames altNames;
+    const int result = module_.getCertImageNames(input_, names, altNames);
+    if (result < 0) {
+        return result;
+    }
+    printCertNames("Specific Certificate : ", names, altNames);
+    return 0;
+}
+
+int Verification::verifyAll() {
+    const unsigned int checks = flags();
+    const int versions = signedVersions();
+    for (int version = 1; version <= versions; ++version) {
+        // A verdict is printed before the next operation replaces the module's message.
+        printVerifyResult(module_.signatureVerify(input_, version, keys_.password(), keys_.certificate()),
+                          version, false);
+        printCertResult(
+            module_.signatureCertVerify(input_, version, checks, keys_.password(), keys_.certificate()),
+            version, false);
+        const WynVerifyResult timeStamp =
+            module_.timestampVerify(input_, version, keys_.password(), keys_.certificate());
+        if (timeStamp != WYN_VERIFY_NONE) {
+            printVerifyResult(timeStamp, version, true);
+            printCertResult(
+                module_.timestampCertVerify(input_, version, checks, keys_.password(), keys_.certificate()),
+                version, true);
+        }
+    }
+    return 0;
+}
+
+void Verification::printVerifyResult(WynVerifyResult result, int version, bool ofTimeStamp) {
+    printVerdict("Verify", result, version, ofTimeStamp, noSignature);
+}
+
+void Verification::printCertResult(WynCertResult result, int version, bool ofTimeStamp) {
+    printVerdict("Certificates", result, version, ofTimeStamp, noCertificate);
+}
+
+void Verification::printVerdict(const char* kind, int result, int version, bool ofTimeStamp,
+                                const SignatureText& none) {
+    const std::string verdict = result != 0 ? toNarrow(module_.getErrorMessage())
+                                            : loadMessage(ofTimeStamp ? none.timeStamp : none.signature);
+    print((ofTimeStamp ? "Timestamp " : "") + std::string(kind) + " [" +
+          std::to_string(std::max(version, 1)) + "] : " + verdict + "\n");
+}
+
+void Verification::printCertNames(const std::string& title, const WynCertNames& names,
+                                  const WynCertAltNames& altNames) {
+    print(title + "\n");
+    for (const Name& row : certNames) {
+        const WynWString& value = row.name ? names.*row.name : altNames.*row.altName;
+        if (!value.empty()) {
+            print(std::string(row.label) + " = \"" + toNarrow(value) + "\"\n");
+        }
+    }
+}
+
+}  // namespace
+
+int verifyCommand(const Task& task) {
+    return Verification(task).run();
+}
+
+}  // namespace quillmark::cmd

@@ -1,0 +1,107 @@
+#include "apps/cmd/commandLine.h"
+
+#include <gtest/gtest.h>
+
+#include "apps/cmd/optionValues.h"
+#include "support/germanLocale.h"
+
+using namespace quillmark::cmd;
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+std::string optionsOf(const Words& words, OptionRules rules) {
+    CommandLine options(rules);
+    if (!options.parse(words)) {
+        return "none";
+    }
+    std::string text;
+    // Without known names all are unknown: each one, sorted.
+    std::string last;
+    int index = 0;
+    for (const std::string& name : options.findUnknown({})) {
+        index = !text.empty() && name == last ? index + 1 : 0;
+        text += "[" + name + ":" + options.getAll(name)[static_cast<std::size_t>(index)] + "]";
+        last = name;
+    }
+    return text;
+}
+
+}  // namespace
+
+TEST(CommandLine, IsReadByTheRulesOfEachProgram) {
+    const struct {
+        Words words;
+        std::string current, older;
+    } cases[] = {
+        {{}, "none", "none"},
+        {{"-sign", "-add", "F1", "-in", "a", "b.pdf"},
+         "[add:F1][in:a b.pdf][sign:]",
+         "[:][add:F1][in:a b.pdf][sign:]"},
+        {{"x", "y", "-verify"}, "[:x y][verify:]", "[:x y][verify:]"},
+        {{"-SF", "A", "-1", "-", "--", "-sf", "B"}, "[sf:A -1 - --][sf:B]", "[:][-:][1:][sf:B]"},
+        {{"-reason", "", "x", "", " y"}, "[reason:x   y]", "[:][reason:x   y]"},
+        {{"-\xC3\x84\x41", "-A\xC3\x84"}, "[:-\xC3\x84\x41][a\xC3\x84:]", "[:][a\xC3\x84:][\xC3\x84\x61:]"},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(optionsOf(test.words, OptionRules::current), test.current);
+        EXPECT_EQ(optionsOf(test.words, OptionRules::older), test.older);
+    }
+
+    CommandLine options;
+    options.parse(Words{"-a", "1", "-a", "2", "-b"});
+    std::string value = "old";
+    EXPECT_TRUE(options.get("a", value));
+    EXPECT_EQ(value, "1");
+    EXPECT_TRUE(options.get("b", value));
+    EXPECT_FALSE(options.get("c", value = "old"));
+    EXPECT_EQ(value, "");
+}
+
+TEST(OptionValues, AreSplitIntoWords) {
+    const struct {
+        std::string text, separators;
+        Words words;
+    } cases[] = {
+        {"", " ", {}},
+        {" \t ", " ", {}},
+        {" a  b\t c\r\n", " ", {"a", "b", "c"}},
+        {"a b ", " ", {"a", "b", ""}},
+        {"name|date", " ", {"name|date"}},
+        {"trust|crl | cache", " |", {"trust", "crl", "cache"}},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(splitWords(test.text, test.separators), test.words) << test.text;
+    }
+    const struct {
+        std::string text, word, rest;
+    } leading[] = {
+        {"", "", ""},
+        {" secret ", "", "secret"},
+        {"secret /a  b/c.p12", "secret", "/a  b/c.p12"},
+        {" 0x3c  two  words ", "0x3c", "two  words "},
+    };
+    for (const auto& test : leading) {
+        const LeadingWord parts = splitLeadingWord(test.text);
+        EXPECT_EQ(parts.word, test.word);
+        EXPECT_EQ(parts.rest, test.rest);
+    }
+}
+
+TEST(OptionValues, AreNumbersInEveryLocale) {
+    const GermanLocale locale;
+    EXPECT_EQ(decimalFraction(" +1.5pt"), 1.5F);
+    EXPECT_EQ(decimalFraction("-.25"), -0.25F);
+    EXPECT_EQ(decimalFraction("1,5"), 1.0F);
+    EXPECT_EQ(decimalFraction("nan"), 0.0F);
+    EXPECT_EQ(decimalFraction("x"), 0.0F);
+    EXPECT_EQ(decimalNumber("12x"), 12);
+    EXPECT_EQ(decimalNumber("-3"), -3);
+    EXPECT_EQ(decimalNumber("+-3"), 0);
+    EXPECT_EQ(decimalNumber("99999999999"), 2147483647);
+    EXPECT_EQ(numberWithBase("0xFFFFFD45"), -699);
+    EXPECT_EQ(numberWithBase("-699"), -699);
+    EXPECT_EQ(numberWithBase("017"), 15);
+    EXPECT_EQ(numberWithBase("pw"), 0);
+}

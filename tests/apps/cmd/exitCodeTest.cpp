@@ -1,0 +1,150 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "console.h"
+
+namespace {
+
+std::string contentOf(const std::string& path) {
+    return std::filesystem::exists(path) ? readFile(path) : "gone";
+}
+
+}  // namespace
+
+TEST(ExitCodes, TellWhetherTheOperationWasDone) {
+    const Console user;
+    writeFile(user.file("in.pdf"), user.pdf);
+    writeFile(user.file("closed.pdf"), user.pdf);
+    chmod(user.file("closed.pdf").c_str(), 0);
+    writeFile(user.file("fixed.pdf"), "old");
+    chmod(user.file("fixed.pdf").c_str(), 0444);
+    std::filesystem::create_directory(user.file("folder"));
+    std::filesystem::create_directory(user.file("fixed"));
+    chmod(user.file("fixed").c_str(), 0555);
+
+    const std::string in = user.file("in.pdf");
+    const std::string out = user.file("out.pdf");
+    const struct {
+        std::vector<std::string> words;
+        int exitCode;
+        std::string message;        // on the error stream, or on the output for a usage
+        std::string left = "gone";  // of the output file, which held "old"
+    } cases[] = {
+        // Nothing was asked for.
+        {{}, 1, "  > WynCmd.exe -command", "old"},
+        {{"-sgin", "-in", in, "-out", out}, 1, "Unknown argument = -sgin", "old"},
+        {{"-in", in, "-out", out}, 1, "WynCmd Error: Unknown sub command.\n", "old"},
+        {{"-sinfo", "-out", out}, 0, "  > WynCmd.exe -sinfo -subcommand", "old"},
+        {{"-vinfo", "-list", "-out", out}, 0, "  > WynCmd.exe -vinfo -subcommand", "old"},
+        {{"-cinfo", "-lsit"}, 1, "Unknown argument = -lsit", "old"},
+        {{"foo", "-sinfo", "-list"}, 0, "Unknown argument = -\n", "old"},
+        {{"-sign", "-verify", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
+        {{"-sign", "-addnwe", "F1", "-in", in, "-out", out}, 1, "Unknown argument = -addnwe"},
+        {{"-sign", "-help", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
+        {{"-sign", "-help", "Sign", "-in", in, "-out", out}, 0, "Basic signature settings options:", ""},
+        {{"-sign", "-help", "x", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
+        {{"-verify", "-in", in, "-out", out}, 0, "  > WynCmd.exe -verify -subcommand"},
+        {{"-verify", "-lal", "-in", in, "-out", out}, 1, "Unknown argument = -lal"},
+        {{"-client", "-in", in, "-out", out}, 255, "  > WynCmd.exe -client -subcommand"},
+        // Settings.
+        {{"-sinfo", "-select"}, 1, "WynCmd Error(-898) : Info name is not specified.\n", "old"},
+        {{"-sign", "-si", "none", "-target", "-in", in, "-out", out}, 1, "Error(-299) : "},
+        {{"-sinfo", "-list", "-set", user.file("none")},
+         1,
+         "Error(-99) : Cannot open setting file.\n",
+         "old"},
+        // Fields.
+        {{"-sign", "-field", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : Argument specification of"},
+        {{"-sign", "-field", "-sf", "A 1 2", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : "},
+        {{"-sign", "-addnew", "-sf", "A", "-sf", "B", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : "},
+        {{"-sign", "-add", "-in", in, "-out", out}, 1, "WynCmd Error(-895) : Signature field name for"},
+        {{"-sign", "-make", "7d", "-in", in, "-out", out}, 1, "WynCmd Error(-895) : "},
+        {{"-sign", "-embed", user.file("none"), "-in", in, "-out", out},
+         1,
+         "Error(-178) : Cannot open signature"},
+        // Files.
+        {{"-verify", "-all", "-in", user.file("closed.pdf"), "-out", out},
+         1,
+         "WynCmd Error(-891) : No access",
+         "old"},
+        {{"-verify", "-all", "-in", user.file("none"), "-out", out},
+         1,
+         "WynCmd Error(-890) : Cannot find",
+         "old"},
+        {{"-verify", "-all", "-in", user.file("folder"), "-out", out},
+         1,
+         "WynCmd Error(-889) : Cannot open",
+         "old"},
+        {{"-verify", "-all", "-in", in, "-out", user.file("fixed.pdf")},
+         1,
+         "WynCmd Error(-888) : No access",
+         "old"},
+        {{"-verify", "-all", "-in", in, "-out", user.file("fixed/a")},
+         1,
+         "WynCmd Error(-888) : No access",
+         "old"},
+        {{"-verify", "-all", "-in", in, "-out", user.file("folder")},
+         1,
+         "WynCmd Error(-887) : Cannot open",
+         "old"},
+        {{"-verify", "-all", "-in", in, "-out", user.file("none/a")},
+         1,
+         "WynCmd Error(-887) : Cannot open",
+         "old"},
+        {{"-verify", "-all", "-in", in, "-out", "/dev/full"}, 1, "WynCmd Error(-887) : Cannot open", "old"},
+    };
+    for (const auto& test : cases) {
+        writeFile(out, "old");
+        const ToolResult result = user.run(test.words);
+        EXPECT_EQ(result.exitCode, test.exitCode) << testing::PrintToString(test.words);
+        EXPECT_THAT(result.errors + result.output, testing::HasSubstr(test.message));
+        EXPECT_EQ(contentOf(out), test.left) << testing::PrintToString(test.words);
+    }
+    EXPECT_EQ(readFile(user.file("fixed.pdf")), "old");
+    EXPECT_FALSE(std::filesystem::exists(user.file("fixed/a")));
+    chmod(user.file("fixed").c_str(), 0755);
+}
+
+TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
+    const Console user;
+    const std::string file = user.file("a.pdf");
+    writeFile(file, user.pdf);
+    std::filesystem::create_hard_link(file, user.file("hard.pdf"));
+    std::filesystem::create_symlink("a.pdf", user.file("soft.pdf"));
+    for (const std::string& output :
+         {file, user.folder.path() + "/./a.pdf", user.file("hard.pdf"), user.file("soft.pdf")}) {
+        const ToolResult result = user.run({"-sign", "-security", "-in", file, "-out", output});
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_EQ(result.errors, "WynCmd Error(-888) : No access rights to the output file.\n");
+        EXPECT_EQ(readFile(file), user.pdf);
+    }
+    // Also when the shell opened it.
+    const ToolResult result =
+        runTool({"sh", "-c", "exec \"$1\" -sign -out \"$2\" <\"$2\"", "sh", WYNCMD, file});
+    EXPECT_EQ(result.exitCode, 1);
+    EXPECT_EQ(readFile(file), user.pdf);
+}
+
+TEST(ExitCodes, TellThatTheOutputIsCutOff) {
+    const Console user;
+    const struct {
+        std::string words;
+        int exitCode;
+    } cases[] = {{"-sinfo -show", 1}, {"-client -res-sign", 255}, {"-sign -help s", 1}};
+    for (const auto& test : cases) {
+        const ToolResult result =
+            runTool({"sh", "-c", std::string(WYNCMD) + " " + test.words + " >/dev/full"});
+        EXPECT_EQ(result.exitCode, test.exitCode);
+        EXPECT_EQ(result.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+    }
+    // What the shell opened is not the program's to delete.
+    const std::string log = user.file("log");
+    writeFile(log, "old\n");
+    const ToolResult result =
+        runTool({"sh", "-c", "exec \"$1\" -sign -out /dev/stdout >>\"$2\"", "sh", WYNCMD, log});
+    EXPECT_EQ(result.exitCode, 0);
+    EXPECT_THAT(readFile(log), testing::StartsWith("old\nWynCmd : "));
+}
