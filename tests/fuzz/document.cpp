@@ -1,4 +1,5 @@
-// Loads a file, looks at every object and page, and saves it whole.
+// Loads a file, looks at every object, page and bookmark, moves and changes some bookmarks, and saves it
+// whole.
 
 #include <algorithm>
 #include <cstddef>
@@ -8,8 +9,24 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/outlines/outlineEditor.h"
 
 using namespace PDF_Base;
+
+static void editBookmarks(PDFOutlineEdit& editor) {
+    const unsigned count = std::min(editor.getOutlineMaxIndex(), 200U);
+    for (unsigned parent = 0; parent < count; ++parent) {
+        OutlineTD record;
+        for (auto state = editor.PDFOutlineFindFirst(parent, record); state == PdfCommon::TRACK_FOUND;
+             state = editor.PDFOutlineFindNext(record)) {
+            record.destination.page = 1;
+            editor.PdfModifyOutline(record);
+        }
+    }
+    editor.PdfMoveOutline(1, 2, 0);
+    editor.PdfCopyOutline(2, 1, 1);
+    editor.PdfDeleteOutline(3);
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     std::istringstream file(std::string(reinterpret_cast<const char*>(data), size));
@@ -33,8 +50,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             float height = 0;
             document.getPageSize(width, height, page);
         }
-        std::ostringstream saved;
-        document.save(saved, false);
+        std::ostringstream untouched;
+        document.save(untouched, false);
+        editBookmarks(*document.getOutlineEdit());
+        std::ostringstream edited;
+        document.save(edited, false);
     } catch (const std::exception&) {
     } catch (B_PlexaErr) {
     }

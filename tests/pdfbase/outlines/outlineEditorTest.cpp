@@ -205,6 +205,15 @@ TEST(OutlineEditor, ErasedBookmarksAreNotWritten) {
     EXPECT_THAT(output, testing::HasSubstr("(C)"));
 }
 
+TEST(OutlineEditor, BookmarksHeldDirectlyBecomeObjects) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines<</First<</Title(A)/Next<</Title(B)>>>>>>>>";
+    LoadedFile file(builder.build());
+    OutlineTD record = newRecord(u"N", 1);
+    file.document.getOutlineEdit()->PdfAddOutline(record);
+    EXPECT_EQ(outlineOf(saved(file.document, true)), "A (-1): \n  N: \nB: \n");
+}
+
 TEST(OutlineEditor, CirclesAndLongChainsEnd) {
     PdfBuilder circles = withBookmarks(sample);
     circles.objects[102] = "<</Title(A1)/First 101 0 R/Next 102 0 R>>";
