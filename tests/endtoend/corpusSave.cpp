@@ -7,7 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/textEncoding.h"
 #include "support/germanLocale.h"
@@ -46,7 +48,21 @@ std::string difference(const View& source, const std::string& path) {
                                                          : "";
 }
 
-enum Kind { WHOLE, UPDATE, UNPROTECTED };
+enum Kind { WHOLE, UPDATE, DECODED, UNPROTECTED };
+
+// As somebody does who looks at them. The writer must give them a filter again.
+void decodeStreams(PDF_Base::PDFDocument& document) {
+    const unsigned next = document.addObject(new PDF_Base::PDFNull)->getNumber();
+    for (unsigned number = 1; number < next; ++number) {
+        PDF_Base::PDFIndirect reference(number, 0, &document);
+        auto* const stream = PDF_Base::objectAs<PDF_Base::PDFStream>(document.parseIndirectObj(&reference));
+        if (stream && stream->getParam()->getValueOf("/Filter")) {
+            PDF_Base::PDFFilter filter;
+            filter.read(stream->getParam());
+            filter.filterStream(*stream);
+        }
+    }
+}
 
 void save(const std::string& from, const std::string& to, Kind kind) {
     PDF_Base::PDFDocument document;
@@ -58,6 +74,9 @@ void save(const std::string& from, const std::string& to, Kind kind) {
         document.getinfoDic(*information);
         std::u16string(u"A new title").copy(information->title, 12);
         document.setinfoDic(*information);
+    }
+    if (kind == DECODED) {
+        decodeStreams(document);
     }
     if (kind == UNPROTECTED) {
         document.getEncrypt()->setNoneEncrypt();
@@ -88,8 +107,10 @@ int main(int argumentCount, char** arguments) {
         std::string from;
         Kind kind;
     };
-    std::vector<Step> steps = {
-        {"whole", source, WHOLE}, {"again", folder.file("whole"), WHOLE}, {"update", source, UPDATE}};
+    std::vector<Step> steps = {{"whole", source, WHOLE},
+                               {"decoded", source, DECODED},
+                               {"again", folder.file("whole"), WHOLE},
+                               {"update", source, UPDATE}};
     if (document.isEncrypted()) {
         steps.push_back({"unprotected", source, UNPROTECTED});
     }

@@ -287,4 +287,16 @@ TEST(Saving, OneSubsectionARun) {
     const std::string whole = saved(holes.document, false);
     EXPECT_NE(whole.find("xref\r\n0 9\r\n0000000000 65535 f\r\n"), std::string::npos);
     expectClean(whole);
+
+    // A free number counts as used, or the new object would take it.
+    gap.objects[5] = "(unused)";
+    gap.objects.erase(7);
+    std::string free = gap.build();
+    const std::size_t row = free.rfind(" n ");
+    free.replace(row - 16, 18, "0000000000 00001 f");
+    OpenDocument highest(free);
+    ASSERT_EQ(highest.result, LOAD_DONE);
+    const std::string added = saved(highest.document, true);
+    EXPECT_EQ(objectsBehind(added, free.size()), std::vector<int>{6});
+    expectClean(added);
 }
