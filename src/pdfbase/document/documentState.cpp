@@ -16,8 +16,7 @@ OutputState::OutputState() = default;
 OutputState::~OutputState() = default;
 
 PDFDocImpl::PDFDocImpl(PDFDocument* facade) : owner(facade) {
-    security.addRef();  // counted pointers must not delete what is held by value
-    output.info.addRef();
+    security.addRef();  // a counted pointer must not delete it
     outline.editor.setDocImpl(this);
 }
 

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/document/informationRecord.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/object/tree.h"
 #include "pdfbase/outlines/outlineEditor.h"
@@ -119,8 +118,6 @@ struct OutputState {
     ~OutputState();
 
     std::string destVersion;  // empty until set or first asked for
-    PDFInfoObj info;
-    bool infoSet = false;
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
