@@ -3,6 +3,7 @@
 // For the project's own sources; not installed. signatureContext.h is what callers see.
 
 #include <cstdint>
+#include <functional>
 #include <iosfwd>
 #include <optional>
 #include <span>
@@ -15,6 +16,8 @@
 #include "platform/cryptoObjects.h"
 
 namespace PDF_Base {
+
+struct CheckedByteRange;
 
 // One detached PKCS#7 signature: made over given bytes, completed with a time-stamp token, written as DER; or
 // read and verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
@@ -66,6 +69,7 @@ public:
     // Both write a plain report of the certificate paths. Errors in a path are reported and accepted down to
     // the signer's fifth issuer: these tell whether the bytes were signed, not whether to trust the signer.
     int verifyData(const char* data, std::int64_t length, std::ostream& out);
+    int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
     int verifyTimeStamps(std::ostream& out);
     int verifyFile(const char* dataPath, const char* reportPath);
     int verifyTimeStampsFile(const char* reportPath);
@@ -81,6 +85,7 @@ private:
     quillmark::X509StoreOwner makeTrustStore(const PKCS7& source, bool trustedFirst,
                                              std::string& report) const;
     quillmark::BioOwner startVerification();  // takes the signed bytes; null on failure
+    int verifyContent(const std::function<bool(BIO*)>& feed, std::ostream& out);
     int verifySigners(BIO* content, std::string& report, std::string& progress);
     int verifyTokens(std::string& report);
 

@@ -77,6 +77,30 @@ std::string byteRangeText(const SignatureByteRange& range) {
     return text;
 }
 
+// `verifyData` checks the signature over the signed bytes.
+template <typename VerifyData>
+bool verifyAndReport(VerifyData verifyData, std::istream& signature, const CryptoHandle* trusted, int count,
+                     std::ostream& report) {
+    PDFEncryptionSignature checked;
+    checked.readSignature(signature);
+    checked.makeCertificateList(false);
+    for (int index = 0; trusted && index < count; ++index) {
+        checked.addCertificate(false, trusted[index]);
+    }
+    std::ostringstream paths;
+    if (!verifyData(checked, paths)) {
+        throw std::runtime_error(checked.getErrorText());
+    }
+    report << "verify signature,build certificate path and data complete:\n" << paths.str();
+    paths.str({});
+    if (checked.verifyTimeStamps(paths)) {
+        report << "verify signature time stamp,build certificate path and data complete:\n" << paths.str();
+    } else {
+        report << checked.getErrorText();
+    }
+    return true;
+}
+
 }  // namespace
 
 SignatureByteRange::SignatureByteRange(std::int64_t start, std::int64_t rest)
@@ -157,24 +181,16 @@ bool SignatureContext::sign(CryptoHandle key, CryptoHandle certificate, const ch
 
 bool SignatureContext::verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report) {
-    PDFEncryptionSignature checked;
-    checked.readSignature(signature);
-    checked.makeCertificateList(false);
-    for (int index = 0; trusted && index < count; ++index) {
-        checked.addCertificate(false, trusted[index]);
-    }
-    std::ostringstream paths;
-    if (!checked.verifyData(data, length, paths)) {
-        throw std::runtime_error(checked.getErrorText());
-    }
-    report << "verify signature,build certificate path and data complete:\n" << paths.str();
-    paths.str({});
-    if (checked.verifyTimeStamps(paths)) {
-        report << "verify signature time stamp,build certificate path and data complete:\n" << paths.str();
-    } else {
-        report << checked.getErrorText();
-    }
-    return true;
+    return verifyAndReport([&](PDFEncryptionSignature& checked,
+                               std::ostream& paths) { return checked.verifyData(data, length, paths); },
+                           signature, trusted, count, report);
+}
+
+bool SignatureContext::verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report) {
+    return verifyAndReport([&](PDFEncryptionSignature& checked,
+                               std::ostream& paths) { return checked.verifyData(file, range, paths); },
+                           signature, trusted, count, report);
 }
 
 }  // namespace PDF_Base

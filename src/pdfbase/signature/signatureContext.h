@@ -9,6 +9,7 @@
 namespace PDF_Base {
 
 class TimeStamp;
+struct CheckedByteRange;
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
@@ -45,6 +46,9 @@ public:
     // stamp.
     bool verify(const char* data, std::int64_t length, std::istream& signature, const CryptoHandle* trusted,
                 int count, std::ostream& report);
+    // The same for the signed bytes of a file, which are read in blocks.
+    bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
+                const CryptoHandle* trusted, int count, std::ostream& report);
 
 private:
     const TimeStamp* timeStamp_ = nullptr;

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iostream>
 
+#include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/contentFeed.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/nameText.h"
@@ -147,14 +148,10 @@ BioOwner PDFEncryptionSignature::startVerification() {
         fail("there are no signatures on this data\n");
         return nullptr;
     }
-    // Given a sink of its own, libcrypto digests what is written, whether or not the signature is detached.
-    BioOwner sink(BIO_new(BIO_s_null()));
-    BioOwner content(PKCS7_dataInit(signature_.get(), sink.get()));
+    BioOwner content = startDigests(signature_.get());
     if (!content) {
         fail("signer info fail\n");
-        return nullptr;
     }
-    sink.release();  // now the chain's end
     return content;
 }
 
@@ -180,18 +177,13 @@ int PDFEncryptionSignature::verifySigners(BIO* content, std::string& report, std
     return 1;
 }
 
-int PDFEncryptionSignature::verifyData(const char* data, std::int64_t length, std::ostream& out) {
-    if (!signature_) {
-        return fail("no signature to verify\n");
-    }
-    if (!data || length <= 0) {
-        return fail("read message file fail");
-    }
+// `feed` writes the signed bytes.
+int PDFEncryptionSignature::verifyContent(const std::function<bool(BIO*)>& feed, std::ostream& out) {
     const BioOwner content = startVerification();
     if (!content) {
         return 0;
     }
-    if (!feedContent(content.get(), std::string_view(data, static_cast<std::size_t>(length)))) {
+    if (!feed(content.get())) {
         return fail("BIO write message data error");
     }
     std::string report;
@@ -200,6 +192,29 @@ int PDFEncryptionSignature::verifyData(const char* data, std::int64_t length, st
     }
     out << report;
     return 1;
+}
+
+int PDFEncryptionSignature::verifyData(const char* data, std::int64_t length, std::ostream& out) {
+    if (!signature_) {
+        return fail("no signature to verify\n");
+    }
+    if (!data || length <= 0) {
+        return fail("read message file fail");
+    }
+    const std::string_view bytes(data, static_cast<std::size_t>(length));
+    return verifyContent([&](BIO* content) { return feedContent(content, bytes); }, out);
+}
+
+int PDFEncryptionSignature::verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out) {
+    if (!signature_) {
+        return fail("no signature to verify\n");
+    }
+    return verifyContent(
+        [&](BIO* content) {
+            return readSignedBytes(file, range,
+                                   [&](std::string_view block) { return feedContent(content, block); });
+        },
+        out);
 }
 
 int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportPath) {

@@ -1,0 +1,160 @@
+// The numbers are compared with the file's length before anything is read. Then the hole is read digit by
+// digit, which ends at the first byte that doesn't belong there.
+
+#include "pdfbase/signature/byteRange.h"
+
+#include <algorithm>
+#include <istream>
+#include <memory>
+#include <vector>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/hexText.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Reads "<", digits, ">" and white space; refuses all else.
+class HoleReader {
+public:
+    bool take(std::string_view bytes) {
+        return std::all_of(bytes.begin(), bytes.end(), [this](char c) { return take(c); });
+    }
+    bool isComplete() const { return place_ == behind; }
+    std::string& bytes() { return bytes_; }
+
+private:
+    bool take(char c) {
+        if (place_ == before) {
+            place_ = inside;
+            return c == '<';
+        }
+        if (isWhite(static_cast<unsigned char>(c))) {
+            return true;
+        }
+        if (place_ == behind) {
+            return false;
+        }
+        if (c == '>') {
+            place_ = behind;
+            return true;
+        }
+        const int digit = hexDigitValue(c);
+        if (digit < 0) {
+            return false;
+        }
+        if (hasHighDigit_) {
+            bytes_.back() = static_cast<char>(static_cast<unsigned char>(bytes_.back()) | digit);
+        } else {
+            bytes_ += static_cast<char>(digit << 4);  // a last single digit counts as its pair with 0
+        }
+        hasHighDigit_ = !hasHighDigit_;
+        return true;
+    }
+
+    enum { before, inside, behind } place_ = before;
+    bool hasHighDigit_ = false;
+    std::string bytes_;
+};
+
+}  // namespace
+
+std::int64_t lengthOf(std::istream& file) {
+    try {
+        file.clear();
+        file.seekg(0, std::ios::end);
+        return file.tellg();
+    } catch (const std::exception&) {  // the stream is set to throw
+        return -1;
+    }
+}
+
+bool readRange(std::istream& file, std::int64_t offset, std::int64_t length, const TakeBlock& take) {
+    constexpr std::int64_t blockSize = 256 * 1024;
+    if (offset < 0 || length < 0) {
+        return false;
+    }
+    const auto block =
+        std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(std::min(length, blockSize)));
+    try {
+        file.clear();
+        file.seekg(offset);
+        while (length > 0) {
+            const std::int64_t size = std::min(length, blockSize);
+            if (!file.read(block.get(), size) || !take({block.get(), static_cast<std::size_t>(size)})) {
+                return false;
+            }
+            length -= size;
+        }
+        return file.good();
+    } catch (const std::ios_base::failure&) {  // the stream is set to throw
+        return false;
+    }
+}
+
+bool readSignedBytes(std::istream& file, const CheckedByteRange& range, const TakeBlock& take) {
+    return readRange(file, 0, range.length1, take) && readRange(file, range.offset2, range.length2, take);
+}
+
+std::optional<CheckedByteRange> checkedByteRange(std::istream& file, std::span<const std::int64_t> numbers) {
+    if (numbers.size() != 4) {
+        return std::nullopt;
+    }
+    const std::int64_t offset1 = numbers[0], length1 = numbers[1], offset2 = numbers[2], length2 = numbers[3];
+    const std::int64_t fileLength = lengthOf(file);
+    // Each difference is taken only when both sides are known to be in the file.
+    if (offset1 != 0 || length1 <= 0 || length2 <= 0 || length1 > fileLength || offset2 > fileLength ||
+        offset2 < length1 || offset2 - length1 < 2 || length2 > fileLength - offset2) {
+        return std::nullopt;
+    }
+    HoleReader hole;
+    if (!readRange(file, length1, offset2 - length1,
+                   [&](std::string_view bytes) { return hole.take(bytes); }) ||
+        !hole.isComplete()) {
+        return std::nullopt;
+    }
+    return CheckedByteRange{length1, offset2, length2, std::move(hole.bytes())};
+}
+
+std::optional<std::string> storedContents(PDFDocument& document, const PDFDictionary& signature) {
+    PDFObject* value = signature.getValueOf("/Contents");
+    if (auto* const reference = objectAs<PDFIndirect>(value)) {
+        value = document.parseIndirectObj(reference, false);
+    }
+    const auto* const contents = objectAs<PDFString>(value);
+    return contents ? std::optional<std::string>(contents->bytes()) : std::nullopt;
+}
+
+std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDictionary& signature,
+                                                 std::string_view contents) {
+    const auto* const stated =
+        objectAs<PDFObjectArray>(signature.getParsedValueOf(&document, PDFName("/ByteRange")));
+    std::istream* const file = document.getIstream();
+    if (!stated || !file) {
+        return std::nullopt;
+    }
+    std::vector<std::int64_t> numbers;
+    for (const auto& element : stated->elements) {
+        const std::optional<std::int64_t> number = integerIn(element.get());
+        if (!number || numbers.size() == 4) {
+            return std::nullopt;
+        }
+        numbers.push_back(*number);
+    }
+    auto range = checkedByteRange(*file, numbers);
+    return range && range->hole == contents ? std::move(range) : std::nullopt;
+}
+
+bool coversWholeInput(std::istream& file, const CheckedByteRange& range) {
+    const auto onlyWhite = [](std::string_view bytes) {
+        return std::all_of(bytes.begin(), bytes.end(),
+                           [](char c) { return isWhite(static_cast<unsigned char>(c)); });
+    };
+    const std::int64_t fileLength = lengthOf(file);
+    return fileLength >= range.end() && readRange(file, range.end(), fileLength - range.end(), onlyWhite);
+}
+
+}  // namespace PDF_Base

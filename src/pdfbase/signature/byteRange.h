@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <iosfwd>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocument;
+
+// The part of a file that a signature covers: everything from its first byte up to an end, except for one
+// hole that holds the signature itself. Whoever checks or hands out signed bytes gets them from here, so that
+// nothing unsigned can hide between the ranges.
+struct CheckedByteRange {
+    std::int64_t length1 = 0;  // the first range begins at 0
+    std::int64_t offset2 = 0;
+    std::int64_t length2 = 0;
+    std::string hole;  // the bytes that its digits spell
+
+    std::int64_t end() const { return offset2 + length2; }
+};
+
+// Takes a block of bytes; false ends the reading.
+using TakeBlock = std::function<bool(std::string_view)>;
+
+// -1 when the file cannot be sought.
+PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
+
+// Gives all bytes of a range to `take`, in blocks. False when the file ends before, when reading fails or
+// when `take` refuses a block. The file's position and state don't matter and are changed.
+PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
+                              const TakeBlock& take);
+
+// The same for the signed bytes: one range, then the other.
+PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range, const TakeBlock& take);
+
+// `numbers` are those of /ByteRange. Nothing unless there are four, the first range begins at 0, the second
+// ends within the file, and between them is exactly one hexadecimal string, behind which white space may
+// follow.
+PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
+                                                                std::span<const std::int64_t> numbers);
+
+// The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted. Give
+// it a dictionary that was read without decryption. Nothing when there is no such string.
+PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
+                                                         const PDFDictionary& signature);
+
+// The range of a signature dictionary of the document whose /Contents has these bytes. Nothing also when the
+// hole holds others.
+PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document,
+                                                                PDFDictionary& signature,
+                                                                std::string_view contents);
+
+// True when nothing but white space follows the second range: nobody has changed the document after signing.
+PDFCORE_EXPORT bool coversWholeInput(std::istream& file, const CheckedByteRange& range);
+
+}  // namespace PDF_Base

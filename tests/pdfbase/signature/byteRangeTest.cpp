@@ -1,0 +1,74 @@
+#include "pdfbase/signature/byteRange.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <sstream>
+#include <vector>
+
+using namespace PDF_Base;
+
+namespace {
+
+constexpr std::int64_t largest = std::numeric_limits<std::int64_t>::max();
+constexpr std::int64_t smallest = std::numeric_limits<std::int64_t>::min();
+
+}  // namespace
+
+TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
+    const std::string file = "0123<4a 4B\n5>  89";
+    const struct {
+        const char* what;
+        std::vector<std::int64_t> numbers;
+        bool accepted;
+    } cases[] = {
+        {"white space in and behind the hole", {0, 4, 15, 2}, true},
+        {"white space is signed", {0, 4, 13, 4}, true},
+        {"does not reach the end", {0, 4, 15, 1}, true},
+        {"first offset is not 0", {1, 3, 15, 2}, false},
+        {"text before the hole", {0, 3, 15, 2}, false},
+        {"text behind the hole", {0, 4, 16, 1}, false},
+        {"hole without its beginning", {0, 5, 15, 2}, false},
+        {"hole without its end", {0, 4, 12, 5}, false},
+        {"one byte beyond the end", {0, 4, 15, 3}, false},
+        {"nothing behind the hole", {0, 4, 17, 0}, false},
+        {"nothing before the hole", {0, 0, 15, 2}, false},
+        {"overlapping", {0, 14, 4, 2}, false},
+        {"no hole", {0, 4, 4, 13}, false},
+        {"negative offset", {0, 4, -1, 2}, false},
+        {"negative length", {0, 4, 15, -2}, false},
+        {"2^62 bytes", {0, 4, 15, std::int64_t{1} << 62}, false},
+        {"sum overflows", {0, 4, 15, largest}, false},
+        {"difference overflows", {0, largest, smallest, 2}, false},
+        {"three numbers", {0, 4, 15}, false},
+        {"two more numbers", {0, 4, 15, 1, 16, 1}, false},
+    };
+    for (const auto& [what, numbers, accepted] : cases) {
+        SCOPED_TRACE(what);
+        std::istringstream in(file);
+        in.setstate(std::ios::failbit);  // as others may have left it
+        const auto range = checkedByteRange(in, numbers);
+        ASSERT_EQ(range.has_value(), accepted);
+        if (range) {
+            EXPECT_EQ(range->hole, "JKP");
+            std::string bytes;
+            EXPECT_TRUE(readSignedBytes(in, *range, [&](std::string_view block) {
+                bytes += block;
+                return true;
+            }));
+            EXPECT_EQ(bytes, file.substr(0, 4) + file.substr(numbers[2], numbers[3]));
+        }
+    }
+}
+
+TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
+    using namespace std::string_literals;
+    for (const auto& [rest, covers] :
+         {std::pair(""s, true), {"\r\n \t\f\0"s, true}, {"\n\n%"s, false}, {"x"s, false}}) {
+        std::istringstream in("a<00>b" + rest);
+        const std::int64_t numbers[] = {0, 1, 5, 1};
+        const auto range = checkedByteRange(in, numbers);
+        ASSERT_TRUE(range);
+        EXPECT_EQ(coversWholeInput(in, *range), covers) << rest;
+    }
+}
