@@ -1,0 +1,150 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <span>
+#include <string>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+class PageNumbers;
+
+// The kind of a form field. /FT tells less than this: reading gives 2 for every button and 5 for every
+// choice.
+enum PL_AcroFormType : std::int32_t {
+    FIELD_UNKNOWN = 0,
+    FIELD_TEXT = 1,
+    FIELD_BUTTON = 2,  // 3 and 4 are buttons, too
+    FIELD_CHOICE = 5,  // and so is 6
+    FIELD_SIGNATURE = 7,
+};
+
+// What a widget looks like while the mouse button is down on it.
+enum PL_HighlightMode : std::int32_t {
+    HIGHLIGHT_INVERT = 0,
+    HIGHLIGHT_NONE = 1,
+    HIGHLIGHT_OUTLINE = 2,
+    HIGHLIGHT_PUSH = 3,
+};
+
+// A handle on one dictionary of a document's form: a field, its widget (mostly both in one), or the signature
+// that a field holds. Copies share the dictionary. What it hands out as a plain pointer belongs to the
+// document.
+//
+// Keys are given with their slash. Setters mark the dictionary as modified; they keep the objects they are
+// given, which therefore must be counted ones, not local variables. Getters leave their arguments as they are
+// when there is no such entry or when it is of another kind.
+class PDFCORE_EXPORT PDFAcroform {
+public:
+    // What a field takes over from the one directly above it.
+    struct KidsContent {
+        int state = 0;  // 1 assigned; 2 fullName is the field's own, else it is that of the field above
+        PDFSmartPtr<PDFObject> value;
+        PDFSmartPtr<PDFString> fullName;
+        PDFSmartPtr<PDFObject> alternateName;
+        PDFSmartPtr<PDFObject> defaultValue;
+        PL_AcroFormType fieldType = FIELD_UNKNOWN;
+    };
+
+    explicit PDFAcroform(PDFDocument* document = nullptr);  // with a new dictionary
+    PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document);
+    // Copies take over nothing from the field above.
+    PDFAcroform(const PDFAcroform& other);
+    PDFAcroform& operator=(const PDFAcroform& other);
+    virtual ~PDFAcroform();
+
+    PDFDocument* getDoc() const { return document_; }
+    PDFSmartPtr<PDFDictionary> getAcroformDic() const { return dictionary_; }
+    void setAcroformDic(PDFDictionary* dictionary) { dictionary_ = dictionary; }
+    void setKidsContent(const KidsContent& content);
+    void clear() { dictionary_->clear(); }
+
+    // The reference to this dictionary.
+    void setAcroformIndirect(PDFIndirect* reference) { reference_ = reference; }
+    PDFIndirect* getAcroformIndirect() const { return reference_.get(); }
+
+    // The page of the widget, in memory. Its number counts from 1; 0 when the document has no such page.
+    void setPageIndirect(PDFIndirect* page);
+    PDFIndirect* getPageIndirect() const { return page_.get(); }
+    int getPageNo() const { return pageNumber_; }
+    // Take the page from /P, and put it there.
+    void getParent();
+    void setParent();
+
+    void setType();     // /Annot
+    void setSubtype();  // /Widget
+    void setFT(const PL_AcroFormType& type);
+    bool getFT(PL_AcroFormType& type) const;
+    PL_AcroFormType getAcroformType() const;
+    void setH(const PL_HighlightMode& mode);
+    bool getH(PL_HighlightMode& mode) const;
+
+    void setFlag(const char* key, unsigned value);  // does nothing for 0: setContents(key, nullptr) removes
+    bool getFlag(const char* key, unsigned& value) const;
+    // Components from 0 to 1; others write nothing.
+    void setColor(const char* key, float red, float green, float blue);
+    // These two give what they find up to the first entry that is no number, and then false.
+    bool getColor(const char* key, float& red, float& green, float& blue) const;
+    bool getRect(float& x1, float& y1, float& x2, float& y2) const;
+    void setRect(float x1, float y1, float x2, float y2);
+    void getByteRange(long& offset1, long& length1, long& offset2, long& length2) const;
+
+    void setMK(const PDFDictionary& dictionary);
+    void setAP(const PDFDictionary& dictionary);
+    void setBS(const PDFDictionary& dictionary);
+    void setAction(const PDFDictionary& action);  // becomes an object of the document
+    void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
+    void setV(const PDFIndirect& value);
+    // Null when there is no dictionary. Without a document these do nothing.
+    void getMK(PDFDictionary*& dictionary) const;
+    void getAP(PDFDictionary*& dictionary) const;
+    void getBS(PDFDictionary*& dictionary) const;
+    void getAction(PDFDictionary*& action) const;
+    void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
+    void getV(PDFDictionary*& value) const;  // of a signature field: the document then counts as signed
+
+    void setContents(const char* key, PDFObject* value);  // null removes the key
+    void setValue(const PDFName& key, PDFObject* value, bool modified);
+    // References are followed. /T is the full name, as in "Order.Customer". The field above wins over this
+    // one for /V, /DV and /TU.
+    PDFObject* getContents(const char* key);
+
+    enum class SignatureState { NONE, UNUSABLE, PRESENT };
+    // The signature that a signature field holds, with its strings as the file has them or decrypted.
+    SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
+
+    // Whether the field's signature is one over the document's source; true also when it holds none. Throws a
+    // std::exception when the signature doesn't fit what was signed. See SignatureContext::verify().
+    bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
+
+    static std::string parseAcroformType(const PL_AcroFormType& type);
+    static PL_AcroFormType formatAcroformType(const std::string& name);
+    static std::string parseHighlightMode(const PL_HighlightMode& mode);
+    static PL_HighlightMode formatHighlightMode(const std::string& name);
+
+private:
+    friend class PDFAcroformList;
+
+    void readPage(PageNumbers& numbers);
+    const PDFObjectArray* arrayOf(const char* key) const;
+    bool readNumbers(const char* key, std::span<float* const> values) const;
+    void setNumbers(const char* key, std::span<const float> values);
+    void readDictionary(const char* key, PDFDictionary*& dictionary) const;
+    void putCounted(const char* key, const PDFObject& value);
+    PDFObject* fullName();
+
+    PDFDocument* document_ = nullptr;
+    PDFSmartPtr<PDFIndirect> page_;
+    int pageNumber_ = 0;
+    PDFSmartPtr<PDFIndirect> reference_;
+    PDFSmartPtr<PDFDictionary> dictionary_;
+    KidsContent above_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,308 @@
+// Fields are found by walking the form's tree. Inserting and erasing change three places: the page's /Annots,
+// the array of the form that holds the field, and the list.
+
+#include "pdfbase/fields/acroformList.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/fields/fieldName.h"
+#include "pdfbase/fields/fieldTree.h"
+#include "pdfbase/fields/pageNumbers.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// What a field passes on to those directly below it; of the levels above it only the name.
+PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& field,
+                                   const PDFAcroform::KidsContent& above) {
+    PDFAcroform::KidsContent content;
+    content.value = field.getValueOf("/V");
+    content.alternateName = field.getValueOf("/TU");
+    content.defaultValue = field.getValueOf("/DV");
+    if (const PDFString* const name = ownName(document, field)) {
+        content.fullName = nameBelow(above.fullName, name);
+    }
+    if (const auto* const type = objectAs<PDFName>(field.getValueOf("/FT"))) {
+        content.fieldType = PDFAcroform::formatAcroformType(type->text());
+    }
+    return content;
+}
+
+PDFObjectArray* arrayIn(PDFDocument* document, PDFDictionary* dictionary, const char* key) {
+    return dictionary ? objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, key)) : nullptr;
+}
+
+void eraseAll(PDFObjectArray& array) {
+    eraseFrom(array, 0, array.elements.size());
+}
+
+}  // namespace
+
+PDFAcroformList::PDFAcroformList(PDFDocument* document) : document_(document) {}
+
+PDFAcroformList::PDFAcroformList(const PDFAcroformList& other) : document_(nullptr) {
+    copyFrom(other);
+}
+
+PDFAcroformList& PDFAcroformList::operator=(const PDFAcroformList& other) {
+    if (this != &other) {
+        deleteFields();
+        copyFrom(other);
+    }
+    return *this;
+}
+
+PDFAcroformList::~PDFAcroformList() {
+    deleteFields();
+}
+
+void PDFAcroformList::deleteFields() {
+    pageView_.clear();
+    for (PDFAcroform* field : fields_) {
+        delete field;
+    }
+    fields_.clear();
+}
+
+void PDFAcroformList::copyFrom(const PDFAcroformList& other) {
+    document_ = other.document_;
+    signatureNames_ = other.signatureNames_;
+    for (const PDFAcroform* field : other.fields_) {
+        fields_.push_back(new PDFAcroform(*field));
+    }
+}
+
+// --- the form
+
+PDFObject* PDFAcroformList::getAcroform() {
+    PDFDictionary* const catalog = document_ ? document_->getCatalog() : nullptr;
+    return catalog ? catalog->getParsedValueOf(document_, "/AcroForm") : nullptr;
+}
+
+void PDFAcroformList::addAcroform(PDFObject* form) {
+    if (PDFDictionary* const catalog = document_ ? document_->getCatalog() : nullptr) {
+        catalog->put("/AcroForm", form);
+    }
+}
+
+void PDFAcroformList::removeAcroform() {
+    addAcroform(nullptr);
+}
+
+void PDFAcroformList::init() {
+    PDFObjectArray* const fields = arrayIn(document_, objectAs<PDFDictionary>(getAcroform()), "/Fields");
+    if (!fields) {
+        return;
+    }
+    PageNumbers pages(document_);
+    walkFields(*document_, *fields,
+               {[this](FieldLevel& level, const FieldLevel* above) {
+                    if (above) {
+                        level.content = contentOf(document_, *level.holder, above->content);
+                    }
+                    return true;
+                },
+                [&](PDFIndirect& reference, PDFDictionary& dictionary, const FieldLevel& level) {
+                    auto field =
+                        std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
+                    field->setKidsContent(level.content);
+                    field->readPage(pages);
+                    field->setAcroformIndirect(&reference);
+                    InsertTcontentsSet(field.get());
+                    fields_.push_back(field.get());
+                    field.release();
+                }});
+}
+
+PDFAcroform* PDFAcroformList::insert(int page) {
+    if (!document_) {
+        return nullptr;
+    }
+    auto field = std::make_unique<PDFAcroform>(document_);
+    const PDFSmartPtr<PDFIndirect> reference = document_->addObject(field->getAcroformDic().get());
+    const PDFSmartPtr<PDFObject> element(reference);
+    field->setAcroformIndirect(reference.get());
+    const auto newArray = [&element] {
+        auto array = makeObject<PDFObjectArray>();
+        appendTo(*array, element);
+        return array;
+    };
+
+    if (PDFPage* const owner = document_->getPage(page)) {
+        field->setPageIndirect(objectAs<PDFIndirect>(owner->getPageIndObj()));
+        const auto [annotations, isDirect] = owner->getMacroAnnots();
+        if (auto* const array = objectAs<PDFObjectArray>(annotations)) {
+            appendTo(*array, element);
+            if (isDirect) {
+                owner->getPageDic()->setModified(true);
+            }
+        } else {
+            owner->addAnnots(document_->addObject(newArray().get()).get());
+        }
+    }
+
+    if (auto* const form = objectAs<PDFDictionary>(getAcroform())) {
+        if (PDFObjectArray* const fields = arrayIn(document_, form, "/Fields")) {
+            appendTo(*fields, element);
+        } else {
+            form->put("/Fields", newArray().get());
+        }
+        form->setModified(true);
+    } else {
+        const auto created = makeObject<PDFDictionary>();
+        created->put("/Fields", newArray().get());
+        addAcroform(document_->addObject(created.get()).get());
+    }
+    fields_.push_back(field.get());
+    return field.release();
+}
+
+bool PDFAcroformList::erase(PDFAcroform& field) {
+    const auto found = std::find(fields_.begin(), fields_.end(), &field);
+    const PDFSmartPtr<PDFIndirect> reference(field.getAcroformIndirect());
+    if (found == fields_.end() || !reference || !document_) {
+        return false;
+    }
+    PDFPage* const page = document_->getPage(PageNumbers(document_).numberOf(field.getPageIndirect()));
+    auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
+    if (!annotations) {
+        return false;
+    }
+
+    const std::size_t before = annotations->elements.size();
+    for (std::size_t i = before; i-- > 0;) {
+        const auto* const element = objectAs<PDFIndirect>(annotations->elements[i].get());
+        if (element && element->getReference() == reference->getReference()) {
+            eraseFrom(*annotations, i);
+        }
+    }
+    if (annotations->elements.size() < before) {
+        page->getPageDic()->setModified(true);
+    }
+    if (annotations->elements.empty()) {
+        page->removeAnnots();
+    }
+    removeFromForm(*reference);
+
+    field.clear();
+    pageView_.clear();
+    fields_.erase(found);
+    delete &field;
+    return true;
+}
+
+// Takes out the very reference that the list took from there.
+void PDFAcroformList::removeFromForm(PDFIndirect& field) {
+    auto* const form = objectAs<PDFDictionary>(getAcroform());
+    PDFObjectArray* const fields = arrayIn(document_, form, "/Fields");
+    if (!fields) {
+        return;
+    }
+    const auto enter = [&](FieldLevel& level, const FieldLevel*) {
+        auto& elements = level.fields->elements;
+        const auto at = std::find_if(elements.begin(), elements.end(),
+                                     [&](const auto& element) { return element.get() == &field; });
+        if (at == elements.end()) {
+            return true;
+        }
+        eraseFrom(*level.fields, static_cast<std::size_t>(at - elements.begin()));
+        (level.holder ? level.holder.get() : form)->setModified(true);
+        return false;
+    };
+    walkFields(*document_, *fields, {enter, nullptr});
+    if (fields->elements.empty()) {
+        form->remove("/SigFlags");
+    }
+}
+
+bool PDFAcroformList::erase() {
+    if (!document_) {
+        return false;
+    }
+    std::vector<PDFPage*> pages;
+    for (int number = 1; number <= document_->getPageNum(); ++number) {
+        pages.push_back(document_->getPage(number));
+        if (!pages.back()) {
+            return false;
+        }
+    }
+    for (PDFPage* page : pages) {
+        if (auto* const annotations = objectAs<PDFObjectArray>(page->getAnnots())) {
+            eraseAll(*annotations);
+            page->removeAnnots();
+        }
+    }
+
+    auto* const form = objectAs<PDFDictionary>(getAcroform());
+    if (PDFObjectArray* const fields = arrayIn(document_, form, "/Fields")) {
+        for (const auto& element : fields->elements) {
+            auto* const field = objectAs<PDFDictionary>(followed(document_, element.get()));
+            if (arrayIn(document_, field, "/Kids")) {
+                field->clear();
+            }
+        }
+        eraseAll(*fields);
+        form->setModified(true);
+    }
+    for (PDFAcroform* field : fields_) {
+        field->clear();
+    }
+    deleteFields();
+    return true;
+}
+
+// --- the list
+
+void PDFAcroformList::collect(int page) const {
+    pageView_.clear();
+    std::copy_if(fields_.begin(), fields_.end(), std::back_inserter(pageView_),
+                 [page](const PDFAcroform* field) { return field->getPageNo() == page; });
+}
+
+PDFAcroformList::iterator PDFAcroformList::begin(int page) {
+    if (page < 1) {
+        return fields_.begin();
+    }
+    collect(page);
+    return pageView_.begin();
+}
+
+PDFAcroformList::iterator PDFAcroformList::end(int page) {
+    return page < 1 ? fields_.end() : pageView_.end();
+}
+
+PDFAcroformList::const_iterator PDFAcroformList::begin(int page) const {
+    if (page < 1) {
+        return fields_.begin();
+    }
+    collect(page);
+    return pageView_.cbegin();
+}
+
+PDFAcroformList::const_iterator PDFAcroformList::end(int page) const {
+    return page < 1 ? fields_.end() : pageView_.cend();
+}
+
+bool PDFAcroformList::find(const PDFAcroform& field) const {
+    return std::find(fields_.begin(), fields_.end(), &field) != fields_.end();
+}
+
+bool PDFAcroformList::findTcontents(const PDFString& name) const {
+    return signatureNames_.contains(name.bytes());
+}
+
+void PDFAcroformList::InsertTcontentsSet(PDFAcroform* field) {
+    if (!field || field->getAcroformType() != FIELD_SIGNATURE) {
+        return;
+    }
+    if (const auto* const name = objectAs<PDFString>(field->getContents("/T"))) {
+        name->getCPUEndianUniStr();
+        signatureNames_.emplace(name->bytes());
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,42 @@
+#include "pdfbase/fields/fieldName.h"
+
+#include "pdfbase/document/document.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Deep trees would otherwise hold names that grow with the square of the depth. Parts beyond this are left
+// out.
+constexpr std::size_t longestName = 2048;
+
+}  // namespace
+
+PDFSmartPtr<PDFString> nameBelow(const PDFSmartPtr<PDFString>& above, const PDFString* own) {
+    const std::u16string part = own ? own->text() : std::u16string();
+    if (!above) {
+        return makeObject<PDFString>(part);
+    }
+    const std::u16string name = above->text();
+    if (part.empty() || (!name.empty() && name.size() + part.size() >= longestName)) {
+        return above;
+    }
+    return makeObject<PDFString>(name.empty() ? part : name + u'.' + part);
+}
+
+PDFString* ownName(PDFDocument* document, const PDFDictionary& field) {
+    return objectAs<PDFString>(followed(document, field.getValueOf(PDFName("/T"))));
+}
+
+PDFObject* followed(PDFDocument* document, PDFObject* object) {
+    constexpr int mostReferences = 32;
+    for (int count = 0; object && object->isA(OBJ_INDIRECT); ++count) {
+        if (!document || count == mostReferences) {
+            return nullptr;
+        }
+        object = document->parseIndirectObj(static_cast<PDFIndirect*>(object));
+    }
+    return object;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,64 @@
+// The signature in a field's /V, and its check over the document's source.
+
+#include <sstream>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/acroform.h"
+#include "pdfbase/signature/byteRange.h"
+#include "pdfbase/signature/signatureContext.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// A reference to an object that the file doesn't have stands for null; one that is there but cannot be read
+// is something else.
+bool isMissing(PDFDocument& document, const PDFIndirect& reference) {
+    const XRefEntries& entries = document.getDocImpl()->source.xrefEntries;
+    const auto found = entries.find(reference.getReference());
+    return found == entries.end() || found->second.kind == XRefEntry::FREE;
+}
+
+}  // namespace
+
+PDFAcroform::SignatureState PDFAcroform::getSignature(PDFSmartPtr<PDFDictionary>& signature,
+                                                      bool decrypt) const {
+    signature = nullptr;
+    PDFSmartPtr<PDFObject> value =
+        above_.value ? above_.value : PDFSmartPtr<PDFObject>(dictionary_->getValueOf("/V"));
+    if (auto* const reference = objectAs<PDFIndirect>(value.get())) {
+        if (!document_) {
+            return SignatureState::UNUSABLE;
+        }
+        const PDFSmartPtr<PDFObject> held = value;
+        value = document_->parseIndirectObj(reference, decrypt);
+        if (!value && !isMissing(*document_, *reference)) {
+            return SignatureState::UNUSABLE;
+        }
+    }
+    if (!value || value->isA(OBJ_NULL)) {
+        return SignatureState::NONE;
+    }
+    signature = value.get();
+    return signature ? SignatureState::PRESENT : SignatureState::UNUSABLE;
+}
+
+bool PDFAcroform::verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const {
+    if (!document_) {
+        return false;
+    }
+    PDFSmartPtr<PDFDictionary> signature;
+    const SignatureState state = getSignature(signature, false);
+    if (state != SignatureState::PRESENT) {
+        return state == SignatureState::NONE;
+    }
+    const std::optional<std::string> contents = storedContents(*document_, *signature);
+    const auto range = contents ? checkedByteRange(*document_, *signature, *contents) : std::nullopt;
+    if (!range) {
+        return false;
+    }
+    std::istringstream der(*contents);
+    return SignatureContext().verify(*document_->getIstream(), *range, der, trusted, count, report);
+}
+
+}  // namespace PDF_Base

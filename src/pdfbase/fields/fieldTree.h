@@ -1,0 +1,31 @@
+#pragma once
+
+// For the library's own sources; not installed.
+
+#include <functional>
+#include <vector>
+
+#include "pdfbase/fields/acroform.h"
+
+namespace PDF_Base {
+
+// One array of the tree of form fields: /Fields of the form or /Kids of a field.
+struct FieldLevel {
+    PDFSmartPtr<PDFDictionary> holder;  // of the array; null for /Fields
+    PDFSmartPtr<PDFObjectArray> fields;
+    PDFAcroform::KidsContent content;  // what the fields take over; for whoever wants to fill it
+    std::size_t next = 0;
+};
+
+struct FieldVisitor {
+    // Called before the fields of an array; `above` is null for the topmost. False ends the walk.
+    std::function<bool(FieldLevel& level, const FieldLevel* above)> enter;
+    // Called for each field that has none below it.
+    std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
+};
+
+// Goes through the fields in the order of the form. Each object is visited once, however often and deeply the
+// file refers to it.
+void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor);
+
+}  // namespace PDF_Base
