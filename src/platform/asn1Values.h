@@ -6,11 +6,19 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "platform/export.h"
 
 namespace quillmark {
+
+// Over the stored length: the bytes may hold zeros and end without one. None for null.
+inline std::span<const unsigned char> bytesOfAsn1(const ASN1_STRING* value) {
+    const int length = value ? ASN1_STRING_length(value) : 0;
+    return length > 0 ? std::span(ASN1_STRING_get0_data(value), static_cast<std::size_t>(length))
+                      : std::span<const unsigned char>();
+}
 
 // The text of a value by its string type, over its stored length: zero characters are kept. Types that carry
 // no encoding of their own (PrintableString, T61String, ...) are read in narrowEncoding(). Empty for null.

@@ -49,6 +49,15 @@ std::int64_t instantOfDate(const char* date) {
     return instant >= 0 ? instant : std::time(nullptr);
 }
 
+std::string dateText(const ASN1_TIME* time) {
+    const auto bytes = quillmark::bytesOfAsn1(time);
+    std::string text(bytes.begin(), bytes.end());
+    if (!text.empty() && ASN1_STRING_type(time) == V_ASN1_UTCTIME) {
+        text.insert(0, text.compare(0, 2, "50") >= 0 ? "19" : "20");
+    }
+    return text;
+}
+
 bool isValidAt(const X509& certificate, std::int64_t instant) {
     const auto from = quillmark::secondsOfAsn1(X509_get0_notBefore(&certificate));
     const auto until = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));

@@ -10,6 +10,7 @@
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/PDFCertImpl.h"
+#include "digsign/certificates/certificateDates.h"
 #include "platform/asn1Values.h"
 #include "platform/digests.h"
 #include "platform/hexText.h"
@@ -17,17 +18,12 @@
 
 namespace PDF_DigSign {
 
+using quillmark::bytesOfAsn1;
+
 namespace {
 
-// Over the stored length: the bytes may hold zeros and end without one.
-std::span<const unsigned char> bytesOf(const ASN1_STRING* value) {
-    const int length = value ? ASN1_STRING_length(value) : 0;
-    return length > 0 ? std::span(ASN1_STRING_get0_data(value), static_cast<std::size_t>(length))
-                      : std::span<const unsigned char>();
-}
-
 std::string rawText(const ASN1_STRING* value) {
-    const auto bytes = bytesOf(value);
+    const auto bytes = bytesOfAsn1(value);
     return std::string(bytes.begin(), bytes.end());
 }
 
@@ -43,14 +39,6 @@ std::string narrowText(const ASN1_STRING* value) {
         default:
             return rawText(value);
     }
-}
-
-std::string dateText(const ASN1_TIME* time) {
-    std::string text = rawText(time);
-    if (!text.empty() && ASN1_STRING_type(time) == V_ASN1_UTCTIME) {
-        text.insert(0, text.compare(0, 2, "50") >= 0 ? "19" : "20");
-    }
-    return text;
 }
 
 std::string algorithmName(const ASN1_OBJECT* algorithm) {
@@ -110,7 +98,7 @@ int PDFCert::getVersion() const {
 
 long PDFCert::getSerial() const {
     const X509* certificate = certificate_->certificate.get();
-    const auto bytes = bytesOf(certificate ? X509_get0_serialNumber(certificate) : nullptr);
+    const auto bytes = bytesOfAsn1(certificate ? X509_get0_serialNumber(certificate) : nullptr);
     if (bytes.size() > 4) {
         throw std::runtime_error("Certificate serial number long size overflow.");
     }
@@ -124,7 +112,7 @@ long PDFCert::getSerial() const {
 std::string PDFCert::getSerialHex() {
     const X509* certificate = certificate_->certificate.get();
     const ASN1_INTEGER* serial = certificate ? X509_get0_serialNumber(certificate) : nullptr;
-    const auto magnitude = bytesOf(serial);
+    const auto magnitude = bytesOfAsn1(serial);
     std::vector<unsigned char> bytes(magnitude.begin(), magnitude.end());
     if (serial && (ASN1_STRING_type(serial) & V_ASN1_NEG)) {
         unsigned carry = 1;
@@ -167,7 +155,7 @@ std::string PDFCert::getPublicKeyAlgorithm() {
 
 std::string PDFCert::getPublicKey() {
     const X509* certificate = certificate_->certificate.get();
-    return quillmark::hexText(bytesOf(certificate ? X509_get0_pubkey_bitstr(certificate) : nullptr),
+    return quillmark::hexText(bytesOfAsn1(certificate ? X509_get0_pubkey_bitstr(certificate) : nullptr),
                               quillmark::HexCase::upper);
 }
 

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+#include <vector>
+
+#include "common/base/LxPtr.h"
+#include "digsign/certificates/PDFCert.h"
+#include "forms/formField.h"
+
+namespace PDF_Base {
+class PDFDocument;
+}
+
+namespace PDF_DigSign {
+
+class PDFDigSignVerifyImpl;
+
+// Examines one signature field of an open document: whether its signature is sound, what it covers, who made
+// it, when, and what its time stamp is worth. Whether the certificates are to be trusted is not decided here.
+//
+// Copies share their content: a parse() through one is seen by all. To keep the results of one field while
+// reading the next, take a new object for each. Document and field are borrowed and must outlive it; nobody
+// else may read the document's source at the same time. Nothing throws; before a successful parse() every
+// question is answered by false, 0, null or an empty text.
+class PDFSIGNER_EXPORT PDFDigSignVerify {
+public:
+    PDFDigSignVerify();
+    PDFDigSignVerify(const PDFDigSignVerify&);
+    void operator=(const PDFDigSignVerify&);
+    virtual ~PDFDigSignVerify();
+
+    void clear();
+
+    // True also for a field without a signature. False when its signature cannot be read or its page is not
+    // known: see PDFAcroform::getPageIndirect().
+    bool parse(PDF_Acroform::CSigField* field);
+    bool getHasSigned() const;
+
+    // Whether every signer signed exactly the bytes that the signature covers. What was appended to the file
+    // afterwards is another question: coversWholeInput().
+    bool verify() const;
+    // False when the document was changed after signing, or when the signature's byte range is not
+    // acceptable.
+    bool coversWholeInput() const;
+    // The file as it was signed.
+    bool getSignedVerPdf(std::ostream& out) const;
+
+    bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
+    std::string getSignedDate() const;          // YYYYMMDDHHMMSSZ, as the signer's computer had it
+    // Appends the certificates that the signature carries, each signer's own first.
+    bool getCerts(std::vector<PDFCert>& certificates) const;
+    // False when the signature neither certifies the document nor locks fields. `permission` 0: not
+    // certifying.
+    bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
+
+    bool getHasTimeStamp() const;
+    // 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made for another signature; 3 could
+    // not be checked.
+    int verifyTimeStamp() const;
+    bool getTimeStampToken(std::ostream& out) const;
+    std::string getTimeStampDate() const;
+    std::string getTimeStampType() const;  // as in "SHA-2(256bit)"
+    bool getTimeStampCerts(std::vector<PDFCert>& certificates) const;
+
+    int getPageNum() const;  // of the field, from 1
+    PDF_Acroform::CSigField* getSigPtr() const;
+    PDF_Base::PDFAcroform* getAcroform() const;
+    PDF_Base::PDFAcroform* getSigDict() const;
+    PDF_Base::PDFDocument* getDoc() const;
+
+private:
+    TrelCommon::LxPtr<PDFDigSignVerifyImpl> impl_;  // never null
+};
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "digsign/verification/PDFDigSignVerify.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fields/acroformList.h"
+#include "pdfbase/signature/signatureContext.h"
+#include "support/testPki.h"
+
+// A PDF of one page. Each signature is an update with a field of its own.
+class SignedFile {
+public:
+    SignedFile();
+
+    // An update with a new field that is to hold a signature. Its hole is empty.
+    void addField(const std::string& entries = usual);
+    void sign(PDF_Base::SignatureContext context = {}, const TestIdentity& signer = TestPki::signer());
+    // A signature of the test's own making: gets the signed bytes and gives DER.
+    void sign(const std::function<std::string(const std::string&)>& make, const std::string& entries = usual);
+    // The same for any /ByteRange, read as carelessly as can be: what is missing counts as zeros.
+    void signRanges(const std::vector<long>& numbers);
+    // The same field once more, with this signature dictionary in place of a reference.
+    void replaceValue(const std::string& dictionary);
+
+    std::string bytes;
+    std::size_t hole = 0;  // offset of the last signature's "<"
+
+private:
+    static constexpr char usual[] = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached";
+
+    void fillHole(const std::string& der);
+
+    int signatures_ = 0;
+    std::string fields_;
+};
+
+constexpr std::size_t holeSize = 20000;
+
+// A document with its form. The sources of its objects live as long as it does.
+class OpenForm {
+public:
+    explicit OpenForm(const std::string& file, const std::string& password = {});
+
+    PDF_Base::PDFDocument document;
+    PDF_Base::PDFAcroformList fields;
+    // The fields' verifiers, parsed.
+    std::vector<PDF_DigSign::PDFDigSignVerify> signatures;
+
+private:
+    std::istringstream source_;
+    std::vector<std::unique_ptr<PDF_Acroform::CSigField>> signatureFields_;
+};
+
+struct TestSigner {
+    const TestIdentity& identity;
+    std::function<std::string(const std::string& digest)> token =
+        {};  // for the SHA-256 of the signature value
+};
+
+enum class Content { DETACHED, EMBEDDED, TIME_STAMP };
+
+// A PKCS#7 SignedData in DER. The content of a time stamp is a TSTInfo.
+std::string makeSignedData(const std::string& content, Content kind, const std::vector<TestSigner>& signers);
+
+std::string hexDigits(const std::string& bytes);
+std::string sha256(const std::string& text);
+// What an RFC 3161 token holds.
+std::string timeStampInfoIn(const std::string& token);

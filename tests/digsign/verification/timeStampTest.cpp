@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "pdfbase/signature/timeStamp.h"
+#include "signedFile.h"
+
+using PDF_DigSign::PDFDigSignVerify;
+
+namespace {
+
+class LocalAuthority final : public PDF_Base::TimeStamp {
+public:
+    LocalAuthority() : TimeStamp(2) {}
+    void OnImplementts() const override {}
+    bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>&,
+                       const std::vector<unsigned char>& digest,
+                       const std::vector<unsigned char>&) const override {
+        const std::string made = makeTimeStampToken(std::string(digest.begin(), digest.end()));
+        token.assign(made.begin(), made.end());
+        return true;
+    }
+};
+
+}  // namespace
+
+TEST(TimeStamps, AreReadFromASignature) {
+    const LocalAuthority authority;
+    SignedFile file;
+    file.sign({&authority, nullptr, 0, 1});
+    OpenForm form(file.bytes);
+    const PDFDigSignVerify& signature = form.signatures.at(0);
+    EXPECT_TRUE(signature.verify());
+    EXPECT_TRUE(signature.getHasTimeStamp());
+    EXPECT_EQ(signature.verifyTimeStamp(), 0);
+    EXPECT_EQ(signature.getTimeStampType(), "SHA-2(512bit)");
+    EXPECT_EQ(signature.getTimeStampDate().substr(0, 2), "20");
+    std::vector<PDF_DigSign::PDFCert> certificates;
+    EXPECT_TRUE(signature.getTimeStampCerts(certificates));
+    ASSERT_EQ(certificates.size(), 1u);
+    EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificates[0].getX509()),
+                       TestPki::timeStamper().certificate.get()),
+              0);
+    std::ostringstream token;
+    EXPECT_TRUE(signature.getTimeStampToken(token));
+    EXPECT_FALSE(timeStampInfoIn(token.str()).empty());
+}
+
+TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
+    const auto genuine = [](const std::string& digest) { return makeTimeStampToken(digest); };
+    const auto resigned = [](const std::vector<TestSigner>& signers) {
+        return [signers](const std::string& digest) {
+            return makeSignedData(timeStampInfoIn(makeTimeStampToken(digest)), Content::TIME_STAMP, signers);
+        };
+    };
+    const auto& signer = TestPki::signer();
+    const struct {
+        const char* what;
+        std::vector<TestSigner> signers;
+        int expected;
+    } cases[] = {
+        {"genuine", {{signer, genuine}}, 0},
+        {"a token each", {{signer, genuine}, {TestPki::secondSigner(), genuine}}, 0},
+        {"made again with the authority's key", {{signer, resigned({{TestPki::timeStamper()}})}}, 0},
+        {"made by the signer", {{signer, resigned({{signer}})}}, 1},
+        {"of another signature", {{signer, [&](const std::string&) { return genuine(sha256("other")); }}}, 2},
+        {"no signer", {{signer, resigned({})}}, 3},
+        {"unknown kind",
+         {{signer, [](const std::string&) { return std::string("\x30\x03\x02\x01\x05"); }}},
+         3},
+    };
+    for (const auto& [what, signers, expected] : cases) {
+        SCOPED_TRACE(what);
+        SignedFile file;
+        file.sign(
+            [&](const std::string& content) { return makeSignedData(content, Content::DETACHED, signers); });
+        OpenForm form(file.bytes);
+        EXPECT_TRUE(form.signatures.at(0).verify());
+        EXPECT_TRUE(form.signatures[0].getHasTimeStamp());
+        EXPECT_EQ(form.signatures[0].verifyTimeStamp(), expected);
+    }
+
+    // A signature of a service whose library is not there.
+    SignedFile file;
+    file.sign(
+        [&](const std::string& content) {
+            return makeSignedData(content, Content::DETACHED, {{signer, genuine}});
+        },
+        "/Filter/PFUP.TimeStamp");
+    EXPECT_EQ(OpenForm(file.bytes).signatures.at(0).verifyTimeStamp(), 1);
+}
+
+TEST(TimeStamps, CanBeOfTheDocumentItself) {
+    SignedFile file;
+    file.sign([](const std::string& content) { return makeTimeStampToken(sha256(content)); });
+    EXPECT_TRUE(OpenForm(file.bytes).signatures.at(0).verify());
+    std::string changed = file.bytes;
+    changed[12] ^= 1;
+    EXPECT_FALSE(OpenForm(changed).signatures.at(0).verify());
+
+    SignedFile forged;
+    forged.sign([](const std::string& content) {
+        return makeSignedData(timeStampInfoIn(makeTimeStampToken(sha256(content))), Content::TIME_STAMP,
+                              {{TestPki::signer()}});
+    });
+    EXPECT_FALSE(OpenForm(forged.bytes).signatures.at(0).verify());
+}

@@ -1,0 +1,54 @@
+// Prints for scripts/corpus what we make of each signature of a PDF file, in the words of pdfsig.
+
+#include <iostream>
+
+#include "digsign/verification/PDFDigSignVerify.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fields/acroformList.h"
+#include "pdfbase/page/page.h"
+#include "platform/textEncoding.h"
+
+int main(int argc, char** argv) {
+    quillmark::useUtf8WhenUnset();
+    if (argc != 2) {
+        return 2;
+    }
+    PDF_Base::PDFDocument document;
+    if (document.load(argv[1]) != PDF_Base::LOAD_DONE) {
+        std::cout << "signatures\t-\n";
+        return 0;
+    }
+    PDF_Base::PDFAcroformList fields(&document);
+    fields.init();
+    std::string verdicts, details;
+    for (auto field = fields.begin(0); field != fields.end(0); ++field) {
+        if ((*field)->getAcroformType() != PDF_Base::FIELD_SIGNATURE) {
+            continue;
+        }
+        if (!(*field)->getPageIndirect()) {
+            PDF_Base::PDFPage* const page = document.getPage(1);
+            (*field)->setPageIndirect(page ? PDF_Base::objectAs<PDF_Base::PDFIndirect>(page->getPageIndObj())
+                                           : nullptr);
+        }
+        PDF_Acroform::CSigField signatureField(*field);
+        PDF_DigSign::PDFDigSignVerify verifier;
+        const bool parsed = verifier.parse(&signatureField);
+        if (parsed && !verifier.getHasSigned()) {
+            continue;
+        }
+        verdicts += verdicts.empty() ? "" : ",";
+        verdicts += verifier.verify() ? "Signature is Valid." : parsed ? "not valid" : "not readable";
+        PDF_Acroform::PL_VerifyDocPerm permission{};
+        bool locks = false;
+        std::vector<PDF_DigSign::PDFCert> certificates;
+        const bool certifies = verifier.getPermission(permission, locks);
+        details += std::string(verifier.coversWholeInput() ? " whole" : " part") + " date " +
+                   verifier.getSignedDate();
+        details += certifies ? " permission " + std::to_string(permission) + (locks ? " locks" : "") : "";
+        details +=
+            " certificates " + std::to_string(verifier.getCerts(certificates) ? certificates.size() : 0);
+        details += " stamp " + std::to_string(verifier.verifyTimeStamp()) + ' ' +
+                   verifier.getTimeStampDate() + ' ' + verifier.getTimeStampType() + ';';
+    }
+    std::cout << "signatures\t" << (verdicts.empty() ? "-" : verdicts) << "\ndetails\t" << details << '\n';
+}
