@@ -1,29 +1,29 @@
 #include <gtest/gtest.h>
 
-#include "pdfbase/signature/timeStamp.h"
+#include "digsign/timestamps/PDFStdTimeStamp.h"
+#include "platform/digests.h"
 #include "signedFile.h"
+#include "support/timeStampServer.h"
 
 using PDF_DigSign::PDFDigSignVerify;
+using PDF_DigSign::PDFStdTimeStamp;
 
 namespace {
 
-class LocalAuthority final : public PDF_Base::TimeStamp {
-public:
-    LocalAuthority() : TimeStamp(2) {}
-    void OnImplementts() const override {}
-    bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>&,
-                       const std::vector<unsigned char>& digest,
-                       const std::vector<unsigned char>&) const override {
-        const std::string made = makeTimeStampToken(std::string(digest.begin(), digest.end()));
-        token.assign(made.begin(), made.end());
-        return true;
-    }
-};
+// As another program's client gets it from the server.
+std::string tokenFrom(const TimeStampServer& server, const std::string& content) {
+    const std::vector<unsigned char> data(content.begin(), content.end()), nonce(8, 1);
+    std::vector<unsigned char> token;
+    const PDFStdTimeStamp client(server.address(), "", "", 2);
+    EXPECT_TRUE(client.LeImplementts(token, data, quillmark::digestOf(EVP_sha512(), data), nonce));
+    return {token.begin(), token.end()};
+}
 
 }  // namespace
 
 TEST(TimeStamps, AreReadFromASignature) {
-    const LocalAuthority authority;
+    const TimeStampServer server;
+    const PDFStdTimeStamp authority(server.address(), "", "", 2);
     SignedFile file;
     file.sign({&authority, nullptr, 0, 1});
     OpenForm form(file.bytes);
@@ -35,7 +35,7 @@ TEST(TimeStamps, AreReadFromASignature) {
     EXPECT_EQ(signature.getTimeStampDate().substr(0, 2), "20");
     std::vector<PDF_DigSign::PDFCert> certificates;
     EXPECT_TRUE(signature.getTimeStampCerts(certificates));
-    ASSERT_EQ(certificates.size(), 1u);
+    ASSERT_FALSE(certificates.empty());  // the authority first
     EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificates[0].getX509()),
                        TestPki::timeStamper().certificate.get()),
               0);
@@ -89,8 +89,10 @@ TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
 }
 
 TEST(TimeStamps, CanBeOfTheDocumentItself) {
+    const TimeStampServer server;
     SignedFile file;
-    file.sign([](const std::string& content) { return makeTimeStampToken(sha256(content)); });
+    file.sign([&](const std::string& content) { return tokenFrom(server, content); },
+              "/Type/DocTimeStamp/Filter/Adobe.PPKLite/SubFilter/ETSI.RFC3161");
     EXPECT_TRUE(OpenForm(file.bytes).signatures.at(0).verify());
     std::string changed = file.bytes;
     changed[12] ^= 1;
