@@ -74,8 +74,7 @@ TEST_F(EncryptionSignature, TimeStampRequests) {
     EXPECT_THAT(text, HasSubstr("Nonce: unspecified"));
     EXPECT_THAT(text, HasSubstr("Certificate required: yes"));
 
-    const TimeStampRequestOwner query =
-        signature.createTimeStampQuery(EVP_sha512(), "2.999.1", false, false);
+    const TimeStampRequestOwner query = signature.createTimeStampQuery(EVP_sha512(), "2.999.1", false, false);
     ASSERT_TRUE(query);
     std::ostringstream out;
     ASSERT_EQ(PDFEncryptionSignature::writeDer<TS_REQ>(i2d_TS_REQ, out, query.get()), 1);
