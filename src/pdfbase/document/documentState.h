@@ -60,6 +60,7 @@ struct PageListState {
     unsigned pageEditFlags = 0;
     // Every page that was read or added, with the document it comes from.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
+    std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // the document's own
     std::unique_ptr<PDFThreadList> threads;
 
     PageListState();
@@ -169,12 +170,16 @@ public:
     bool isThisPageInDoc(const PDFDocImpl* document, const IndirectObj& page) const;
     bool readArticleThreads();
 
-    // pageEditing.cpp
-    bool addPage(PDFPage* page);
+    // page/pageListEditing.cpp. False means that nothing changed.
     bool deletePage(int number);
     bool movePage(int from, int to);
     bool swapPage(int first, int second);
     bool insertBlankPage(int before, float width, float height, int rotation);
+    // What a save leaves out: the pages and those of their contents that no other page shows.
+    std::set<IndirectObj> objectsOfDeletedPages();
+
+    // pageEditing.cpp
+    bool addPage(PDFPage* page);
     bool putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value);
 
     // documentOutline.cpp

@@ -69,6 +69,9 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
     }
+    for (const IndirectObj& deleted : objectsOfDeletedPages()) {
+        plan.replacements.emplace(deleted, nullptr);
+    }
     if (incremental) {
         writeUpdate(stream, *this, plan);
     } else {

@@ -23,9 +23,14 @@ namespace {
 // The document's objects keep their numbers. Those that it never gave away may belong to what a save adds.
 class OwnNumbers : public ReferenceNumbers {
 public:
-    explicit OwnNumbers(const PDFDocImpl& document) : document_(document) {}
+    OwnNumbers(const PDFDocImpl& document, const SavePlan& plan) : document_(document), plan_(plan) {}
 
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override {
+        // A later edit may give the number of an object that was left out to another one.
+        const auto replacement = plan_.replacements.find(reference.getReference());
+        if (replacement != plan_.replacements.end() && !replacement->second) {
+            return std::nullopt;
+        }
         const bool isKnown =
             !reference.getDoc() || (reference.getDoc() == document_.owner &&
                                     reference.getNumber() < document_.source.nextObjectNumber);
@@ -34,6 +39,7 @@ public:
 
 private:
     const PDFDocImpl& document_;
+    const SavePlan& plan_;
 };
 
 bool isChanged(const PDFObject* object) {
@@ -54,7 +60,7 @@ public:
         : document_(document),
           source_(document.source),
           plan_(plan),
-          numbers_(document),
+          numbers_(document, plan),
           writer_(output, numbers_, document.security,
                   {.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS,
                    .dropCryptFilters = !plan.keepsSourceSecurity}) {

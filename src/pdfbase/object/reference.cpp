@@ -23,6 +23,15 @@ PDFObject* resolved(PDFObject* value) {
     return reference ? reference->parse(reference->getDoc()) : value;
 }
 
+bool isSameObject(const PDFObject* first, const PDFObject* second) {
+    if (first == second) {
+        return true;
+    }
+    const auto* const a = dynamic_cast<const PDFIndirect*>(first);
+    const auto* const b = dynamic_cast<const PDFIndirect*>(second);
+    return a && b && a->getReference() == b->getReference();
+}
+
 PDFSmartPtr<PDFObject> PDFIndirect::clone(bool) {
     return makeObject<PDFIndirect>(reference_.number, reference_.generation, document_);
 }

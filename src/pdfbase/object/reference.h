@@ -61,4 +61,7 @@ private:
 // Null when there is nothing.
 PDFCORE_EXPORT PDFObject* resolved(PDFObject* value);
 
+// Whether both are one object, or references to the same number.
+PDFCORE_EXPORT bool isSameObject(const PDFObject* first, const PDFObject* second);
+
 }  // namespace PDF_Base

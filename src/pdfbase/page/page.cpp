@@ -206,6 +206,18 @@ PDFDictionary* PDFPage::getResource() {
     return inherited<PDFDictionary>("/Resources", true);
 }
 
+void PDFPage::keepInherited() {
+    getPageInfo();
+    PDFObject* const mediaBox = readBox(MEDIA_BOX);
+    if (mediaBox && !readBox(CROP_BOX)) {
+        putObject("/CropBox", mediaBox->clone(true).get());
+    }
+    if (!numberIn(getObject("/Rotate", true))) {
+        const auto* const rotation = getRotation();
+        putObject("/Rotate", new PDFNumeric(rotation ? rotation->getInt() : 0));
+    }
+}
+
 PDFDictionary* PDFPage::getParent(PDFDictionary* node) {
     return node ? objectAs<PDFDictionary>(node->getParsedValueOf(owner_, "/Parent")) : nullptr;
 }
@@ -225,36 +237,14 @@ int PDFPage::getPagesIndex() {
     if (!kids) {
         return 0;
     }
-    const auto* const reference = objectAs<PDFIndirect>(pageObject_.get());
     int index = 0;
     for (const auto& kid : kids->elements) {
         ++index;
-        const auto* const other = objectAs<PDFIndirect>(kid.get());
-        if (kid == pageObject_ ||
-            (reference && other && reference->getReference() == other->getReference())) {
+        if (isSameObject(kid.get(), pageObject_.get())) {
             break;
         }
     }
     return index;
-}
-
-PDFObject* PDFPage::getAnnots() {
-    return getObject("/Annots", true);
-}
-
-std::pair<PDFObject*, bool> PDFPage::getMacroAnnots() {
-    PDFDictionary* const page = getPageDic();
-    return page ? page->getMacroParsedValueOf(owner_, "/Annots") : std::pair<PDFObject*, bool>();
-}
-
-void PDFPage::addAnnots(PDFObject* annotations) {
-    putObject("/Annots", annotations);
-}
-
-void PDFPage::removeAnnots() {
-    if (PDFDictionary* const page = getPageDic()) {
-        page->remove("/Annots");
-    }
 }
 
 }  // namespace PDF_Base

@@ -6,6 +6,7 @@
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
+#include "pdfbase/page/filterIterator.h"
 
 namespace PDF_Base {
 
@@ -37,6 +38,7 @@ public:
     explicit PDFPage(PDFDocument* document);
     // `pageObject` is a reference to the page's dictionary or the dictionary itself.
     PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage);
+    ~PDFPage() override;
 
     PDFDocument* getOwner() const { return owner_; }
     // The document that the page is added to, when that is another one.
@@ -82,16 +84,36 @@ public:
     // From 1, among the kids of the node above; the number of kids when the page is not there.
     int getPagesIndex();
 
+    // Stores in the page itself what the nodes above say about its looks: for a page that gets another
+    // parent.
+    void keepInherited();
+
+    // --- annotations (pageAnnotations.cpp)
+
     PDFObject* getAnnots();
     // True when the page's dictionary holds the value directly.
     std::pair<PDFObject*, bool> getMacroAnnots();
     void addAnnots(PDFObject* annotations);
     void removeAnnots();
 
+    // The list of notes, stamps, links and attached files. Before walking it call initAnnotation(); false
+    // when the page has none.
+    bool initAnnotation();
+    FilterIterator beginAnnotations();
+    FilterIterator endAnnotation();
+    // The page then owns the annotation, which must come from `new`.
+    std::pair<FilterIterator, bool> insertAnnotation(PDFAnnotation& annotation);
+    // Both also erase the popups. Other annotations stay.
+    bool eraseAnnotation(FilterIterator position);
+    bool eraseAnnotation();
+    FilterIterator findNextAnnotation(FilterIterator position);
+
 private:
     // The entry of the page's dictionary or of the nearest node above that has it as a T.
     template <class T>
     T* inherited(const PDFName& key, bool remember);
+    FilterIterator::Position findListed(const FilterIterator& position);
+    void eraseListed(PDFObjectArray& array, FilterIterator::Position position);
 
     PDFDocument* owner_ = nullptr;
     PDFDocument* addOwner_ = nullptr;
@@ -102,6 +124,8 @@ private:
     int destFilePageNo_ = 0;
     bool good_ = true;
     bool initialised_ = false;
+    enum { NOT_BUILT = 0, BUILT = 1, WITHOUT_ARRAY = 2 } annotationState_ = NOT_BUILT;
+    std::list<PDFAnnotation*> annotations_;  // owned
 };
 
 }  // namespace PDF_Base

@@ -1,0 +1,236 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <random>
+
+#include "pdfbase/annotations/annotation.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/document/savedDocument.h"
+#include "pdfbase/page/page.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+using testing::ElementsAre;
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+// Three levels, whose nodes carry resources, boxes and rotation. The pages A to L show their names, A to H in
+// two nodes with two each below the node 3, I to L directly below the root.
+PdfBuilder threeLevels() {
+    PdfBuilder pdf;
+    const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    pdf.objects = {
+        {1, "<</Type/Catalog/Pages 2 0 R>>"},
+        {2,
+         "<</Type/Pages/Count 12/Kids[3 0 R 18 0 R 20 0 R 22 0 R 24 0 R]/MediaBox[0 0 200 100]"
+         "/Resources<</Font<</F " +
+             font + ">>>>>>"},
+        {3, "<</Type/Pages/Parent 2 0 R/Count 8/Kids[4 0 R 5 0 R]/Rotate 90/CropBox[5 5 150 90]>>"},
+        {4, "<</Type/Pages/Parent 3 0 R/Count 4/Kids[30 0 R 32 0 R 34 0 R 36 0 R]>>"},
+        {5,
+         "<</Type/Pages/Parent 3 0 R/Count 4/Kids[38 0 R 40 0 R 42 0 R 44 0 R]/Rotate 180"
+         "/MediaBox[0 0 300 100]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>"},
+    };
+    const int numbers[] = {30, 32, 34, 36, 38, 40, 42, 44, 18, 20, 22, 24};
+    for (int i = 0; i < 12; ++i) {
+        const int number = numbers[i];
+        const int parent = i < 4 ? 4 : i < 8 ? 5 : 2;
+        pdf.objects[number] = "<</Type/Page/Parent " + std::to_string(parent) + " 0 R/Contents " +
+                              std::to_string(number + 1) + " 0 R>>";
+        pdf.objects[number + 1] = streamObject(
+            "", "BT /F 20 Tf 20 20 Td (" + std::string(1, static_cast<char>('A' + i)) + ") Tj ET");
+    }
+    return pdf;
+}
+
+// What each page shows; "" for a blank one.
+Names shownBy(const std::string& bytes) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), bytes);
+    const ToolResult result = runTool({"pdftotext", folder.file("in.pdf"), "-"});
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+    Names names(1);
+    for (const char c : result.output) {
+        if (c == '\f') {
+            names.emplace_back();
+        } else if (c != '\n') {
+            names.back() += c;
+        }
+    }
+    names.pop_back();
+    return names;
+}
+
+std::string picture(const std::string& bytes, int page) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), bytes);
+    const std::string number = std::to_string(page);
+    const ToolResult result =
+        runTool({"pdftoppm", "-cropbox", "-r", "72", "-f", number, "-l", number, folder.file("in.pdf")});
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+    EXPECT_FALSE(result.output.empty());
+    return result.output;
+}
+
+const Names letters = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "J", "K", "L"};
+
+}  // namespace
+
+TEST(PageListEditing, FollowsAPlainList) {
+    for (const unsigned seed : {1U, 2U, 3U, 4U}) {
+        OpenDocument open(threeLevels().build(seed % 2 ? PdfBuilder::TABLE : PdfBuilder::OBJECT_STREAMS));
+        PDFDocument& document = open.document;
+        Names list = letters;
+        std::minstd_rand random(seed);
+        const auto any = [&random](std::size_t count) { return static_cast<int>(random() % count); };
+        for (int step = 0; step < 200; ++step) {
+            const int a = any(list.size());
+            const int b = any(list.size());
+            const int kind = any(list.size() < 3 ? 1 : 4);
+            if (kind == 0) {
+                ASSERT_TRUE(document.insertBlankPage(a + 1, 50, 60, 0));
+                list.insert(list.begin() + a, "");
+            } else if (kind == 1) {
+                ASSERT_TRUE(document.deletePage(a + 1));
+                list.erase(list.begin() + a);
+            } else if (kind == 2) {
+                ASSERT_TRUE(document.swapPage(a + 1, b + 1));
+                std::swap(list[static_cast<std::size_t>(a)], list[static_cast<std::size_t>(b)]);
+            } else {
+                ASSERT_TRUE(document.movePage(a + 1, b + 1));
+                const std::string moved = list[static_cast<std::size_t>(a)];
+                list.erase(list.begin() + a);
+                list.insert(list.begin() + b, moved);
+            }
+            ASSERT_EQ(document.getPageNum(), static_cast<int>(list.size()));
+        }
+        for (const bool incremental : {false, true}) {
+            const std::string bytes = saved(document, incremental);
+            expectClean(bytes);
+            EXPECT_EQ(shownBy(bytes), list) << seed << incremental;
+            EXPECT_EQ(OpenDocument(bytes).document.getPageNum(), static_cast<int>(list.size()));
+        }
+    }
+}
+
+TEST(PageListEditing, MovedPagesLookTheSame) {
+    const std::string source = threeLevels().build();
+    const auto check = [&source](auto edit, const Names& expected) {
+        OpenDocument open(source);
+        ASSERT_TRUE(edit(open.document));
+        const std::string bytes = saved(open.document, true);
+        ASSERT_EQ(shownBy(bytes), expected);
+        for (std::size_t i = 0; i < expected.size(); ++i) {
+            const auto before = std::find(letters.begin(), letters.end(), expected[i]) - letters.begin();
+            EXPECT_EQ(picture(bytes, static_cast<int>(i) + 1), picture(source, static_cast<int>(before) + 1))
+                << expected[i];
+        }
+    };
+    check([](PDFDocument& document) { return document.movePage(1, 12); },
+          {"B", "C", "D", "E", "F", "G", "H", "I", "J", "K", "L", "A"});
+    check([](PDFDocument& document) { return document.movePage(12, 5); },
+          {"A", "B", "C", "D", "L", "E", "F", "G", "H", "I", "J", "K"});
+    check([](PDFDocument& document) { return document.swapPage(2, 7); },
+          {"A", "G", "C", "D", "E", "F", "B", "H", "I", "J", "K", "L"});
+}
+
+TEST(PageListEditing, Positions) {
+    const auto edited = [](auto edit) {
+        OpenDocument open(threeLevels().build());
+        EXPECT_TRUE(edit(open.document));
+        return shownBy(saved(open.document, false)).size();
+    };
+    // Beyond the pages means behind the last one.
+    for (const int position : {0, -5, 13, 99}) {
+        OpenDocument open(threeLevels().build());
+        ASSERT_TRUE(open.document.insertBlankPage(position, 30, 40, 90));
+        EXPECT_EQ(shownBy(saved(open.document, false)).back(), "");
+        float width = 0;
+        float height = 0;
+        open.document.getPageSize(width, height, 13);
+        EXPECT_EQ(std::pair(width, height), std::pair(40.F, 30.F));
+        const auto* const reference = objectAs<PDFIndirect>(open.document.getPage(13)->getPageIndObj());
+        EXPECT_FALSE(open.document.isThisPageInDoc(&open.document, *reference));
+    }
+    EXPECT_EQ(edited([](PDFDocument& document) { return document.swapPage(2, 2); }), 12U);
+    EXPECT_EQ(edited([](PDFDocument& document) { return document.movePage(4, 4); }), 12U);
+}
+
+TEST(PageListEditing, RefusesAndLeavesAllAsItWas) {
+    const auto without = [](int number, const std::string& text) {
+        PdfBuilder pdf = threeLevels();
+        std::string& object = pdf.objects[number];
+        object.erase(object.find(text), text.size());
+        return pdf.build();
+    };
+    const std::string files[] = {without(3, "/Count 8"), without(30, "/Parent 4 0 R"),
+                                 without(4, "/Kids[30 0 R 32 0 R 34 0 R 36 0 R]")};
+    for (const std::string& file : files) {
+        OpenDocument open(file);
+        const int count = open.document.getPageNum();
+        open.document.getPage(1);
+        const int listed = open.document.getPageNum();
+        // In the last file page 1 is another one, with all it needs.
+        const bool isPossible = &file == &files[2];
+        EXPECT_EQ(open.document.movePage(1, listed), isPossible);
+        if (!isPossible) {
+            EXPECT_FALSE(open.document.deletePage(1));
+            EXPECT_FALSE(open.document.swapPage(listed, 1));
+            EXPECT_FALSE(open.document.insertBlankPage(1, 10, 10, 0));
+            EXPECT_EQ(open.document.getPageNum(), count);
+            EXPECT_THAT(objectsBehind(saved(open.document, true), file.size()).size(), testing::Le(1U));
+        }
+    }
+    OpenDocument open(threeLevels().build());
+    EXPECT_FALSE(open.document.deletePage(0));
+    EXPECT_FALSE(open.document.deletePage(13));
+    EXPECT_FALSE(open.document.movePage(1, 13));
+    EXPECT_FALSE(open.document.swapPage(0, 1));
+    PDFDocument empty;
+    EXPECT_FALSE(empty.deletePage(1));
+    EXPECT_FALSE(empty.insertBlankPage(1, 10, 10, 0));
+}
+
+TEST(PageListEditing, DeletedPagesLeaveTheFile) {
+    for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
+        PdfBuilder pdf = threeLevels();
+        // In the place of K the contents of A are shown again. A link on B leads to A.
+        pdf.objects[22] = "<</Type/Page/Parent 2 0 R/Contents[31 0 R]>>";
+        pdf.objects[32] = "<</Type/Page/Parent 4 0 R/Contents 33 0 R/Annots[50 0 R]>>";
+        pdf.objects[50] = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest[30 0 R/Fit]>>";
+        OpenDocument open(pdf.build(form));
+        PDFIndirect first(30, 0, &open.document);
+        open.document.getPage(1);
+        EXPECT_TRUE(open.document.isThisPageInDoc(&open.document, first));
+        ASSERT_TRUE(open.document.deletePage(1));
+        EXPECT_FALSE(open.document.isThisPageInDoc(&open.document, first));
+        ASSERT_TRUE(open.document.deletePage(2));  // C
+        const std::string bytes = saved(open.document, false);
+        expectClean(bytes);
+        EXPECT_EQ(shownBy(bytes), (Names{"B", "D", "E", "F", "G", "H", "I", "J", "A", "L"}));
+        EXPECT_EQ(bytes.find("(C) Tj"), std::string::npos);
+        OpenDocument again(bytes);
+        EXPECT_EQ(again.dictionary(30), nullptr);
+        const auto* const link = objectAs<PDFObjectArray>(again.dictionary(50)->getValueOf("/Dest"));
+        EXPECT_TRUE(link->elements[0]->isA(OBJ_NULL));
+        EXPECT_EQ(shownBy(saved(open.document, true)), shownBy(bytes));
+    }
+
+    // The only page, and a page that the tree names twice.
+    OpenDocument single(PdfBuilder::withPages(1).build());
+    EXPECT_TRUE(single.document.deletePage(1));
+    OpenDocument none(saved(single.document, false));
+    EXPECT_EQ(none.document.getPageNum(), 0);
+    EXPECT_TRUE(objectAs<PDFObjectArray>(none.dictionary(2)->getValueOf("/Kids"))->elements.empty());
+    PdfBuilder twice = threeLevels();
+    twice.objects[4] = "<</Type/Pages/Parent 3 0 R/Count 4/Kids[30 0 R 32 0 R 30 0 R 36 0 R]>>";
+    OpenDocument open(twice.build());
+    EXPECT_TRUE(open.document.deletePage(3));
+    const std::string bytes = saved(open.document, false);
+    const Names shown = shownBy(bytes);
+    EXPECT_THAT(Names(shown.begin(), shown.begin() + 3), ElementsAre("A", "B", "D"));
+    PDFIndirect first(30, 0, &open.document);
+    EXPECT_TRUE(open.document.isThisPageInDoc(&open.document, first));
+}
