@@ -1,8 +1,309 @@
+// The properties of a field that every kind has, as entries of the widget's and the field's dictionaries.
+
 #include "forms/formField.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "forms/numberArray.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/numberText.h"
 
 namespace PDF_Acroform {
 
+using namespace PDF_Base;
+
+namespace {
+
+constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
+
+std::vector<float> numbersIn(PDFObject* object) {
+    std::vector<float> values;
+    if (const auto* const array = objectAs<PDFObjectArray>(object)) {
+        for (const auto& element : array->elements) {
+            const PDFNumeric* const number = numberIn(element.get());
+            values.push_back(number ? number->getReal() : 0);
+        }
+    }
+    return values;
+}
+
+// The operator that sets a fill colour with so many components.
+struct ColorOperator {
+    std::string_view name;
+    std::size_t components;
+};
+constexpr ColorOperator colorOperators[] = {{"g", 1}, {"rg", 3}, {"k", 4}};
+
+// Always RGB; COLOR_NONE when the number of components says nothing.
+PL_ColorTD rgb(std::span<const float> c) {
+    switch (c.size()) {
+        case 1:
+            return {COLOR_RGB, c[0], c[0], c[0], 0};
+        case 3:
+            return {COLOR_RGB, c[0], c[1], c[2], 0};
+        case 4: {
+            const auto mixed = [&](float ink) { return 1 - std::min(1.0F, ink + c[3]); };
+            return {COLOR_RGB, mixed(c[0]), mixed(c[1]), mixed(c[2]), 0};
+        }
+        default:
+            return {};
+    }
+}
+
+std::vector<float> components(const PL_ColorTD& color) {
+    switch (color.type) {
+        case COLOR_GRAY:
+            return {color.c1};
+        case COLOR_RGB:
+            return {color.c1, color.c2, color.c3};
+        case COLOR_CMYK:
+            return {color.c1, color.c2, color.c3, color.c4};
+        default:
+            return {};
+    }
+}
+
+bool readInteger(PDFObject* object, int& value) {
+    const PDFNumeric* const number = numberIn(object);
+    if (number) {
+        value = static_cast<int>(number->getInt());
+    }
+    return number != nullptr;
+}
+
+// 0 is what a missing entry means.
+void putInteger(PDFDictionary& dictionary, const char* key, int value) {
+    if (value == 0) {
+        dictionary.remove(key);
+    } else {
+        dictionary.setValue(key, value);
+    }
+}
+
+}  // namespace
+
 CBaseField::~CBaseField() = default;
-CSigField::~CSigField() = default;
+
+void CBaseField::buildAppearance() {}
+
+int CBaseField::getKind() const {
+    return OTHER;
+}
+
+PDFDictionary& CBaseField::fieldDictionary() const {
+    PDFDictionary& widget = *field_->getAcroformDic();
+    auto* const above = objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), "/Parent"));
+    return above && !widget.getValueOf("/T") ? *above : widget;
+}
+
+PDFDictionary& CBaseField::ownDictionary(const char* key) {
+    PDFDictionary& widget = *field_->getAcroformDic();
+    auto* const present = objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), key));
+    if (!present) {
+        widget.put(key, new PDFDictionary);
+    } else if (objectAs<PDFIndirect>(widget.getValueOf(key))) {
+        widget.put(key, present->clone(true));
+    }
+    return *objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), key));
+}
+
+// --- name
+
+bool CBaseField::getTcontents(PDFString& name) const {
+    const auto* const found = objectAs<PDFString>(field_->getContents("/T"));
+    if (found) {
+        name = *found;
+    }
+    return found != nullptr;
+}
+
+void CBaseField::setTcontents(const PDFString& name) {
+    auto* const present = objectAs<PDFString>(field_->getContents("/T"));
+    const std::u16string wanted = name.text();
+    if (present && present->text() == wanted) {
+        return;
+    }
+    PDFDictionary& field = fieldDictionary();
+    const PDFSmartPtr<PDFString> own(field.getParsedValueOf(field_->getDoc(), "/T"));
+    std::u16string_view stored = wanted;
+    if (present && own && present != own.get()) {
+        const std::u16string before = present->text();
+        const std::u16string_view above = std::u16string_view(before).substr(
+            0, before.size() - std::min(before.size(), own->text().size()));
+        if (stored.starts_with(above)) {
+            stored.remove_prefix(above.size());
+        }
+        present->putUniStr(wanted.data(), static_cast<long>(wanted.size()));  // the field's full name
+    }
+    field.put("/T", new PDFString(stored));
+}
+
+// --- place and flags
+
+bool CBaseField::getRectangle(PL_RectangleTD& rectangle) const {
+    PL_RectangleTD found;
+    const bool isComplete = field_->getRect(found.x1, found.y1, found.x2, found.y2);
+    if (isComplete) {
+        rectangle = found;
+    }
+    return isComplete;
+}
+
+void CBaseField::setRectangle(const PL_RectangleTD& rectangle, bool) {
+    const auto [left, right] = std::minmax(rectangle.x1, rectangle.x2);
+    const auto [bottom, top] = std::minmax(rectangle.y1, rectangle.y2);
+    field_->setRect(left, bottom, right, top);
+}
+
+bool CBaseField::getFflag(int& flags) const {
+    return readInteger(field_->getContents("/F"), flags);
+}
+
+void CBaseField::setFflag(int flags) {
+    putInteger(*field_->getAcroformDic(), "/F", flags);
+}
+
+bool CBaseField::getFfflag(int& flags) const {
+    return readInteger(fieldDictionary().getParsedValueOf(field_->getDoc(), "/Ff"), flags);
+}
+
+void CBaseField::setFfflag(int flags) {
+    putInteger(fieldDictionary(), "/Ff", flags);
+}
+
+// --- looks
+
+bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
+    PDFDictionary* looks = nullptr;
+    field_->getMK(looks);
+    const PL_ColorTD found = rgb(numbersIn(looks ? looks->getParsedValueOf(field_->getDoc(), key) : nullptr));
+    if (found.type != COLOR_NONE) {
+        color = found;
+    }
+    return found.type != COLOR_NONE;
+}
+
+void CBaseField::setColor(const char* key, const PL_ColorTD& color) {
+    const std::vector<float> values = components(color);
+    if (values.empty()) {
+        ownDictionary("/MK").remove(key);
+    } else {
+        ownDictionary("/MK").put(key, numberArray(values).get());
+    }
+}
+
+bool CBaseField::getBGcolor(PL_ColorTD& color) const {
+    return getColor("/BG", color);
+}
+
+void CBaseField::setBGcolor(const PL_ColorTD& color) {
+    setColor("/BG", color);
+}
+
+bool CBaseField::getBCcolor(PL_ColorTD& color) const {
+    return getColor("/BC", color);
+}
+
+void CBaseField::setBCcolor(const PL_ColorTD& color) {
+    setColor("/BC", color);
+}
+
+bool CBaseField::getBorder(PL_BorderTD& border) const {
+    PDFDictionary* style = nullptr;
+    field_->getBS(style);
+    if (!style) {
+        return false;
+    }
+    const PDFNumeric* const width = numberIn(style->getParsedValueOf(field_->getDoc(), "/W"));
+    const auto* const name = objectAs<PDFName>(style->getParsedValueOf(field_->getDoc(), "/S"));
+    const auto known = std::find(borderStyles.begin(), borderStyles.end(), name ? name->text() : "/S");
+    border = PL_BorderTD();
+    border.width = width ? width->getReal() : 1;
+    border.subtype = border.width == 0             ? BORDER_OFF
+                     : known == borderStyles.end() ? BORDER_SOLID
+                                                   : PL_BorderSubtype(known - borderStyles.begin());
+    border.pattern.dashes = numbersIn(style->getParsedValueOf(field_->getDoc(), "/D"));
+    return true;
+}
+
+void CBaseField::setBorder(const PL_BorderTD& border) {
+    const bool isDrawn = border.subtype >= BORDER_SOLID && border.subtype <= BORDER_UNDERLINED;
+    PDFDictionary& style = ownDictionary("/BS");
+    style.clear();
+    style.setValue("/W", isDrawn ? std::max(border.width, 0.0F) : 0.0F);
+    if (isDrawn) {
+        style.put("/S", new PDFName(std::string(borderStyles[static_cast<std::size_t>(border.subtype)])));
+        if (!border.pattern.dashes.empty()) {
+            style.put("/D", numberArray(border.pattern.dashes).get());
+        }
+    }
+}
+
+// "/Helv 12 Tf 0 0 1 rg"
+bool CBaseField::getFont(PL_uFontTD& font) const {
+    const auto* const text = objectAs<PDFString>(field_->getContents("/DA"));
+    if (!text) {
+        return false;
+    }
+    font = PL_uFontTD();
+    font.weight = 400;
+    std::vector<float> numbers;
+    std::string_view rest = text->bytes();
+    for (constexpr std::string_view blanks = " \t\r\n\f"; !rest.empty();) {
+        const std::string_view word = rest.substr(0, rest.find_first_of(blanks));
+        rest.remove_prefix(std::min(rest.size(), word.size() + 1));
+        PDFNumeric number;
+        if (word.empty()) {
+            continue;
+        }
+        if (readNumber(word, number) == word.size()) {
+            numbers.push_back(number.getReal());
+            continue;
+        }
+        const auto* const color =
+            std::find_if(std::begin(colorOperators), std::end(colorOperators),
+                         [&](const ColorOperator& known) { return known.name == word; });
+        if (word.front() == '/') {
+            font.name.putString(word == "/Helv" ? "Helvetica" : word.substr(1));
+        } else if (word == "Tf" && !numbers.empty()) {
+            font.size = numbers.back();
+        } else if (color != std::end(colorOperators) && numbers.size() >= color->components) {
+            font.color = rgb(std::span(numbers).last(color->components));
+        }
+        numbers.clear();
+    }
+    return true;
+}
+
+void CBaseField::setFont(const PL_uFontTD& font) {
+    std::string text = "/Helv " + numberText(std::max(font.size, 0.0F)) + " Tf";
+    std::vector<float> color = components(font.color);
+    if (color.empty()) {
+        color = {0};
+    }
+    for (const float component : color) {
+        text += ' ' + numberText(component);
+    }
+    const auto* const used =
+        std::find_if(std::begin(colorOperators), std::end(colorOperators),
+                     [&](const ColorOperator& known) { return known.components == color.size(); });
+    text += ' ';
+    text += used->name;
+    field_->getAcroformDic()->put("/DA", new PDFString(std::string_view(text)));
+}
+
+bool CBaseField::getRotate(int& degrees) const {
+    PDFDictionary* looks = nullptr;
+    field_->getMK(looks);
+    return looks && readInteger(looks->getParsedValueOf(field_->getDoc(), "/R"), degrees);
+}
+
+void CBaseField::setRotate(int degrees) {
+    putInteger(ownDictionary("/MK"), "/R", degrees);
+}
 
 }  // namespace PDF_Acroform

@@ -1,35 +1,147 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "forms/export.h"
+#include "pdfbase/annotations/widgetRecords.h"
+#include "pdfbase/fields/acroform.h"
+#include "pdfbase/object/stream.h"
+#include "pdfcommon/documentInformation.h"
+#include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
-class PDFAcroform;
+class PDFPage;
 }
 
 namespace PDF_Acroform {
 
-// What a certified document still permits, as its /P says: 1 nothing, 2 filling in and signing, 3 annotations
-// as well; 0 when it isn't certified. A file may hold any other integer.
+// What a certified document still permits. In a file /P is 1 for nothing, 2 for filling in and signing, 3 for
+// annotations as well; 0 stands for a document that isn't certified, and a file may hold any other integer.
+// CSigField::setPermission() counts from 0.
 enum PL_VerifyDocPerm : std::int32_t {};
 
-// A field of an open document's form.
+// A field of an open document's form together with its widget. Belongs to the CPDFAcroformEdit that handed it
+// out. Getters give false, and leave their argument, when the document doesn't say.
 class PDFFORMS_EXPORT CBaseField {
 public:
     explicit CBaseField(PDF_Base::PDFAcroform* field) : field_(field) {}
     virtual ~CBaseField();
+    CBaseField(const CBaseField&) = delete;
+    CBaseField& operator=(const CBaseField&) = delete;
+
+    // Draws what the page shows of the field, from the properties below. Only signature fields do that; any
+    // other field keeps the appearance that it has.
+    virtual void buildAppearance();
+    enum Kind : std::int32_t { OTHER = 1, SIGNATURE = 2 };
+    virtual int getKind() const;
 
     PDF_Base::PDFAcroform* getacroform() const { return field_; }
 
+    // The full name, as in "Order.Customer". A field in a hierarchy keeps its place there: of a new name that
+    // begins with that of the field above, only the rest is stored.
+    bool getTcontents(PDF_Base::PDFString& name) const;
+    void setTcontents(const PDF_Base::PDFString& name);
+
+    // Any two opposite corners. The flag has no influence.
+    bool getRectangle(PDF_Base::PL_RectangleTD& rectangle) const;
+    void setRectangle(const PDF_Base::PL_RectangleTD& rectangle, bool flag);
+
+    bool getFflag(int& flags) const;  // of the annotation
+    void setFflag(int flags);
+    bool getFfflag(int& flags) const;  // of the field
+    void setFfflag(int flags);
+
+    // Background and border. Colours are always read as RGB; COLOR_NONE removes them.
+    bool getBGcolor(PDF_Base::PL_ColorTD& color) const;
+    void setBGcolor(const PDF_Base::PL_ColorTD& color);
+    bool getBCcolor(PDF_Base::PL_ColorTD& color) const;
+    void setBCcolor(const PDF_Base::PL_ColorTD& color);
+    bool getBorder(PDF_Base::PL_BorderTD& border) const;
+    void setBorder(const PDF_Base::PL_BorderTD& border);
+
+    // Size (0: as fits) and colour are kept; the font is always Helvetica.
+    bool getFont(PDF_Base::PL_uFontTD& font) const;
+    void setFont(const PDF_Base::PL_uFontTD& font);
+
+    bool getRotate(int& degrees) const;  // counter-clockwise
+    void setRotate(int degrees);
+
+protected:
+    // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above a mere widget.
+    PDF_Base::PDFDictionary& fieldDictionary() const;
+    // The dictionary below this key of the widget, ready to be changed: one that the widget may share with
+    // others is copied first.
+    PDF_Base::PDFDictionary& ownDictionary(const char* key);
+
 private:
+    bool getColor(const char* key, PDF_Base::PL_ColorTD& color) const;
+    void setColor(const char* key, const PDF_Base::PL_ColorTD& color);
+
     PDF_Base::PDFAcroform* field_;  // borrowed
 };
 
+enum PL_SignatureCfgGraphic : std::int32_t {
+    GRAPHIC_NONE = 0,
+    GRAPHIC_NAME = 1,
+    GRAPHIC_IMAGE = 2,
+    GRAPHIC_PDF_PAGE = 3,
+};
+
+// What the text in a visible signature tells; the sum goes to CSigField::setSigCfgTextGraphic().
+enum SignatureTextBits : int {
+    TEXT_NAME = 1,
+    TEXT_DATE = 2,
+    TEXT_REASON = 4,
+    TEXT_LOCATION = 8,
+    TEXT_ISSUER = 16,
+    TEXT_LABELS = 32,
+    TEXT_PEN = 64,  // a pen nib behind the text
+};
+
+// A signature field and the signature that is being prepared for it. setSigKey() begins the signature; the
+// setters behind it throw std::logic_error before. Empty texts are left out.
 class PDFFORMS_EXPORT CSigField : public CBaseField {
 public:
     using CBaseField::CBaseField;
     ~CSigField() override;
+
+    // Without a signature it shows background and border only. Throws std::runtime_error for the graphics
+    // that cannot be drawn yet: image and PDF page.
+    void buildAppearance() override;
+    int getKind() const override;
+
+    // Puts a signature dictionary into the field, with room for the signature itself. Certificate and build
+    // properties (a dictionary in PDF syntax) may be missing; names are given with their slash.
+    void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
+                   const char* filter, const char* subFilter);
+    void setMCreateDate(const PDF_Base::B_DateDic& date);
+    void setLocation(const PDF_Base::PDFString& location);
+    void setContactInfo(const PDF_Base::PDFString& contact);
+    void setReason(const PDF_Base::PDFString& reason);
+    // Certifies the document. 0, 1 and 2 ask for /P 1, 2 and 3; other values throw std::invalid_argument.
+    // The flag has no influence.
+    void setPermission(PL_VerifyDocPerm permission, bool flag);
+
+    void setImage(const char*) {}                   // see buildAppearance()
+    void setImportPdf(const PDF_Base::PDFPage*) {}  // the same
+    void setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphic);
+
+    // The reference to the signature dictionary; null before setSigKey().
+    PDF_Base::PDFIndirect* getSigIndObj() const { return reference_.get(); }
+
+private:
+    PDF_Base::PDFDictionary& signature() const;
+    std::u16string setText(const char* key, const PDF_Base::PDFString& text);
+
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> signature_;
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference_;
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFStream> appearance_;
+
+    // For the appearance.
+    std::u16string name_, date_, reason_, location_, issuer_;
+    int textBits_ = 0;
+    PL_SignatureCfgGraphic graphic_ = GRAPHIC_NONE;
 };
 
 }  // namespace PDF_Acroform

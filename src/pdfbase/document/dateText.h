@@ -14,7 +14,7 @@ namespace PDF_Base {
 std::string dateIn(const PDFString& string);
 
 // A date without an offset is cut behind its last field other than 0.
-std::string dateText(const B_DateDic& date);
+PDFCORE_EXPORT std::string dateText(const B_DateDic& date);
 
 // Reads a date that ends after any complete field, with or without an offset. A date in full that has a fault
 // leaves the fields before it; any other that cannot be read gives zeros.

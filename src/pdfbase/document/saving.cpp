@@ -202,7 +202,8 @@ void PDFDocImpl::protectOutput(SavePlan& plan, PDFDictionary& information) {
     if (security.getDestEncryptMode() == ENCRYPT_AES) {
         plan.version = std::max<std::string>(plan.version, "%PDF-1.6");
     } else if (security.getRivision() >= 3) {
-        plan.version = std::max<std::string>(plan.version, "%PDF-1.4");
+        plan.version =
+            std::max<std::string>(plan.version, security.getRivision() == 3 ? "%PDF-1.4" : "%PDF-1.5");
     }
 }
 

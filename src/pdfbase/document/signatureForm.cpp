@@ -30,7 +30,7 @@ constexpr std::string_view documentEncoding =
     "ucircumflex/udieresis/yacute/thorn/ydieresis]/Type/Encoding>>";
 
 PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
-    const auto dictionary = makeObject<PDFDictionary>();
+    auto dictionary = makeObject<PDFDictionary>();
     dictionary->setContent(content.data(), static_cast<long>(content.size()));
     return dictionary;
 }

@@ -62,8 +62,13 @@ void PDFAcroform::setKidsContent(const KidsContent& content) {
 }
 
 void PDFAcroform::setPageIndirect(PDFIndirect* page) {
+    PageNumbers numbers(document_);
+    setPageIndirect(page, numbers);
+}
+
+void PDFAcroform::setPageIndirect(PDFIndirect* page, PageNumbers& numbers) {
     page_ = page;
-    pageNumber_ = PageNumbers(document_).numberOf(page);
+    pageNumber_ = numbers.numberOf(page);
 }
 
 void PDFAcroform::getParent() {

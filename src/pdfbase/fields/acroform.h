@@ -71,6 +71,7 @@ public:
 
     // The page of the widget, in memory. Its number counts from 1; 0 when the document has no such page.
     void setPageIndirect(PDFIndirect* page);
+    void setPageIndirect(PDFIndirect* page, PageNumbers& numbers);  // the same, for many fields
     PDFIndirect* getPageIndirect() const { return page_.get(); }
     int getPageNo() const { return pageNumber_; }
     // Take the page from /P, and put it there.

@@ -15,6 +15,12 @@ icu::UnicodeString toUnicode(const std::u16string& text) {
     return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size()));
 }
 
+icu::UnicodeString commonName(const X509_NAME* name) {
+    const int position = X509_NAME_get_index_by_NID(name, NID_commonName, -1);
+    const X509_NAME_ENTRY* entry = position < 0 ? nullptr : X509_NAME_get_entry(name, position);
+    return entry ? toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry))) : icu::UnicodeString();
+}
+
 std::string typeText(const ASN1_OBJECT* type) {
     if (const int known = OBJ_obj2nid(type); known != NID_undef) {
         return OBJ_nid2sn(known);
@@ -46,11 +52,7 @@ X509_Name::X509_Name(const CryptoHandle& certificate) : certificate_(certificate
     if (!name) {
         return;
     }
-    const int position = X509_NAME_get_index_by_NID(name, OBJ_txt2nid(m_signer), -1);
-    if (position >= 0) {
-        signer_ =
-            toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, position))));
-    }
+    signer_ = commonName(name);
     subject_ = toUnicode(textOfName(name));
 }
 
@@ -63,6 +65,12 @@ const icu::UnicodeString& X509_Name::getsigner() const {
 }
 const icu::UnicodeString& X509_Name::getsubject() const {
     return subject_;
+}
+
+icu::UnicodeString issuerName(CryptoHandle certificate) {
+    const X509_NAME* name =
+        certificate ? X509_get_issuer_name(reinterpret_cast<const X509*>(certificate)) : nullptr;
+    return name ? commonName(name) : icu::UnicodeString();
 }
 
 }  // namespace PDF_Base

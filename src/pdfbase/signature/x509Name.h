@@ -27,4 +27,7 @@ private:
     CryptoHandle certificate_;
 };
 
+// The common name of whoever issued the certificate; empty when there is none.
+PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
+
 }  // namespace PDF_Base

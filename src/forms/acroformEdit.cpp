@@ -1,0 +1,157 @@
+// Opening reads the document and lists its fields. Field objects are made when somebody asks for a field, and
+// live as long as it.
+
+#include "forms/acroformEdit.h"
+
+#include <algorithm>
+
+#include "pdfbase/fields/pageNumbers.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Acroform {
+
+using namespace PDF_Base;
+
+namespace {
+
+template <class Load>
+int loadResult(Load&& load) {
+    try {
+        return load();
+    } catch (B_PlexaErr) {
+        return LOAD_NOT_READABLE;
+    }
+}
+
+std::u16string fullName(PDFAcroform& field) {
+    const auto* const name = objectAs<PDFString>(field.getContents("/T"));
+    return name ? name->text() : std::u16string();
+}
+
+}  // namespace
+
+CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password,
+                                   unsigned length)
+    : document_(std::make_unique<PDFDocument>()), fields_(document_.get()) {
+    open(state, loadResult([&] {
+             return password ? document_->load(source, password, length) : document_->load(source);
+         }));
+}
+
+CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
+                                   CryptoHandle certificate)
+    : document_(std::make_unique<PDFDocument>()), fields_(document_.get()) {
+    open(state, loadResult([&] { return document_->load(source, privateKey, certificate); }));
+}
+
+CPDFAcroformEdit::~CPDFAcroformEdit() = default;
+
+void CPDFAcroformEdit::open(PDFSTATE& state, int result) {
+    switch (result) {
+        case LOAD_DONE:
+            state = FORM_OPEN;
+            rememberSecurity();
+            fields_.init();
+            findMissingPages();
+            break;
+        case LOAD_WRONG_PASSWORD:
+            state = FORM_NEEDS_PASSWORD;
+            break;
+        case LOAD_NO_MATCHING_KEY:
+            state = FORM_NEEDS_KEY;
+            break;
+        default:
+            state = FORM_NOT_READABLE;
+    }
+}
+
+// A widget need not name its page; then the page names the widget. The document itself stays as it is.
+void CPDFAcroformEdit::findMissingPages() {
+    std::unordered_map<unsigned, PDFAcroform*> homeless;  // by object number
+    std::for_each(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {
+        if (field->getPageNo() == 0) {
+            homeless.emplace(field->getAcroformIndirect()->getNumber(), field);
+        }
+    });
+    PageNumbers numbers(document_.get());
+    for (int number = 1; !homeless.empty() && number <= document_->getPageNum(); ++number) {
+        PDFPage* const page = document_->getPage(number);
+        const auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
+        if (!annotations) {
+            continue;
+        }
+        for (const auto& element : annotations->elements) {
+            const auto* const reference = objectAs<PDFIndirect>(element.get());
+            const auto found = reference ? homeless.find(reference->getNumber()) : homeless.end();
+            if (found != homeless.end()) {
+                found->second->setPageIndirect(objectAs<PDFIndirect>(page->getPageIndObj()), numbers);
+                homeless.erase(found);
+            }
+        }
+    }
+}
+
+// --- fields
+
+CBaseField* CPDFAcroformEdit::fieldFor(PDFAcroform* field) {
+    std::unique_ptr<CBaseField>& object = handedOut_[field];
+    if (!object) {
+        object = field->getAcroformType() == FIELD_SIGNATURE ? std::make_unique<CSigField>(field)
+                                                             : std::make_unique<CBaseField>(field);
+    }
+    return object.get();
+}
+
+CBaseField* CPDFAcroformEdit::findFirstAcroform(int page) {
+    walk_.assign(fields_.begin(page), fields_.end(page));
+    std::reverse(walk_.begin(), walk_.end());
+    return findNextAcroform();
+}
+
+CBaseField* CPDFAcroformEdit::findNextAcroform() {
+    if (walk_.empty()) {
+        return nullptr;
+    }
+    PDFAcroform* const next = walk_.back();
+    walk_.pop_back();
+    return fieldFor(next);
+}
+
+// The list's own look-up by name misses those that the file has in PDFDocEncoding.
+bool CPDFAcroformEdit::findTcontents(const PDFString& name) const {
+    const std::u16string text = name.text();
+    return std::any_of(fields_.begin(0), fields_.end(0),
+                       [&](PDFAcroform* field) { return fullName(*field) == text; });
+}
+
+CSigField* CPDFAcroformEdit::findSignature(const icu::UnicodeString& name) {
+    const std::u16string text(name.getBuffer(), static_cast<std::size_t>(name.length()));
+    const auto found = std::find_if(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {
+        return field->getAcroformType() == FIELD_SIGNATURE && fullName(*field) == text;
+    });
+    return found == fields_.end(0) ? nullptr : static_cast<CSigField*>(fieldFor(*found));
+}
+
+CBaseField* CPDFAcroformEdit::createNewAcroform(PL_AcroFormType type, int page) {
+    if (page < 1 || page > document_->getPageNum() || !document_->getPage(page)) {
+        return nullptr;
+    }
+    PDFAcroform* const field = fields_.insert(page);
+    field->setType();
+    field->setSubtype();
+    field->setFT(type);
+    field->setParent();
+    return fieldFor(field);
+}
+
+bool CPDFAcroformEdit::deleteAcroform(CBaseField* field, int) {
+    PDFAcroform* const erased = field ? field->getacroform() : nullptr;
+    if (!erased || !fields_.find(*erased) || !fields_.erase(*erased)) {
+        return false;
+    }
+    std::erase(walk_, erased);
+    handedOut_.erase(erased);
+    return true;
+}
+
+}  // namespace PDF_Acroform

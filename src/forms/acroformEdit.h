@@ -1,0 +1,88 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "forms/encryptionDescription.h"
+#include "forms/formField.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fields/acroformList.h"
+
+namespace PDF_Acroform {
+
+enum PDFSTATE : std::int32_t {
+    FORM_OPEN = 1000,
+    FORM_NOT_READABLE = 1001,
+    FORM_NEEDS_PASSWORD = 1003,  // there was none, or the wrong one
+    FORM_NEEDS_KEY = 1004,       // encrypted for certificates; the same
+};
+
+// A PDF document whose form is read and changed, above all to sign it: createNewAcroform() or
+// findSignature(), then CSigField::setSigKey() and the like, PDFAcroformOutput() and, over the bytes written,
+// getSignaturePos() and PDFSignatureOutput(). One signature an open document: sign the next field on the
+// output of the first.
+//
+// Owns the document and every field that it hands out. The source must stay open and unchanged meanwhile.
+class PDFFORMS_EXPORT CPDFAcroformEdit {
+public:
+    // Anything but FORM_OPEN leaves an object that is good for nothing. The password may be null.
+    CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned length);
+    CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
+                     CryptoHandle certificate);
+    ~CPDFAcroformEdit();
+    CPDFAcroformEdit(const CPDFAcroformEdit&) = delete;
+    CPDFAcroformEdit& operator=(const CPDFAcroformEdit&) = delete;
+
+    PDF_Base::PDFDocument* getDoc() const { return document_.get(); }
+
+    // The security of the source, and the one for the next outputs, which replaces any earlier request. An
+    // update (see PDFAcroformOutput) can only keep the security of its source.
+    bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
+    bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
+
+    // Walk through the fields of a page, 0 for all pages, in the order of the form; null at the end.
+    CBaseField* findFirstAcroform(int page);
+    CBaseField* findNextAcroform();
+    // By full name.
+    bool findTcontents(const PDF_Base::PDFString& name) const;
+    CSigField* findSignature(const icu::UnicodeString& name);
+
+    // Null when there is no such page.
+    CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
+    // Ends the field object. False, with nothing changed, for a field that is on no page; the number has no
+    // influence.
+    bool deleteAcroform(CBaseField* field, int page);
+    void addTAcroform(PDF_Base::PDFAcroform* field) { fields_.InsertTcontentsSet(field); }
+
+    bool hasMDPSig() const { return document_->hasMDPSig(); }
+
+    // Can be repeated. Throws a std::exception when the output is not complete.
+    void PDFAcroformOutput(std::ostream& output, bool incremental);
+    // Where the last output has this object; -1 when it hasn't.
+    std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
+    // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
+    // completes the frame for a signature that is made elsewhere. Throws a std::exception, and leaves the
+    // output as it was, when that fails; the text begins with "timestamp" when the time stamp did.
+    void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
+                            CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
+                            const CryptoHandle* chain, unsigned count, int digestKind);
+
+private:
+    void open(PDFSTATE& state, int loadResult);
+    void rememberSecurity();
+    void findMissingPages();
+    CBaseField* fieldFor(PDF_Base::PDFAcroform* field);
+
+    std::unique_ptr<PDF_Base::PDFDocument> document_;
+    PDF_Base::PDFAcroformList fields_;
+    std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
+    std::vector<PDF_Base::PDFAcroform*> walk_;  // what findNextAcroform() still has to give, last first
+    PDF_Base::B_EncryptionTD sourceSecurity_;
+};
+
+}  // namespace PDF_Acroform

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfcommon/deniedRights.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Base {
+
+struct B_RecipientTD {
+    CryptoHandle certificate = 0;
+    PdfCommon::DeniedRights denied;
+};
+
+// The security of a document that was read, or the one wanted for the output.
+struct B_EncryptionTD {
+    enum Mode : std::int32_t { PASSWORDS = 0, RECIPIENTS = 1 };
+
+    PdfCommon::DeniedRights denied;        // for documents with passwords
+    unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
+    unsigned char userPassword[33] = {};
+    std::int32_t keyLength = 0;  // 40 or 128 bits
+    bool flag = true;            // without influence
+    std::int32_t method = 1;     // 1 RC4, 2 AES
+    const B_RecipientTD* recipients = nullptr;
+    std::int32_t recipientCount = 0;
+    std::int32_t mode = PASSWORDS;
+};
+
+}  // namespace PDF_Base

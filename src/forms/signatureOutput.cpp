@@ -1,0 +1,41 @@
+// Writing the document, and completing the signature in what was written.
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "forms/acroformEdit.h"
+#include "forms/signaturePlaceholder.h"
+
+namespace PDF_Acroform {
+
+using namespace PDF_Base;
+
+void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental) {
+    const bool isBegun = std::any_of(handedOut_.begin(), handedOut_.end(), [](const auto& entry) {
+        const auto* const field = dynamic_cast<const CSigField*>(entry.second.get());
+        return field && field->getSigIndObj();
+    });
+    document_->setHasSig(
+        isBegun || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
+            PDFSmartPtr<PDFDictionary> signature;
+            return field->getAcroformType() == FIELD_SIGNATURE &&
+                   field->getSignature(signature, true) == PDFAcroform::SignatureState::PRESENT;
+        }));
+    document_->save(output, incremental);
+}
+
+std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {
+    return reference ? document_->getSourceFileIndPos(reference) : -1;
+}
+
+void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
+                                          CryptoHandle certificate, const TimeStamp* timeStamp,
+                                          const CryptoHandle* chain, unsigned count, int digestKind) {
+    // The filler takes a file without a place for the signature as it is, and nobody would notice.
+    if (!hasPlaceholder(output, offset)) {
+        throw std::runtime_error("signature placeholder not found");
+    }
+    document_->signaturesave(output, offset, key, certificate, timeStamp, chain, count, digestKind);
+}
+
+}  // namespace PDF_Acroform

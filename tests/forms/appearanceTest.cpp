@@ -1,0 +1,139 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <sstream>
+#include <stdexcept>
+#include <vector>
+
+#include "openForm.h"
+#include "support/germanLocale.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Acroform;
+using namespace PDF_Base;
+
+namespace {
+
+constexpr int pageWidth = 200, pageHeight = 200;
+const PL_RectangleTD place(40, 180, 30, 170);
+
+PdfBuilder emptyPages(int count) {
+    PdfBuilder pdf = PdfBuilder::withPages(count);
+    for (int page = 0; page < count; ++page) {
+        pdf.objects[3 + 2 * page] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>";
+    }
+    return pdf;
+}
+
+void prepare(CSigField& field, int rotation, float fontSize, int textBits, PL_SignatureCfgGraphic graphic) {
+    PL_uFontTD font;
+    font.size = fontSize;
+    field.setRectangle(place, false);
+    field.setRotate(rotation);
+    field.setFont(font);
+    beginSignature(field);
+    field.setReason(PDFString(u"Approval (\\) of the \u5951\u7d04"));
+    field.setLocation(PDFString(u"Z\u00fcrich"));
+    field.setSigCfgTextGraphic(textBits, graphic);
+    field.buildAppearance();
+}
+
+// The pages in shades of gray, one byte a point, from the top left on.
+std::vector<std::string> render(const std::string& path, int pages) {
+    const TemporaryFolder folder;
+    const ToolResult result = runTool({"pdftoppm", "-gray", "-r", "72", path, folder.file("page")});
+    if (result.exitCode != 0 || !result.errors.empty()) {
+        throw std::runtime_error(result.errors);
+    }
+    std::vector<std::string> images;
+    for (int page = 1; page <= pages; ++page) {
+        char name[32];
+        std::snprintf(name, sizeof name, "page-%0*d.pgm", pages > 9 ? 2 : 1, page);
+        const std::string image = readFile(folder.file(name));
+        images.push_back(image.substr(image.size() - pageWidth * pageHeight));
+    }
+    return images;
+}
+
+}  // namespace
+
+TEST(Appearance, TextStaysInsideInAllRotations) {
+    const struct {
+        int bits;
+        const char* words;
+    } texts[] = {{TEXT_NAME, "Test Signer"},
+                 {TEXT_DATE, "2026-03-31"},
+                 {TEXT_REASON, "Approval (\\) of the ??"},
+                 {TEXT_LOCATION, "Z\xC3\xBCrich"},
+                 {TEXT_ISSUER, "Intermediate"},
+                 {TEXT_LABELS | TEXT_LOCATION, "Location:"},
+                 {TEXT_PEN | TEXT_LOCATION, "Z\xC3\xBCrich"}};
+    const int pages = 4 * 2 * static_cast<int>(std::size(texts));
+    const GermanLocale commas;
+    const OpenForm form(emptyPages(pages).build());
+    int page = 0;
+    for (const int rotation : {0, 90, 180, 270}) {
+        for (const float size : {0.0F, 9.0F}) {
+            for (const auto& text : texts) {
+                ++page;
+                prepare(form.newField((u"f" + std::u16string(static_cast<std::size_t>(page), u'x')).c_str(),
+                                      page),
+                        rotation, size, text.bits, page % 2 == 0 ? GRAPHIC_NAME : GRAPHIC_NONE);
+            }
+        }
+    }
+    const TemporaryFolder folder;
+    const std::string path = folder.file("pages.pdf");
+    writeFile(path, form.save(false));
+
+    const std::vector<std::string> images = render(path, pages);
+    std::istringstream shown(runTool({"pdftotext", path, "-"}).output);
+    for (int index = 0; index < pages; ++index) {
+        SCOPED_TRACE(index);
+        int inside = 0, outside = 0;
+        for (int y = 0; y < pageHeight; ++y) {
+            for (int x = 0; x < pageWidth; ++x) {
+                const bool isInk =
+                    static_cast<unsigned char>(images[static_cast<std::size_t>(index)]
+                                                     [static_cast<std::size_t>(y * pageWidth + x)]) < 250;
+                const int up = pageHeight - 1 - y;
+                const bool isInside = x >= 40 && x < 180 && up >= 30 && up < 170;
+                (isInside ? inside : outside) += isInk;
+            }
+        }
+        EXPECT_GT(inside, 20);
+        EXPECT_EQ(outside, 0);
+        std::string words;
+        std::getline(shown, words, '\f');
+        std::replace(words.begin(), words.end(), '\n', ' ');
+        EXPECT_THAT(words,
+                    testing::HasSubstr(texts[static_cast<std::size_t>(index) % std::size(texts)].words));
+    }
+}
+
+TEST(Appearance, NeverPretends) {
+    const OpenForm form(emptyPages(1).build());
+    CSigField& field = form.newField(u"field");
+    field.setBGcolor({COLOR_RGB, 0, 0, 1, 0});
+    field.setSigCfgTextGraphic(TEXT_NAME, GRAPHIC_NAME);
+    field.buildAppearance();  // no signature yet: background only
+    const TemporaryFolder folder;
+    const std::string path = folder.file("page.pdf");
+    writeFile(path, form.save(false));
+    EXPECT_NE(render(path, 1)[0].find_first_not_of('\xFF'), std::string::npos);
+    EXPECT_EQ(runTool({"pdftotext", path, "-"}).output, "\f");
+
+    beginSignature(field);
+    for (const PL_SignatureCfgGraphic graphic : {GRAPHIC_IMAGE, GRAPHIC_PDF_PAGE}) {
+        field.setSigCfgTextGraphic(TEXT_NAME, graphic);
+        EXPECT_THROW(field.buildAppearance(), std::runtime_error);
+    }
+    field.setRectangle({}, false);
+    field.setSigCfgTextGraphic(TEXT_NAME | TEXT_PEN, GRAPHIC_NAME);
+    field.buildAppearance();
+    writeFile(path, form.save(false));
+    EXPECT_EQ(render(path, 1)[0].find_first_not_of('\xFF'), std::string::npos);
+}

@@ -1,0 +1,144 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "openForm.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Acroform;
+using namespace PDF_Base;
+
+namespace {
+
+// One page with the fields that other producers write: without /P, two levels down, and a widget of its own
+// below its field.
+std::string foreignForm() {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm 10 0 R>>";
+    const std::size_t end = pdf.objects[3].rfind(">>");
+    pdf.objects[3].insert(end, "/Annots[11 0 R 14 0 R 16 0 R]");
+    const std::string widget = "/Type/Annot/Subtype/Widget/Rect[10 10 90 50]/F 4";
+    pdf.objects[10] = "<</Fields[11 0 R 12 0 R 15 0 R]>>";
+    pdf.objects[11] = "<</FT/Sig/T(alone)" + widget + ">>";
+    pdf.objects[12] = "<</T(form)/Kids[13 0 R]>>";
+    pdf.objects[13] = "<</T(inner)/Parent 12 0 R/Kids[14 0 R]>>";
+    pdf.objects[14] = "<</FT/Sig/T(sig)/Parent 13 0 R" + widget + ">>";
+    pdf.objects[15] = "<</FT/Sig/T(split)/Kids[16 0 R]>>";
+    pdf.objects[16] = "<</Parent 15 0 R/P 3 0 R" + widget + ">>";
+    return pdf.build();
+}
+
+}  // namespace
+
+TEST(Fields, OfOtherProducersAreSignedUnderTheirNames) {
+    const std::string file = foreignForm();
+    for (const char16_t* name : {u"alone", u"form.inner.sig", u"split"}) {
+        const OpenForm form(file);
+        EXPECT_EQ(form.names(), "alone form.inner.sig split");
+        CSigField& field = form.field(name);
+        EXPECT_EQ(field.getacroform()->getPageNo(), 1);
+        field.setTcontents(PDFString(std::u16string_view(name)));
+        field.setFfflag(1);
+        beginSignature(field);
+        const std::string result = form.sign(field);
+        EXPECT_EQ(complaints(result), "");
+
+        const OpenForm again(result);
+        EXPECT_EQ(again.names(), "alone form.inner.sig split");
+        PDFSmartPtr<PDFDictionary> signature;
+        EXPECT_EQ(again.field(name).getacroform()->getSignature(signature, true),
+                  PDFAcroform::SignatureState::PRESENT);
+        std::ostringstream report;
+        EXPECT_TRUE(again.field(name).getacroform()->verifySignature(nullptr, 0, report));
+        int flags = 0;
+        EXPECT_TRUE(again.field(name).getFfflag(flags));
+        EXPECT_EQ(flags, 1);
+    }
+}
+
+TEST(Fields, AreDeletedFromFormAndPage) {
+    const std::string file = foreignForm();
+    for (const char16_t* name : {u"alone", u"form.inner.sig", u"split"}) {
+        const OpenForm form(file);
+        form->findFirstAcroform(0);
+        EXPECT_TRUE(form->deleteAcroform(&form.field(name), 1));
+        EXPECT_EQ(form->findSignature(icu::UnicodeString(name)), nullptr);
+        for (const bool incremental : {true, false}) {
+            const std::string result = form.save(incremental);
+            EXPECT_EQ(complaints(result), "");
+            EXPECT_FALSE(OpenForm(result)->findTcontents(PDFString(std::u16string_view(name))));
+        }
+    }
+    const OpenForm form(file);
+    EXPECT_FALSE(form->deleteAcroform(nullptr, 1));
+}
+
+TEST(Fields, KeepTheirNamesInTheHierarchy) {
+    const OpenForm form(foreignForm());
+    CSigField& field = form.field(u"form.inner.sig");
+    field.setTcontents(PDFString(u"form.inner.other"));
+    EXPECT_EQ(form.names(), "alone form.inner.other split");
+    EXPECT_EQ(OpenForm(form.save(true)).names(), "alone form.inner.other split");
+}
+
+TEST(Fields, NewOnesNeedAPage) {
+    const OpenForm form(PdfBuilder::withPages(2).build());
+    EXPECT_EQ(form->createNewAcroform(FIELD_SIGNATURE, 3), nullptr);
+    EXPECT_EQ(form->createNewAcroform(FIELD_SIGNATURE, 0), nullptr);
+    form.newField(u"here", 2);
+    EXPECT_EQ(form->findFirstAcroform(1), nullptr);
+    EXPECT_NE(form->findFirstAcroform(2), nullptr);
+
+    const std::string result = form.save(true);
+    const OpenForm again(result);
+    EXPECT_EQ(again.field(u"here").getacroform()->getPageNo(), 2);
+    EXPECT_EQ(result.find("/SigFlags"), std::string::npos);
+}
+
+TEST(Fields, PropertiesComeBack) {
+    const OpenForm form(PdfBuilder::withPages(1).build());
+    CSigField& created = form.newField(u"field");
+    PL_ColorTD color;
+    PL_BorderTD border;
+    PL_uFontTD font;
+    int number = 0;
+    EXPECT_FALSE(created.getBGcolor(color) || created.getBCcolor(color) || created.getBorder(border) ||
+                 created.getFont(font) || created.getRotate(number) || created.getFfflag(number));
+
+    float dashes[] = {3, 1};
+    font.size = 12.5F;
+    font.color = PL_ColorTD(COLOR_RGB, 0, 0.5F, 1, 0);
+    created.setRectangle({100, 50, 80, 20}, false);
+    created.setBGcolor({COLOR_GRAY, 0.5F, 0, 0, 0});
+    created.setBCcolor({COLOR_RGB, 1, 0, 0.25F, 0});
+    created.setBorder({BORDER_DASHED, 2, dashes, 2, 0});
+    created.setFont(font);
+    created.setRotate(270);
+    created.setFfflag(3);
+
+    const OpenForm again(form.save(false));
+    const CSigField& field = again.field(u"field");
+    PL_RectangleTD rectangle;
+    EXPECT_TRUE(field.getRectangle(rectangle));
+    EXPECT_TRUE(rectangle == PL_RectangleTD(50, 100, 20, 80));
+    EXPECT_TRUE(field.getBGcolor(color));
+    EXPECT_FALSE(color != PL_ColorTD(COLOR_RGB, 0.5F, 0.5F, 0.5F, 0));
+    EXPECT_TRUE(field.getBCcolor(color));
+    EXPECT_FALSE(color != PL_ColorTD(COLOR_RGB, 1, 0, 0.25F, 0));
+    EXPECT_TRUE(field.getBorder(border));
+    EXPECT_EQ(border.subtype, BORDER_DASHED);
+    EXPECT_EQ(border.width, 2);
+    EXPECT_THAT(border.pattern.dashes, testing::ElementsAre(3, 1));
+    PL_uFontTD found;
+    EXPECT_TRUE(field.getFont(found));
+    EXPECT_EQ(found.size, 12.5F);
+    EXPECT_FALSE(found.color != font.color);
+    EXPECT_TRUE(field.getRotate(number));
+    EXPECT_EQ(number, 270);
+
+    created.setFfflag(0);
+    created.setBorder({BORDER_OFF, 2, nullptr, 0, 0});
+    EXPECT_FALSE(created.getFfflag(number));
+    EXPECT_TRUE(created.getBorder(border));
+    EXPECT_EQ(border.subtype, BORDER_OFF);
+}

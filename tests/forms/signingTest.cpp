@@ -1,0 +1,140 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+#include <stdexcept>
+
+#include "openForm.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Acroform;
+using namespace PDF_Base;
+
+namespace {
+
+std::string newSignature(const std::string& file, const char16_t* name, bool incremental) {
+    const OpenForm form(file);
+    CSigField& field = form.newField(name);
+    beginSignature(field);
+    return form.sign(field, incremental);
+}
+
+}  // namespace
+
+TEST(Signing, OtherReadersCallItValid) {
+    PdfBuilder plain = PdfBuilder::withPages(2);
+    PdfBuilder moved = plain;
+    moved.preamble = "Some bytes in front\n";
+    PdfBuilder large = plain;
+    large.objects[20] = streamObject("", std::string(50000, 'x'));
+    const struct {
+        const char* name;
+        std::string file;
+    } sources[] = {{"table", plain.build()},
+                   {"cross-reference stream", plain.build(PdfBuilder::XREF_STREAM)},
+                   {"object streams", plain.build(PdfBuilder::OBJECT_STREAMS)},
+                   {"hybrid", plain.build(PdfBuilder::HYBRID)},
+                   {"bytes in front", moved.build()},
+                   {"many blocks", large.build()}};
+    for (const auto& [name, file] : sources) {
+        SCOPED_TRACE(name);
+        for (const bool incremental : {false, true}) {
+            const std::string result = newSignature(file, u"Signature", incremental);
+            EXPECT_EQ(checkedSignatures(result), "Signature, whole file: valid");
+            EXPECT_EQ(complaints(result), "");
+            EXPECT_EQ(result.starts_with(file), incremental);
+        }
+    }
+}
+
+TEST(Signing, SecondSignatureKeepsTheFirst) {
+    const std::string once = newSignature(PdfBuilder::withPages(1).build(), u"one", false);
+    const std::string twice = newSignature(once, u"two", true);
+    EXPECT_TRUE(twice.starts_with(once));
+    EXPECT_EQ(checkedSignatures(twice), "one: valid\ntwo, whole file: valid");
+    EXPECT_EQ(complaints(twice), "");
+}
+
+// The filler takes the first "/Contents" behind the start of the dictionary, whatever it is part of.
+TEST(Signing, TextsCannotBeTakenForThePlaceholder) {
+    const std::u16string inUtf16 = u"\u2F43\u6F6E\u7465\u6E74\u7300";
+    for (const std::u16string& text : {std::u16string(u"/Contents"), inUtf16}) {
+        const OpenForm form(PdfBuilder::withPages(1).build());
+        CSigField& field = form.newField(u"Signature");
+        beginSignature(field);
+        const PDFString string{std::u16string_view(text)};
+        field.setContactInfo(string);
+        field.setReason(string);
+        field.setLocation(PDFString(u""));
+        const std::string result = form.sign(field);
+        EXPECT_EQ(checkedSignatures(result), "Signature, whole file: valid");
+
+        const OpenForm again(result);
+        PDFSmartPtr<PDFDictionary> signature;
+        again.field(u"Signature").getacroform()->getSignature(signature, true);
+        const PDFSmartPtr<PDFString> reason(signature->getValueOf("/Reason"));
+        EXPECT_EQ(reason->text(), text);
+        EXPECT_EQ(signature->getValueOf("/Location"), nullptr);
+        EXPECT_NE(signature->getValueOf("/Prop_Build"), nullptr);
+    }
+}
+
+TEST(Signing, RefusesAnythingButAnUntouchedPlaceholder) {
+    const OpenForm form(PdfBuilder::withPages(1).build());
+    CSigField& field = form.newField(u"Signature");
+    beginSignature(field);
+    std::stringstream file;
+    form->PDFAcroformOutput(file, true);
+    const std::string written = file.str();
+    const std::int64_t position = form->getSignaturePos(field.getSigIndObj());
+    const auto frame = [&](std::iostream& output, std::int64_t offset) {
+        form->PDFSignatureOutput(output, offset, 0, 0, nullptr, nullptr, 0, 1);
+    };
+    const auto refuses = [&](std::string bytes, std::int64_t offset) {
+        std::stringstream output(bytes, std::ios::in | std::ios::out | std::ios::binary);
+        EXPECT_THROW(frame(output, offset), std::runtime_error) << offset;
+        EXPECT_EQ(output.str(), bytes);
+    };
+
+    refuses(written, position + 1);
+    refuses(written, -1);
+    refuses(written, static_cast<std::int64_t>(written.size()) + 5);
+    const std::size_t hole = written.find("/Contents <", static_cast<std::size_t>(position)) + 10;
+    refuses(written.substr(0, hole + 20040), position);
+    std::string used = written;
+    used[hole + 12345] = '1';
+    refuses(used, position);
+
+    frame(file, position);
+    EXPECT_NE(file.str().find("/ByteRange[0 " + std::to_string(hole) + ' '), std::string::npos);
+    refuses(file.str(), position);
+}
+
+TEST(Signing, CertifiesAndLetsOthersSign) {
+    for (const int permission : {0, 1, 2}) {
+        const OpenForm form(PdfBuilder::withPages(1).build());
+        form.newField(u"second");
+        CSigField& field = form.newField(u"first");
+        beginSignature(field);
+        EXPECT_FALSE(form->hasMDPSig());
+        field.setPermission(PL_VerifyDocPerm(permission), true);
+        const std::string certified = form.sign(field);
+
+        const OpenForm next(certified);
+        EXPECT_TRUE(next->hasMDPSig());
+        PDFSmartPtr<PDFDictionary> signature;
+        next.field(u"first").getacroform()->getSignature(signature, true);
+        const PDFSmartPtr<PDFObjectArray> references(signature->getValueOf("/Reference"));
+        const PDFSmartPtr<PDFDictionary> reference(references->elements.at(0).get());
+        const PDFSmartPtr<PDFDictionary> parameters(reference->getValueOf("/TransformParams"));
+        EXPECT_EQ(numberIn(parameters->getValueOf("/P"))->getInt(), permission + 1);
+
+        CSigField& second = next.field(u"second");
+        beginSignature(second, TestPki::secondSigner());
+        EXPECT_EQ(checkedSignatures(next.sign(second, true, TestPki::secondSigner())),
+                  "second, whole file: valid\nfirst: valid");
+    }
+    const OpenForm form(PdfBuilder::withPages(1).build());
+    CSigField& field = form.newField(u"first");
+    beginSignature(field);
+    EXPECT_THROW(field.setPermission(PL_VerifyDocPerm(3), false), std::invalid_argument);
+}
