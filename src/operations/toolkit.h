@@ -123,7 +123,8 @@ public:
     bool getDocVerPdf(int revision, std::ostream& output) const;
 
     // --- output, as often as wanted; `recipients` may be null. The first two write the document as it is
-    // now, the others also complete the field that `info` stands for.
+    // now, the others also complete the field that `info` stands for. One signature an open document: sign
+    // the next field on the output of the first.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);

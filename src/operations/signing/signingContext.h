@@ -1,7 +1,113 @@
 #pragma once
 
+// Only for this library's sources.
+
+#include <array>
+#include <cstdint>
+#include <istream>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "forms/acroformEdit.h"
+#include "operations/signing/digsignRecord.h"
+#include "operations/toolkit.h"
+
+namespace TrelCommon {
+class LxMemStream;
+}
+
 namespace QMPlexaCP {
 
-class SigningContext {};
+// What the signature operations of one toolkit share: the open document, what was found in it, and what the
+// outputs have done to it since. Without a document every operation but open() throws 179.
+class SigningContext {
+public:
+    // --- openDocument.cpp. A failure leaves the context without a document.
+
+    void open(const char* path, const char* password, const QmCertInfo& certificate);
+    void open(std::istream& source, const char* password, const QmCertInfo& certificate);
+    DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
+
+    // --- signatureFields.cpp
+
+    bool first(int page, QmDigsignInfo& info);
+    bool next(QmDigsignInfo& info);
+    bool find(const std::u16string& name, QmDigsignInfo& info);
+    int find(int number, QmDigsignInfo& info);
+    bool create(qm_DigsignInfo& wanted);
+    bool remove(qm_DigsignInfo& info);
+
+    // --- revisions.cpp; these find nothing in a context without a document
+
+    int signatureCount() const { return static_cast<int>(state_.signingOrder.size()); }
+    int fieldOfSignature(int number) const;
+    int lastRevision() const;
+    // `field` is a name or number; revision 0 also when there is no such signature.
+    template <typename Field>
+    int revisionOf(const Field& field) {
+        QmDigsignInfo info;
+        return hasDocument() && find(field, info) ? revisionWith(*info.getDigsignInfo()) : 0;
+    }
+    bool writeRevision(int number, std::ostream& output) const;
+
+    // --- signatureOutput.cpp. The document goes into `output`, which is to be handed out after success.
+
+    void write(TrelCommon::LxMemStream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
+    void sign(TrelCommon::LxMemStream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
+              const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
+
+private:
+    using FormEdit = PDF_Acroform::CPDFAcroformEdit;
+
+    struct State {
+        std::unique_ptr<std::istream> file;   // when a path was given
+        std::unique_ptr<std::istream> input;  // over the buffer of the file or of the caller's stream
+        std::unique_ptr<FormEdit> form;
+        // The fields that descriptions stand for. The form owns them; these only tell whether they live.
+        std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
+
+        int pdfVersion = 0;  // 100 for PDF 1.0 to 107 for PDF 1.7, or 0
+        bool isPasswordEncrypted = false;
+        bool isCertificateEncrypted = false;
+        DOC_EDIT_TYPE certificateEdit = EDIT_ALL;
+
+        bool hasSignatureFields = false;
+        bool isSigned = false;
+        std::vector<int> signingOrder;                    // numbers of the signed fields
+        int certifiedPermission = 0;                      // 0 for a document that isn't certified
+        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // has its signature dictionary
+
+        bool isEncrypted() const { return isPasswordEncrypted || isCertificateEncrypted; }
+        bool isCertified() const { return certifiedPermission != 0; }
+    };
+
+    bool hasDocument() const { return state_.form != nullptr; }
+    FormEdit& form() const;
+    // This field or the next one of the walk that is for signatures; null at its end.
+    std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
+    std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
+    void openForm(const char* password, const QmCertInfo& certificate);
+    void openWithPassword(const char* password);
+    void openWithKey(const QmCertInfo& certificate);
+    void scanFields();
+
+    bool isFree(const std::string& name) const;
+    bool chooseName(std::string& name) const;
+    int revisionWith(const qm_DigsignInfo& info) const;
+    void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
+    void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
+
+    State state_;
+};
+
+// Fills the record anew from the field, in fieldReader.cpp. False when the field cannot be read.
+bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
+
+// Whether the field has a signature, readable or not.
+bool holdsSignature(const PDF_Acroform::CSigField& field);
+
+// The end of the signed bytes; -1 when the numbers are none of a file.
+std::int64_t endOf(const std::array<std::int64_t, 4>& byteRange);
 
 }  // namespace QMPlexaCP

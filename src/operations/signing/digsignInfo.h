@@ -1,0 +1,170 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "operations/certificates/certLists.h"
+#include "operations/export.h"
+#include "operations/signing/digsignTypes.h"
+#include "operations/values/appearance.h"
+#include "operations/values/dateInfo.h"
+
+namespace QMPlexaCP {
+
+struct qm_DigsignInfo;
+
+// One signature field, in both directions: what the caller wants it to be, or what QmToolkit read from a
+// document. Copies keep what they have when the original is read anew or cleared.
+//
+// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. A null text changes
+// nothing. Buffers take at most size - 1 bytes and a zero.
+class QMPLEXACP_EXPORT QmDigsignInfo {
+public:
+    QmDigsignInfo();
+    QmDigsignInfo(const QmDigsignInfo&);
+    QmDigsignInfo& operator=(const QmDigsignInfo&);
+    ~QmDigsignInfo();
+
+    void clear();
+    qm_DigsignInfo* getDigsignInfo() const;  // for the other classes of this library
+
+    // --- the signature dictionary
+
+    std::string getFilter() const;
+    char* getFilter(char* buffer, int size) const;
+    void setFilter(const std::string& text);
+    void setFilter(const char* text);
+    std::string getSubFilter() const;
+    char* getSubFilter(char* buffer, int size) const;
+    void setSubFilter(const std::string& text);
+    void setSubFilter(const char* text);
+    std::string getSigLocation() const;
+    char* getSigLocation(char* buffer, int size) const;
+    void setSigLocation(const std::string& text);
+    void setSigLocation(const char* text);
+    std::string getSigContactInfo() const;
+    char* getSigContactInfo(char* buffer, int size) const;
+    void setSigContactInfo(const std::string& text);
+    void setSigContactInfo(const char* text);
+    std::string getSigReason() const;
+    char* getSigReason(char* buffer, int size) const;
+    void setSigReason(const std::string& text);
+    void setSigReason(const char* text);
+    void setPropBuild(const char* text);  // a PDF dictionary; null for none
+    std::string getSigName() const;       // of the signer
+    char* getSigName(char* buffer, int size) const;
+    // Without a date (a negative year), signing takes the current time.
+    QmDateInfo* getSigDate() const;
+    void setSigDate(const QmDateInfo& date);
+    std::string getSigDateStr() const;  // "20240131093005+0900"
+    char* getSigDateStr(char* buffer, int size) const;
+    // Offset and length of the signed bytes in front of and behind the signature; the first form stops at the
+    // largest int.
+    void getByteRange(int& offset1, int& length1, int& offset2, int& length2) const;
+    void getByteRange(std::int64_t& offset1, std::int64_t& length1, std::int64_t& offset2,
+                      std::int64_t& length2) const;
+
+    // --- the field and its place. Without a rectangle the signature is invisible.
+
+    std::string getName() const;
+    char* getName(char* buffer, int size) const;
+    void setName(const std::string& text);
+    void setName(const char* text);
+    bool getVisible() const;
+    void getRect(int& page, float& x1, float& y1, float& x2, float& y2) const;
+    void setRect(int page, float x1, float y1, float x2, float y2);
+    int getPage() const;
+    void setPage(int page);  // takes the rectangle away
+    int getFlag() const;     // of the annotation
+    void setFlag(int flags);
+    int getFieldFlag() const;
+    void setFieldFlag(int flags);
+
+    // --- how it looks
+
+    int getRotate() const;
+    void setRotate(int degrees);
+    LINK_HIGHLIGHT_MODE_TYPE getHighlight() const;
+    void setHighlight(LINK_HIGHLIGHT_MODE_TYPE mode);
+    void getBackColor(float& red, float& green, float& blue) const;
+    void setBackColor(float red, float green, float blue);
+    void getBorderColor(float& red, float& green, float& blue) const;
+    void setBorderColor(float red, float green, float blue);
+    BORDER_STYLE_TYPE getBorderStyle() const;
+    void setBorderStyle(BORDER_STYLE_TYPE style);
+    float getBorderWidth() const;
+    void setBorderWidth(float width);
+    int getBorderPatternCounter() const;
+    float* getBorderPattern(float* values, int count) const;
+    void setBorderPattern(const float* values, int count);  // at most 256
+    // The texts to show: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels, 64 a mark behind them.
+    int getDisplayInfo() const;
+    void setDisplayInfo(int bits);
+    std::string getFontName() const;
+    char* getFontName(char* buffer, int size) const;
+    void setFontName(std::string& name);
+    void setFontName(const char* name);
+    float getFontSize() const;  // 0: as large as fits
+    void setFontSize(float size);
+    int getFontWeight() const;
+    void setFontWeight(int weight);
+    void getFontColor(float& red, float& green, float& blue) const;
+    void setFontColor(float red, float green, float blue);
+    DIGSIGN_GRAP_TYPE getGraphic() const;
+    void setGraphic(DIGSIGN_GRAP_TYPE graphic);
+    void setImage(const std::string& path);
+    void setImage(const char* path);
+    void setImportPdf(const std::string& path, int page);
+    void setImportPdf(const char* path, int page);
+    void setBackImage(std::string path);  // kept, but not drawn
+    void setBackImage(const char* path);
+    // Images cannot be read back: these write nothing and give false.
+    bool getBackImage(std::ostream& output) const;
+    bool getImage(std::ostream& output) const;
+    bool getImportPdf(std::ostream& output) const;
+
+    // --- how to sign
+
+    // True when the signature certifies the document; see DIGSIGN_PERMS_TYPE for the two scales.
+    bool getPermission(DIGSIGN_PERMS_TYPE& permission, bool& flag) const;
+    void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
+    QmCertInfo* getCertInfo() const;
+    void setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain);
+    int getDigestMethod() const;  // 0 SHA-1, 1 SHA-256, 2 SHA-384, 3 SHA-512
+    void setDigestMethod(int method);
+    void setTimeStampServer(const std::string& url, const std::string& userId, const std::string& password,
+                            DIGSIGN_TIMESTAMP_TYPE type);
+    void setTimeStampServer(const char* url, const char* userId, const char* password,
+                            DIGSIGN_TIMESTAMP_TYPE type);
+    void clearTimeStampServer();
+
+    // --- examining a signature that was read from a document, as long as the toolkit has that document open
+
+    bool getHasSigDict() const;  // the field is signed
+    // Whether the signed bytes are unchanged. What was appended to the file afterwards is another question.
+    bool verifyDigsign() const;
+    bool coversWholeInput() const;                  // nothing was appended
+    bool getContents(std::ostream& output) const;   // the signature
+    bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
+    std::string getSignedDate() const;
+    char* getSignedDate(char* buffer, int size) const;         // these three give null when there is none
+    bool getSignedCertInfos(QmCertInfos& certificates) const;  // appends them, the signer's first
+    bool getSignCert(std::ostream& output) const;              // the signer's in DER
+
+    bool getHasTimeStamp() const;
+    DIGSIGN_TIMESTAMP_VERIFY verifyTimeStamp();
+    bool getTimeStamp(std::ostream& output) const;
+    std::string getTimeStampDate() const;
+    char* getTimeStampDate(char* buffer, int size) const;
+    std::string getTimeStampType() const;
+    char* getTimeStampType(char* buffer, int size) const;
+    bool getTimeStampCertInfos(QmCertInfos& certificates) const;
+    bool getTimeStampCert(std::ostream& output) const;
+
+private:
+    std::unique_ptr<qm_DigsignInfo> record_;
+};
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,71 @@
+#pragma once
+
+// What a signature description holds; only for this library's sources.
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "digsign/verification/PDFDigSignVerify.h"
+#include "operations/signing/digsignInfo.h"
+#include "operations/signing/timeStampServer.h"
+#include "operations/values/geometry.h"
+
+namespace QMPlexaCP {
+
+inline constexpr int maximumPattern = 256;
+
+QmPDFFont defaultSignatureFont();
+QmDateInfo unsetDate();
+
+struct qm_DigsignInfo {
+    QmCertInfo certificate;
+    DIGSIGN_CERTADD_TYPE chain = CERTADD_SIGNER;
+    qm_TimeStamp timeStampServer{TIMESTAMP_RFC3161_SHA1, {}, {}, {}};
+    int digestMethod = 0;
+
+    std::string filter = "/Adobe.PPKLite";
+    std::string subFilter = "/adbe.pkcs7.detached";
+    std::string propBuild;
+    std::array<std::int64_t, 4> byteRange{};
+    std::string signerName;
+    QmDateInfo date = unsetDate();
+    std::string location;
+    std::string contactInfo;
+    std::string reason;
+
+    int page = 1;
+    int annotationFlags = 133;  // invisible, print, locked
+    std::string name;
+    int fieldFlags = 0;
+    QmPDFRect rectangle;
+    int rotation = 0;
+    LINK_HIGHLIGHT_MODE_TYPE highlight = HIGHLIGHT_NONE;
+
+    int displayInfo = 127;
+    QmPDFColor backColor{1, 1, 1};
+    std::string backImagePath;
+    QmPDFColor borderColor{0.5, 0.5, 0.5};
+    BORDER_STYLE_TYPE borderStyle = BORDER_NONE;
+    float borderWidth = 0;
+    int borderPatternCount = 0;
+    std::array<float, maximumPattern> borderPattern{};
+    QmPDFFont font = defaultSignatureFont();
+    int fontWeight = 100;
+    DIGSIGN_GRAP_TYPE graphic = GRAP_NAME;
+    std::string imagePath;
+    std::string importPath;
+    int importPage = 1;
+
+    bool certifies = false;
+    DIGSIGN_PERMS_TYPE permission = PERMS_REQUEST_NO_CHANGES;
+    bool permissionFlag = true;
+
+    // The field this stands for. Expires with the field, or when the toolkit opens another document.
+    std::weak_ptr<PDF_Acroform::CSigField> field;
+    // Its copies are aliases, so every reading begins with a new record.
+    PDF_DigSign::PDFDigSignVerify verifier;
+};
+
+}  // namespace QMPlexaCP

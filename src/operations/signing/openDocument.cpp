@@ -1,0 +1,123 @@
+// A document is first tried without a password; the way in which that fails tells what it wants. Then all its
+// signature fields are read once, to know what may still be done with it.
+
+#include <cstring>
+#include <istream>
+#include <map>
+
+#include "common/streams/LxFileStream.h"
+#include "operations/certificates/certRecords.h"
+#include "operations/documentFrame.h"
+#include "operations/signing/signingContext.h"
+
+namespace QMPlexaCP {
+
+using PDF_Acroform::CPDFAcroformEdit;
+using PDF_Acroform::PDFSTATE;
+
+namespace {
+
+template <typename... Key>
+std::unique_ptr<CPDFAcroformEdit> openFrom(std::istream& input, PDFSTATE& state, Key... key) {
+    input.clear();
+    input.seekg(0);
+    return std::make_unique<CPDFAcroformEdit>(input, state, key...);
+}
+
+}  // namespace
+
+void SigningContext::open(const char* path, const char* password, const QmCertInfo& certificate) {
+    state_ = State();
+    auto file = std::make_unique<TrelCommon::LxIFileStream>(path ? path : "");
+    if (!file->is_open()) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
+    open(*file, password, certificate);
+    state_.file = std::move(file);
+}
+
+void SigningContext::open(std::istream& source, const char* password, const QmCertInfo& certificate) {
+    state_ = State();
+    try {
+        state_.input = std::make_unique<std::istream>(source.rdbuf());
+        openForm(password, certificate);
+        state_.pdfVersion = state_.form->getDoc()->CheckSourceFilePDFVersion();
+        scanFields();
+    } catch (...) {
+        state_ = State();
+        throw;
+    }
+}
+
+void SigningContext::openForm(const char* password, const QmCertInfo& certificate) {
+    const unsigned char* const none = nullptr;
+    PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
+    state_.form = openFrom(*state_.input, state, none, 0u);
+    switch (state) {
+        case PDF_Acroform::FORM_OPEN:
+            // A document without a user password may be protected all the same.
+            state_.isPasswordEncrypted = state_.form->getDoc()->isEncrypted();
+            break;
+        case PDF_Acroform::FORM_NEEDS_PASSWORD:
+            openWithPassword(password);
+            break;
+        case PDF_Acroform::FORM_NEEDS_KEY:
+            openWithKey(certificate);
+            break;
+        default:
+            throwError(QM_ERROR_DIGSIGN);
+    }
+}
+
+void SigningContext::openWithPassword(const char* password) {
+    if (!password) {
+        throwError(QM_ERROR_DECRYPT_PASSWORD);
+    }
+    PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
+    state_.form = openFrom(*state_.input, state, reinterpret_cast<const unsigned char*>(password),
+                           static_cast<unsigned>(std::strlen(password)));
+    throwError(state == PDF_Acroform::FORM_OPEN             ? 0
+               : state == PDF_Acroform::FORM_NEEDS_PASSWORD ? QM_ERROR_DECRYPT_KEY
+                                                            : QM_ERROR_DIGSIGN);
+    state_.isPasswordEncrypted = true;
+}
+
+void SigningContext::openWithKey(const QmCertInfo& certificate) {
+    if (!certificate.getHasCetificate() || !certificate.getHasPrivateKey()) {
+        throwError(QM_ERROR_CERTIFICATE);
+    }
+    const PDF_DigSign::PDFCert& holder = certificate.getCertInfo()->certificate;
+    PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
+    state_.form = openFrom(*state_.input, state, holder.getPKey(), holder.getX509());
+    throwError(state == PDF_Acroform::FORM_OPEN        ? 0
+               : state == PDF_Acroform::FORM_NEEDS_KEY ? QM_ERROR_DECRYPT_KEY
+                                                       : QM_ERROR_DIGSIGN);
+    state_.isCertificateEncrypted = true;
+    PDF_Base::B_EncryptionTD encryption;
+    if (state_.form->GetEncryptionTD(encryption) && encryption.denied.modify) {
+        state_.certificateEdit = encryption.denied.fillIn ? EDIT_NONE : EDIT_FILL_IN;
+    }
+}
+
+void SigningContext::scanFields() {
+    std::map<std::int64_t, int> fieldsByEnd;
+    auto field = signatureFrom(state_.form->findFirstAcroform(0));
+    for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
+        qm_DigsignInfo record;
+        const bool isRead = readField(field, record);
+        state_.hasSignatureFields |= isRead;
+        // A signature that we cannot read is still one that a rewritten file would lose.
+        state_.isSigned |= isRead ? record.verifier.getHasSigned() : holdsSignature(*field);
+        if (isRead && record.verifier.getHasSigned()) {
+            fieldsByEnd.emplace(endOf(record.byteRange), number);
+            if (!state_.isCertified() && record.certifies) {
+                state_.certifiedPermission = record.permission;
+            }
+        }
+    }
+    for (const auto& [end, number] : fieldsByEnd) {
+        state_.signingOrder.push_back(number);
+    }
+}
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,258 @@
+// The document is written into memory with an empty room for the signature, whose place is then looked up;
+// the signature is made over the written bytes and put into its room. Nobody sees the result before that.
+
+#include <cstdlib>
+#include <ctime>
+#include <string_view>
+
+#include "common/streams/LxMemStream.h"
+#include "operations/certificates/certRecords.h"
+#include "operations/certificates/windowsStore.h"
+#include "operations/documentFrame.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/signing/outputSecurity.h"
+#include "operations/signing/signingContext.h"
+#include "portability/narrowText.h"
+
+namespace QMPlexaCP {
+
+using PDF_Acroform::CSigField;
+using PDF_Base::PDFString;
+using PDF_Base::PL_ColorTD;
+using quillmark::narrowToUtf16;
+using TrelCommon::LxMemStream;
+
+namespace {
+
+QmDateInfo localTime() {
+    const std::time_t now = std::time(nullptr);
+    std::tm time{};
+    localtime_r(&now, &time);
+    QmDateInfo date;
+    date.setYear(time.tm_year + 1900);
+    date.setMonth(time.tm_mon + 1);
+    date.setDay(time.tm_mday);
+    date.setHour(time.tm_hour);
+    date.setMin(time.tm_min);
+    date.setSec(time.tm_sec);
+    date.setOffset(static_cast<int>(time.tm_gmtoff / 60));
+    return date;
+}
+
+PDF_Base::B_DateDic signingDate(const QmDateInfo& given) {
+    const QmDateInfo date = given.getYear() < 0 ? localTime() : given;
+    const int offset = date.getOffset();
+    return {.year = date.getYear(),
+            .month = date.getMonth(),
+            .day = date.getDay(),
+            .hour = date.getHour(),
+            .minute = date.getMin(),
+            .second = date.getSec(),
+            .offsetSign = offset == 0  ? 'Z'
+                          : offset > 0 ? '+'
+                                       : '-',
+            .offsetHours = std::abs(offset / 60),
+            .offsetMinutes = std::abs(offset % 60)};
+}
+
+PL_ColorTD rgb(const QmPDFColor& color) {
+    return {PDF_Base::COLOR_RGB, color.getColorR(), color.getColorG(), color.getColorB(), 0};
+}
+
+// The place of the field, and what is drawn there besides the texts.
+void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
+    float x1, y1, x2, y2;
+    info.rectangle.getRect(&x1, &y1, &x2, &y2);
+    field.setRectangle({x1, x2, y1, y2}, false);
+    field.setFflag(info.annotationFlags);
+    field.setFfflag(info.fieldFlags);
+    if (isVisible) {
+        field.setBGcolor(rgb(info.backColor));
+        field.setBCcolor(rgb(info.borderColor));
+        field.setBorder({static_cast<PDF_Base::PL_BorderSubtype>(info.borderStyle - 1), info.borderWidth,
+                         info.borderPattern.data(), info.borderPatternCount, 0});
+        field.setRotate(info.rotation);
+    }
+}
+
+void setFont(CSigField& field, const qm_DigsignInfo& info) {
+    QmPDFFont font = info.font;
+    int weight = info.fontWeight;
+    if (font.getFontName().empty()) {
+        font.setFontName("Arial");
+        font.setFontSize(20);
+        font.setFontColor(1, 1, 1);
+        weight = 800;
+    }
+    QmPDFColor color;
+    font.getFontColor(color);
+    const PDF_Base::PL_LineTD noLine;
+    field.setFont({PDFString(narrowToUtf16(font.getFontName())), weight, 0, font.getFontSize(), rgb(color),
+                   PDF_Base::PL_Font_Type(0), noLine, noLine, noLine});
+}
+
+struct SignatureNames {
+    const char* type;
+    std::string filter;
+    std::string subFilter;
+};
+
+SignatureNames namesFor(DUMMY_SIGN_TYPE mode, const qm_DigsignInfo& info) {
+    SignatureNames names{"/Sig", info.filter, info.subFilter};
+    if (mode == SIGN_DUMMY_PKCS7_SHA1) {
+        names.subFilter = "/adbe.pkcs7.sha1";
+    } else if (mode == SIGN_DUMMY_CADES) {
+        names.subFilter = "/ETSI.CAdES.detached";
+    } else if (mode == SIGN_DUMMY_TIME_STAMP) {
+        names.type = "/DocTimeStamp";
+        names.subFilter = "/ETSI.RFC3161";
+    }
+    if (info.timeStampServer.type == TIMESTAMP_PFU) {
+        names.filter = "/PFUP.TimeStamp";
+    }
+    return names;
+}
+
+// Who signs: key and certificate, and the certificates that go with them.
+struct Signer {
+    explicit Signer(const qm_DigsignInfo& info) {
+        const PDF_DigSign::PDFCert& holder = info.certificate.getCertInfo()->certificate;
+        key = holder.getPKey();
+        certificate = holder.getX509();
+        if (info.chain & CERTADD_CHAIN) {
+            QmWindowsStore().getChain(info.certificate, issuers);
+        }
+        for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
+            chain.push_back(issuers[index].getCertInfo()->certificate.getX509());
+        }
+    }
+
+    CryptoHandle key;
+    CryptoHandle certificate;
+    QmCertInfos issuers;  // own what `chain` names
+    std::vector<CryptoHandle> chain;
+};
+
+// What went wrong when a signature could not be made.
+[[noreturn]] void throwSignatureError(const std::exception& error) {
+    throw QmToolException(std::string_view(error.what()).starts_with("timestamp") ? QM_ERROR_TIME_STAMP
+                                                                                  : QM_ERROR_SIGNATURE);
+}
+
+}  // namespace
+
+// An update cannot change the security of what it is appended to, and a signed document can only be updated.
+void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
+    if (!settings.getEncryption()) {
+        return;
+    }
+    const bool isForRecipients =
+        recipients && !recipients->empty() && !(state_.isCertificateEncrypted && state_.isSigned);
+    if (!isForRecipients && state_.isCertificateEncrypted) {
+        return;
+    }
+    if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
+        throwError(QM_ERROR_SIGNED);
+    }
+    if (isForRecipients) {
+        std::vector<PDF_Base::B_RecipientTD> entries;
+        const auto security = recipientSecurity(settings, state_.pdfVersion, *recipients, entries);
+        throwError(state_.form->SetEncryptionTD(security) ? 0 : QM_ERROR_DIGSIGN);
+        state_.isCertificateEncrypted = true;
+    } else {
+        const auto security = passwordSecurity(settings, state_.pdfVersion);
+        if (!state_.isSigned) {
+            throwError(state_.form->SetEncryptionTD(security) ? 0 : QM_ERROR_DECRYPT_PASSWORD);
+        }
+        state_.isPasswordEncrypted = true;
+    }
+}
+
+void SigningContext::write(LxMemStream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
+    FormEdit& document = form();
+    setSecurity(settings, recipients);
+    const bool isUpdate = state_.isSigned || (!state_.isEncrypted() && !state_.hasSignatureFields);
+    if (!settings.getWebOptimize()) {
+        document.PDFAcroformOutput(output, isUpdate);
+        return;
+    }
+    if (state_.isSigned) {
+        throwError(QM_ERROR_SIGNED);
+    }
+    LxMemStream plain;
+    document.PDFAcroformOutput(plain, isUpdate);
+    linearize(plain, output);
+}
+
+void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) {
+    float x1, y1, x2, y2;
+    info.rectangle.getRect(&x1, &y1, &x2, &y2);
+    const bool isVisible = x1 != 0 || y1 != 0 || x2 != 0 || y2 != 0;
+    if (!state_.form->hasMDPSig()) {
+        placeField(field, info, isVisible);
+    }
+    if (isVisible) {
+        setFont(field, info);
+    }
+    field.setTcontents(PDFString(narrowToUtf16(info.name)));
+
+    const SignatureNames names = namesFor(mode, info);
+    field.setSigKey(info.certificate.getCertInfo()->certificate.getX509(),
+                    info.propBuild.empty() ? nullptr : info.propBuild.c_str(), names.type,
+                    names.filter.c_str(), names.subFilter.c_str());
+    if (mode != SIGN_DUMMY_TIME_STAMP) {
+        field.setMCreateDate(signingDate(info.date));
+        field.setLocation(PDFString(narrowToUtf16(info.location)));
+        field.setContactInfo(PDFString(narrowToUtf16(info.contactInfo)));
+        field.setReason(PDFString(narrowToUtf16(info.reason)));
+    }
+    if (info.certifies) {
+        field.setPermission(static_cast<PDF_Acroform::PL_VerifyDocPerm>(info.permission),
+                            info.permissionFlag);
+    }
+    if (isVisible) {
+        field.setImage(info.imagePath.c_str());
+        field.setSigCfgTextGraphic(info.displayInfo,
+                                   static_cast<PDF_Acroform::PL_SignatureCfgGraphic>(info.graphic - 1));
+        field.buildAppearance();
+        state_.form->addTAcroform(field.getacroform());
+    }
+}
+
+void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
+                          const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
+    FormEdit& document = form();
+    const auto field = info.field.lock();
+    const auto prepared = state_.prepared.lock();
+    // One signature an open document: that of another field would stay empty for ever.
+    if (!field || info.verifier.getHasSigned() || (prepared && prepared != field) ||
+        (info.certifies && (state_.isSigned || state_.isCertified()))) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
+    if (state_.certifiedPermission == PERMS_READ_NO_CHANGES) {
+        throwError(QM_ERROR_NO_CHANGES_PERMITTED);
+    }
+    state_.prepared = field;
+    prepare(*field, info, mode);
+    write(output, settings, recipients);
+
+    const std::int64_t position = document.getSignaturePos(field->getSigIndObj());
+    if (position < 0) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
+    try {
+        if (mode == SIGN_REAL) {
+            const Signer signer(info);
+            const auto timeStamp = connect(info.timeStampServer);
+            document.PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp.get(),
+                                        signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
+                                        info.digestMethod);
+        } else {
+            document.PDFSignatureOutput(output, position, 0, 0, nullptr, nullptr, 0, info.digestMethod);
+        }
+    } catch (const std::exception& error) {
+        throwSignatureError(error);
+    }
+}
+
+}  // namespace QMPlexaCP

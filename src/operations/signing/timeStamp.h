@@ -1,0 +1,35 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "operations/export.h"
+#include "operations/signing/digsignTypes.h"
+
+namespace QMPlexaCP {
+
+struct qm_TimeStamp;
+
+// Gets time-stamp tokens for bytes of the caller's choice.
+class QMPLEXACP_EXPORT QmTimeStamp {
+public:
+    QmTimeStamp();
+    QmTimeStamp(const QmTimeStamp&);
+    QmTimeStamp& operator=(const QmTimeStamp&);
+    ~QmTimeStamp();
+
+    // Always true. Texts are in the encoding of the product's narrow texts.
+    bool setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::string& url, const std::string& userId,
+                            const std::string& password);
+    // Writes a token for these bytes. An RFC 3161 server stamps a digest, so they must be one of SHA-1 or
+    // SHA-512, as its type says; the other services stamp the bytes themselves. False when there is no token.
+    bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
+
+    qm_TimeStamp* getTimeStamp() const;  // for the other classes of this library
+
+private:
+    std::unique_ptr<qm_TimeStamp> server_;
+};
+
+}  // namespace QMPlexaCP

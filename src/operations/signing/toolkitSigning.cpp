@@ -1,0 +1,129 @@
+// The members of QmToolkit for signatures.
+
+#include "operations/certificates/certLists.h"
+#include "operations/documentFrame.h"
+#include "operations/signing/signingContext.h"
+#include "operations/toolkit.h"
+#include "portability/narrowText.h"
+
+namespace QMPlexaCP {
+
+using quillmark::narrowToUtf16;
+
+namespace {
+
+template <typename Step>
+auto digsign(Step&& step) {
+    return withFailures(failures::digsign, step);
+}
+
+std::u16string orEmpty(const char16_t* text) {
+    return text ? text : u"";
+}
+std::string_view orEmpty(const char* text) {
+    return text ? text : "";
+}
+
+// `write` fills a document in memory; it is handed out when that went well.
+template <typename Output, typename Write>
+void deliverNew(Output&& output, Write&& write) {
+    digsign([&] {
+        TrelCommon::LxMemStream document;
+        write(document);
+        deliver(document, output);
+    });
+}
+
+const char* pathOf(const char* path) {
+    if (!path) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
+    return path;
+}
+
+}  // namespace
+
+void QmToolkit::inputDigsign(const char* path, const char* password) {
+    digsign([&] { signing_->open(path, password, QmCertInfo()); });
+}
+void QmToolkit::inputDigsign(std::istream& input, const char* password) {
+    inputDigsign(input, password, QmCertInfo());
+}
+void QmToolkit::inputDigsign(const char* path, const QmCertInfo& certificate) {
+    digsign([&] { signing_->open(path, nullptr, certificate); });
+}
+void QmToolkit::inputDigsign(std::istream& input, const QmCertInfo& certificate) {
+    inputDigsign(input, nullptr, certificate);
+}
+void QmToolkit::inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate) {
+    digsign([&] { signing_->open(input, password, certificate); });
+}
+DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
+    return signing_->certificateEdit();
+}
+
+bool QmToolkit::enumDigsign(int page, QmDigsignInfo& info) {
+    return digsign([&] { return signing_->first(page, info); });
+}
+bool QmToolkit::nextDigsign(QmDigsignInfo& info) {
+    return digsign([&] { return signing_->next(info); });
+}
+bool QmToolkit::getDigsign(QmDigsignInfo& info, const char16_t* name) {
+    return digsign([&] { return signing_->find(orEmpty(name), info); });
+}
+bool QmToolkit::getDigsign(QmDigsignInfo& info, const char* name) {
+    return digsign([&] { return signing_->find(narrowToUtf16(orEmpty(name)), info); });
+}
+int QmToolkit::getDigsign(QmDigsignInfo& info, int number) {
+    return digsign([&] { return signing_->find(number, info); });
+}
+bool QmToolkit::createDigsign(const QmDigsignInfo& info) {
+    return digsign([&] { return signing_->create(*info.getDigsignInfo()); });
+}
+bool QmToolkit::deleteDigsign(const QmDigsignInfo& info) {
+    return digsign([&] { return signing_->remove(*info.getDigsignInfo()); });
+}
+
+int QmToolkit::getMaxVer() const {
+    return signing_->signatureCount();
+}
+int QmToolkit::getFieldNum(int signature) const {
+    return signing_->fieldOfSignature(signature);
+}
+int QmToolkit::getDocMaxVer() const {
+    return digsign([&] { return signing_->lastRevision(); });
+}
+int QmToolkit::getDocVerByDigsignName(const char16_t* name) {
+    return digsign([&] { return signing_->revisionOf(orEmpty(name)); });
+}
+int QmToolkit::getDocVerByDigsignName(const char* name) {
+    return digsign([&] { return signing_->revisionOf(narrowToUtf16(orEmpty(name))); });
+}
+int QmToolkit::getDocVerByFieldNum(int number) {
+    return digsign([&] { return signing_->revisionOf(number); });
+}
+bool QmToolkit::getDocVerPdf(int revision, std::ostream& output) const {
+    return digsign([&] { return signing_->writeRevision(revision, output); });
+}
+
+void QmToolkit::outputDigsign(std::ostream& output, const QmFileInfo& settings,
+                              const QmCertInfos* recipients) {
+    deliverNew(output, [&](auto& document) { signing_->write(document, settings, recipients); });
+}
+void QmToolkit::outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients) {
+    deliverNew(pathOf(path), [&](auto& document) { signing_->write(document, settings, recipients); });
+}
+void QmToolkit::outputSignDigsign(std::ostream& output, const QmDigsignInfo& info, const QmFileInfo& settings,
+                                  const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
+    deliverNew(output, [&](auto& document) {
+        signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
+    });
+}
+void QmToolkit::outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
+                                  const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
+    deliverNew(pathOf(path), [&](auto& document) {
+        signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
+    });
+}
+
+}  // namespace QMPlexaCP

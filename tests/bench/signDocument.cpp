@@ -1,0 +1,87 @@
+// Time and memory of signing a whole document through the toolkit, and of one with thousands of signature
+// fields. Both should grow in step with the size.
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <fstream>
+
+#include "measure.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/signing/digsignInfo.h"
+#include "operations/toolkit.h"
+#include "support/pdfBuilder.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+
+namespace {
+
+void sign(const std::string& source, const std::string& target) {
+    QmToolkit toolkit;
+    toolkit.inputDigsign(source.c_str(), "");
+    QmDigsignInfo info;
+    toolkit.createDigsign(info);
+    QmCertNames name;
+    name.setName(CERT_NAME_COMMON_NAME, "Bench");
+    QmCertInfo signer;
+    signer.generate(1, 1, name, "", KEY_RSA_1024, USAGE_SIGN);
+    info.setCertInfo(signer, CERTADD_SIGNER);
+    QmFileInfo settings;
+    settings.setEncryption(false);
+    toolkit.outputSignDigsign(target.c_str(), info, settings, nullptr, SIGN_REAL);
+}
+
+// Builds the source in a process of its own, so that the peak is that of signing.
+template <typename Build>
+void write(const std::string& path, Build build) {
+    const pid_t child = fork();
+    if (child == 0) {
+        std::ofstream(path, std::ios::binary) << build().build();
+        _exit(0);
+    }
+    waitpid(child, nullptr, 0);
+}
+
+PdfBuilder largePages(int count) {
+    PdfBuilder builder = PdfBuilder::withPages(count);
+    for (int page = 0; page < count; ++page) {
+        builder.objects[4 + 2 * page] = streamObject("", std::string(1'000'000, ' '));
+    }
+    return builder;
+}
+
+PdfBuilder pagesWithFields(int count) {
+    PdfBuilder builder = PdfBuilder::withPages(count);
+    std::string fields;
+    for (int field = 0; field < count; ++field) {
+        const std::string number = std::to_string(100'000 + field) + " 0 R ";
+        fields += number;
+        builder.objects[100'000 + field] =
+            "<</FT/Sig/T(" + std::to_string(field) + ")/Type/Annot/Subtype/Widget/Rect[0 0 0 0]>>";
+        builder.objects[3 + 2 * field] = "<</Type/Page/Parent 2 0 R/Annots[" + number + "]>>";
+    }
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + fields + "]>>>>";
+    return builder;
+}
+
+void measure(const char* what, const std::string& path, const std::string& target) {
+    const double time = milliseconds([&] { sign(path, target); });
+    std::printf("%s: %.0f ms, peak memory %ld MiB\n", what, time, peakMemory());
+}
+
+}  // namespace
+
+int main() {
+    const TemporaryFolder folder;
+    const std::string path = folder.file("large.pdf"), target = folder.file("signed.pdf");
+    for (const int megabytes : {10, 90}) {
+        write(path, [=] { return largePages(megabytes); });
+        measure((std::to_string(megabytes) + " MB").c_str(), path, target);
+    }
+    for (const int count : {1000, 4000}) {
+        write(path, [=] { return pagesWithFields(count); });
+        measure((std::to_string(count) + " fields on as many pages").c_str(), path, target);
+    }
+}

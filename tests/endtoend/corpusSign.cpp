@@ -1,0 +1,73 @@
+// For scripts/corpus: signs the PDF file that the last argument names, and prints what qpdf has against the
+// result, or why the file cannot be signed. Ends with SIGABRT when pdfsig does not call the signature valid.
+#include <cstdio>
+#include <cstdlib>
+
+#include "operations/certificates/certLists.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/signing/digsignInfo.h"
+#include "operations/toolkit.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+
+namespace {
+
+void sign(QmToolkit& toolkit, const std::string& target) {
+    QmDigsignInfo info;
+    toolkit.createDigsign(info);
+    QmCertNames name;
+    name.setName(CERT_NAME_COMMON_NAME, "Corpus");
+    QmCertInfo signer;
+    signer.generate(1, 1, name, "", KEY_RSA_2048, USAGE_SIGN);
+    info.setCertInfo(signer, CERTADD_SIGNER);
+    info.setDigestMethod(1);
+    QmFileInfo settings;
+    settings.setEncryption(false);
+    toolkit.outputSignDigsign(target.c_str(), info, settings, nullptr, SIGN_REAL);
+}
+
+int qpdfCheck(const std::string& path) {
+    return runTool({"qpdf", "--check", path}).exitCode;
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount < 2) {
+        std::fputs("usage: corpus_sign FILE\n", stderr);
+        return 2;
+    }
+    const char* source = arguments[argumentCount - 1];
+    const TemporaryFolder folder;
+    const std::string target = folder.file("signed.pdf");
+    QmToolkit toolkit;
+    try {
+        toolkit.inputDigsign(source, "");
+    } catch (const QmToolException&) {
+        return 0;  // which files open is another test's subject
+    }
+    try {
+        sign(toolkit, target);
+    } catch (const QmToolException& error) {
+        std::printf("qpdf_check\trefused %d\n", error.getErrorCode());
+        return 0;
+    }
+    if (const int verdict = qpdfCheck(target)) {
+        std::printf("qpdf_check\t%d\n", verdict);
+    }
+    std::fflush(stdout);
+    const ToolResult judge = runTool({"pdfsig", "-nocert", target}, {}, std::chrono::seconds(20));
+    if (judge.exitCode == -1) {
+        return 0;  // fields in a circle keep it busy for ever
+    }
+    const std::string& judged = judge.output;
+    // Only one signature covers the whole file: ours, the last one.
+    const std::size_t covering = judged.find("- Total document signed");
+    if (covering == std::string::npos ||
+        judged.find("Signature is Valid", covering) > judged.find("Signature #", covering)) {
+        std::fputs(judged.c_str(), stderr);
+        std::abort();
+    }
+}

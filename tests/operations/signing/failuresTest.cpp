@@ -1,0 +1,152 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <sstream>
+
+#include "operations/certificates/certLists.h"
+#include "operations/signing/digsignInfo.h"
+#include "operations/signing/signedFile.h"
+#include "support/pdfBuilder.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+
+TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
+    const TemporaryFolder folder;
+    const std::string source = PdfBuilder::withPages(1).build();
+    const std::string signedFile = sign(source);
+    const std::string locked =
+        throughQpdf(source, {"--encrypt", "user", "owner", "128", "--use-aes=y", "--"});
+    const std::string target = folder.file("target.pdf");
+    writeFile(target, "old");
+
+    QmFileInfo protection;
+    protection.setHaveUserPassword(true);
+    protection.setUserPassword("user");
+    const auto changed = [&](auto change) {
+        QmFileInfo settings = protection;
+        change(settings);
+        return settings;
+    };
+    QmCertInfos expired;
+    expired.add(certInfo(TestPki::expired()));
+
+    // Opens, makes a field and writes to the target.
+    const auto write = [&](const std::string& file, const char* password, const QmFileInfo& settings,
+                           const QmCertInfos* recipients = nullptr) {
+        return [=] {
+            QmToolkit toolkit;
+            std::istringstream in(file);
+            toolkit.inputDigsign(in, password);
+            toolkit.createDigsign(QmDigsignInfo());
+            toolkit.outputDigsign(target.c_str(), settings, recipients);
+        };
+    };
+    const auto signWith = [&](auto prepare, const char* path = nullptr) {
+        return [=] {
+            QmToolkit toolkit;
+            std::istringstream in(source);
+            toolkit.inputDigsign(in, "");
+            QmDigsignInfo info;
+            toolkit.createDigsign(info);
+            info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+            prepare(info);
+            toolkit.outputSignDigsign(path ? path : target.c_str(), info, plain(), nullptr, SIGN_REAL);
+        };
+    };
+
+    const struct {
+        const char* what;
+        int code;
+        std::function<void()> operation;
+    } cases[] = {
+        {"no document", 179, [&] { QmToolkit().outputDigsign(target.c_str(), plain(), nullptr); }},
+        {"missing file", 179, [&] { QmToolkit().inputDigsign(folder.file("none.pdf").c_str(), ""); }},
+        {"no PDF", 179, write("no PDF", "", plain())},
+        {"no password", 175, write(locked, nullptr, plain())},
+        {"wrong password", 176, write(locked, "wrong", plain())},
+        {"expired recipient", 177, write(source, "", QmFileInfo(), &expired)},
+        {"protecting a signed file", 174, write(signedFile, "", protection)},
+        {"web optimisation", 165, write(source, "", changed([](auto& it) { it.setWebOptimize(true); }))},
+        {"web optimisation of a signed file", 174,
+         write(signedFile, "",
+               [] {
+                   QmFileInfo settings = plain();
+                   settings.setWebOptimize(true);
+                   return settings;
+               }())},
+        {"long user password", 3001,
+         write(source, "", changed([](auto& it) { it.setUserPassword(std::string(33, 'a')); }))},
+        {"unusable owner password", 3002, write(source, "", changed([](auto& it) {
+                                                    it.setHaveOwnerPassword(true);
+                                                    it.setOwnerPassword("\x80");
+                                                }))},
+        {"equal passwords", 5002, write(source, "", changed([](auto& it) {
+                                            it.setHaveOwnerPassword(true);
+                                            it.setOwnerPassword("user");
+                                        }))},
+        {"name in use", 178,
+         [&] {
+             QmToolkit toolkit;
+             std::istringstream in(signedFile);
+             toolkit.inputDigsign(in, "");
+             QmDigsignInfo info;
+             info.setName("Signature");
+             toolkit.createDigsign(info);
+         }},
+        {"signed already", 179,
+         [&] {
+             QmToolkit toolkit;
+             std::istringstream in(signedFile);
+             toolkit.inputDigsign(in, "");
+             QmDigsignInfo info;
+             toolkit.getDigsign(info, 1);
+             toolkit.outputSignDigsign(target.c_str(), info, plain(), nullptr, SIGN_REAL);
+         }},
+        {"certifying a signed file", 179, [&] { sign(signedFile, {.field = "Second", .certify = 0}); }},
+        {"key of another certificate", 166, signWith([](QmDigsignInfo& info) {
+             // A certificate too large for its room.
+             QmCertInfo signer;
+             QmCertNames subject;
+             subject.setName(CERT_NAME_COMMON_NAME, "Test");
+             subject.setNameByOID("2.5.4.13", std::string(12000, 'a'));
+             signer.generate(1, 1, subject, "", KEY_RSA_2048, USAGE_SIGN);
+             info.setCertInfo(signer, CERTADD_SIGNER);
+         })},
+        {"image that cannot be drawn", 179, signWith([](QmDigsignInfo& info) {
+             info.setRect(1, 10, 10, 100, 50);
+             info.setGraphic(GRAP_IMAGE);
+         })},
+        {"full disk", 1003, signWith([](auto&) {}, "/dev/full")},
+        {"missing folder", 1003, signWith([](auto&) {}, "/nowhere/signed.pdf")},
+        {"field of a closed document", 179,
+         [&] {
+             QmDigsignInfo info;
+             QmToolkit toolkit;
+             std::istringstream in(source), again(source);
+             toolkit.inputDigsign(in, "");
+             toolkit.createDigsign(info);
+             toolkit.inputDigsign(again, "");
+             toolkit.outputSignDigsign(target.c_str(), info, plain(), nullptr, SIGN_REAL);
+         }},
+    };
+    for (const auto& [what, code, operation] : cases) {
+        EXPECT_EQ(codeOf(operation), code) << what;
+        EXPECT_EQ(readFile(target), "old") << what;
+    }
+    EXPECT_EQ(codeOf(signWith([](auto&) {})), 0);
+    EXPECT_EQ(complaintsAbout(readFile(target), 1), "");
+}
+
+TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
+    QmToolkit toolkit;
+    std::istringstream in(PdfBuilder::withPages(1).build());
+    toolkit.inputDigsign(in, "");
+    std::ostringstream out;
+    QmFileInfo settings;
+    settings.setWebOptimize(true);
+    EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, settings, nullptr); }), 165);
+    EXPECT_EQ(out.str(), "");
+    out.setstate(std::ios_base::badbit);
+    EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, plain(), nullptr); }), 1003);
+}

@@ -1,0 +1,164 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "operations/certificates/certLists.h"
+#include "operations/signing/signedFile.h"
+#include "support/pdfBox.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+using testing::HasSubstr;
+
+namespace {
+
+QmFileInfo protectedBy(const std::string& user, const std::string& owner, DOC_PRINT_TYPE print = PRINT_ALL,
+                       DOC_EDIT_TYPE edit = EDIT_ALL) {
+    QmFileInfo settings;
+    settings.setUserPassword(user);
+    settings.setHaveUserPassword(!user.empty());
+    settings.setOwnerPassword(owner);
+    settings.setHaveOwnerPassword(!owner.empty());
+    settings.setDocPrint(print);
+    settings.setDocEdit(edit);
+    return settings;
+}
+
+std::string sourceOf(int minorVersion) {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.header = "%PDF-1." + std::to_string(minorVersion);
+    return builder.build();
+}
+
+// What qpdf tells a reader with this password.
+std::string protectionOf(const std::string& file, const std::string& password) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("file.pdf"), file);
+    const ToolResult result =
+        runTool({"qpdf", "--password=" + password, "--show-encryption", folder.file("file.pdf")});
+    return result.output + result.errors;
+}
+
+std::string throughPdfBox(const std::string& file, const TestIdentity& reader) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("file.pdf"), file);
+    writeFile(folder.file("keys.p12"), makePkcs12(reader, "secret"));
+    return runPdfBox(
+        {"decrypt", folder.file("file.pdf"), folder.file("plain.pdf"), folder.file("keys.p12"), "secret"});
+}
+
+void expectEmptyRoom(const std::string& file) {
+    const std::vector<FoundSignature> found = findSignatures(file);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].der.find_first_not_of('\0'), std::string::npos);
+    EXPECT_EQ(found[0].end, file.size());
+}
+
+}  // namespace
+
+TEST(ProtectedSigning, GivesThePasswordsAskedFor) {
+    const struct {
+        const char* user;
+        const char* owner;
+    } passwords[] = {{"", ""}, {"user", ""}, {"", "owner"}, {"user", "owner"}};
+    const struct {
+        int version;
+        const char* method;
+    } sources[] = {{3, "R = 2"}, {4, "R = 3"}, {6, "AESv2"}};
+    for (const auto& [user, owner] : passwords) {
+        for (const auto& [version, method] : sources) {
+            for (const DUMMY_SIGN_TYPE mode : {SIGN_REAL, SIGN_DUMMY_CADES}) {
+                SCOPED_TRACE(std::string(user) + "/" + owner + " 1." + std::to_string(version) + " " +
+                             std::to_string(mode));
+                const bool isProtected = *user || *owner;
+                const std::string file =
+                    sign(sourceOf(version),
+                         {.settings = protectedBy(user, owner, isProtected ? PRINT_NONE : PRINT_ALL),
+                          .mode = mode});
+                const std::string protection = protectionOf(file, user);
+                if (!isProtected) {
+                    EXPECT_THAT(protection, HasSubstr("File is not encrypted"));
+                } else {
+                    EXPECT_THAT(protection, HasSubstr(method));
+                    EXPECT_THAT(protection, HasSubstr("print low resolution: not allowed"));
+                    EXPECT_THAT(protection, HasSubstr("extract for any purpose: allowed"));
+                    EXPECT_THAT(protectionOf(file, "wrong"), HasSubstr("Incorrect password supplied"));
+                }
+                if (*owner) {
+                    EXPECT_THAT(protectionOf(file, owner), HasSubstr("Supplied password is owner password"));
+                }
+                if (mode == SIGN_REAL) {
+                    EXPECT_EQ(complaintsAbout(file, 1, user), "");
+                } else {
+                    expectEmptyRoom(file);
+                }
+            }
+        }
+    }
+}
+
+TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
+    QmCertInfos recipients;
+    recipients.add(certInfo(TestPki::signer()));
+    QmCertInfo restricted = certInfo(TestPki::secondSigner());
+    restricted.setDocPrint(PRINT_NONE);
+    restricted.setDocEdit(EDIT_FILL_IN);
+    recipients.add(restricted);
+    // PDFBox takes seconds for a file, so each is shown to one reader.
+    const struct {
+        int version;
+        DUMMY_SIGN_TYPE mode;
+        const TestIdentity& reader;
+        const char* permissions;
+    } cases[] = {
+        {3, SIGN_REAL, TestPki::signer(), "print true\nextract true\nmodify true\n"},
+        {4, SIGN_DUMMY, TestPki::signer(), "print true\nextract true\nmodify true\n"},
+        {6, SIGN_REAL, TestPki::secondSigner(), "print false\nextract true\nmodify false\n"},
+    };
+    for (const auto& [version, mode, reader, permissions] : cases) {
+        SCOPED_TRACE(version);
+        const std::string file =
+            sign(sourceOf(version), {.settings = QmFileInfo(), .recipients = &recipients, .mode = mode});
+        QmToolkit toolkit;
+        std::istringstream in(file);
+        toolkit.inputDigsign(in, restricted);
+        EXPECT_EQ(toolkit.getCertDocEdit(), EDIT_FILL_IN);
+        EXPECT_EQ(codeOf([&] { toolkit.inputDigsign(in, ""); }), 177);
+        EXPECT_EQ(codeOf([&] { toolkit.inputDigsign(in, certInfo(TestPki::ocspSigner())); }), 176);
+        if (mode == SIGN_DUMMY) {
+            expectEmptyRoom(file);
+            EXPECT_EQ(throughPdfBox(file, reader), permissions);
+            continue;
+        }
+        EXPECT_EQ(complaintsAboutBytes(file, 1), "");
+        // It stays a document for its recipients, who can sign it again.
+        const std::string twice =
+            sign(file, {.field = "Second", .settings = QmFileInfo(), .recipients = &recipients});
+        EXPECT_EQ(complaintsAboutBytes(twice, 2), "");
+        EXPECT_EQ(throughPdfBox(twice, reader), permissions);
+    }
+}
+
+TEST(ProtectedSigning, ASecondSignatureLeavesTheProtectionAlone) {
+    for (const char* user : {"user", ""}) {
+        SCOPED_TRACE(user);
+        const std::string once = sign(sourceOf(6), {.settings = protectedBy(user, "owner", PRINT_NONE)});
+        const std::string twice =
+            sign(once, {.field = "Second",
+                        .password = user,
+                        .settings = protectedBy("other", "another", PRINT_ALL, EDIT_NONE)});
+        EXPECT_EQ(complaintsAbout(twice, 2, user), "");
+        EXPECT_EQ(protectionOf(twice, user), protectionOf(once, user));
+        QmCertInfos recipients;
+        recipients.add(certInfo(TestPki::signer()));
+        EXPECT_EQ(codeOf([&] {
+                      sign(once, {.field = "Second",
+                                  .password = user,
+                                  .settings = QmFileInfo(),
+                                  .recipients = &recipients});
+                  }),
+                  174);
+    }
+}

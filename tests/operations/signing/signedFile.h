@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "operations/certificates/certInfo.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
+#include "support/testPki.h"
+
+// Certificate and key as a caller loads them.
+QMPlexaCP::QmCertInfo certInfo(const TestIdentity& identity);
+
+// The code that an operation throws; 0 when it throws none.
+template <typename Operation>
+int codeOf(Operation&& operation) {
+    try {
+        operation();
+    } catch (const QMPlexaCP::QmToolException& error) {
+        return error.getErrorCode();
+    }
+    return 0;
+}
+
+// Settings that protect nothing.
+QMPlexaCP::QmFileInfo plain();
+
+struct Signing {
+    std::string field = "Signature";  // made when there is none of this name
+    const TestIdentity* signer = &TestPki::signer();
+    const char* password = "";  // the signer's certificate opens files that are encrypted for it
+    QMPlexaCP::QmFileInfo settings = plain();
+    const QMPlexaCP::QmCertInfos* recipients = nullptr;
+    QMPlexaCP::DUMMY_SIGN_TYPE mode = QMPlexaCP::SIGN_REAL;
+    int certify = -1;  // 0 to 2: what stays permitted
+    std::string reason = "Because";
+};
+
+// The file with one more signature.
+std::string sign(const std::string& file, const Signing& how = {});
+
+// A signature's DER and the bytes that it is made over, by a plain search for /ByteRange.
+struct FoundSignature {
+    std::string der;
+    std::string signedBytes;
+    std::size_t end;
+};
+std::vector<FoundSignature> findSignatures(const std::string& file);
+
+// What openssl says against the file's signatures; empty when it accepts all and the last one covers the
+// whole file.
+std::string complaintsAboutBytes(const std::string& file, std::size_t signatures);
+// What qpdf and pdfsig say as well. They open a protected file with the password.
+std::string complaintsAbout(const std::string& file, std::size_t signatures,
+                            const std::string& password = "");
+
+// What qpdf makes of the file with these options.
+std::string throughQpdf(const std::string& file, std::vector<std::string> options);

@@ -1,0 +1,290 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <sstream>
+
+#include "operations/certificates/certLists.h"
+#include "operations/signing/digsignInfo.h"
+#include "operations/signing/signedFile.h"
+#include "platform/textEncoding.h"
+#include "support/environmentVariable.h"
+#include "support/germanLocale.h"
+#include "support/pdfBuilder.h"
+
+using namespace QMPlexaCP;
+
+namespace {
+
+// A file with these unsigned fields.
+std::string withFields(const std::vector<std::string>& names, int pages = 1) {
+    QmToolkit toolkit;
+    std::istringstream in(PdfBuilder::withPages(pages).build());
+    toolkit.inputDigsign(in, "");
+    for (const std::string& name : names) {
+        QmDigsignInfo field;
+        field.setName(name);
+        EXPECT_TRUE(toolkit.createDigsign(field));
+    }
+    std::ostringstream out;
+    toolkit.outputDigsign(out, plain(), nullptr);
+    return out.str();
+}
+
+}  // namespace
+
+TEST(Signing, IsAcceptedByOtherReaders) {
+    const PdfBuilder small = PdfBuilder::withPages(3);
+    const std::string table = small.build();
+    PdfBuilder preamble = small;
+    preamble.preamble = "Some bytes in front\n";
+    PdfBuilder lineEnds = small;
+    lineEnds.lineEnd = "\r\n";
+    PdfBuilder oldVersion = small;
+    oldVersion.header = "%PDF-1.3";
+    const std::string large = PdfBuilder::withPages(400).build();  // dozens of blocks of the memory stream
+
+    const struct {
+        const char* what;
+        std::string file;
+        const char* password = "";
+        bool isUpdate = true;  // the source stays as it is
+    } cases[] = {
+        {"table", table},
+        {"xref stream", small.build(PdfBuilder::XREF_STREAM)},
+        {"object streams", small.build(PdfBuilder::OBJECT_STREAMS)},
+        {"hybrid", small.build(PdfBuilder::HYBRID)},
+        {"preamble, table", preamble.build()},
+        {"preamble, object streams", preamble.build(PdfBuilder::OBJECT_STREAMS)},
+        {"carriage returns", lineEnds.build()},
+        {"carriage returns, xref stream", lineEnds.build(PdfBuilder::XREF_STREAM)},
+        {"PDF 1.3", oldVersion.build()},
+        {"large table", large},
+        {"updated", small.update(table)},
+        {"linearized", throughQpdf(table, {"--linearize"})},
+        {"qpdf's object streams", throughQpdf(large, {"--object-streams=generate"})},
+        {"with a field", withFields({"Signature"}), "", false},
+        {"RC4, 40 bits", throughQpdf(table, {"--encrypt", "user", "owner", "40", "--"}), "user", false},
+        {"RC4, 128 bits", throughQpdf(table, {"--encrypt", "user", "owner", "128", "--"}), "owner", false},
+        {"AES", throughQpdf(table, {"--encrypt", "user", "owner", "128", "--use-aes=y", "--"}), "user",
+         false},
+        {"AES, object streams",
+         throughQpdf(table,
+                     {"--object-streams=generate", "--encrypt", "user", "owner", "128", "--use-aes=y", "--"}),
+         "user", false},
+        {"only an owner password", throughQpdf(table, {"--encrypt", "", "owner", "128", "--use-aes=y", "--"}),
+         "", false},
+        {"readable metadata",
+         throughQpdf(table,
+                     {"--encrypt", "user", "owner", "128", "--use-aes=y", "--cleartext-metadata", "--"}),
+         "user", false},
+    };
+    for (const auto& [what, file, password, isUpdate] : cases) {
+        SCOPED_TRACE(what);
+        ASSERT_NE(file.find("%PDF-"), std::string::npos) << file;
+        const std::string once = sign(file, {.password = password});
+        EXPECT_EQ(once.starts_with(file), isUpdate);
+        EXPECT_EQ(complaintsAbout(once, 1, password), "");
+        const std::string twice =
+            sign(once, {.field = "Second", .signer = &TestPki::secondSigner(), .password = password});
+        EXPECT_TRUE(twice.starts_with(once));
+        EXPECT_EQ(complaintsAbout(twice, 2, password), "");
+    }
+}
+
+TEST(Signing, KeepsTheOrderOfSigning) {
+    const std::string file =
+        sign(sign(withFields({"First", "Later"}), {.field = "Later"}), {.field = "First"});
+    EXPECT_EQ(complaintsAbout(file, 2), "");
+    QmToolkit toolkit;
+    std::istringstream in(file);
+    toolkit.inputDigsign(in, "");
+    EXPECT_EQ(toolkit.getMaxVer(), 2);
+    EXPECT_EQ(toolkit.getFieldNum(0), 2);
+    EXPECT_EQ(toolkit.getFieldNum(1), 2);
+    EXPECT_EQ(toolkit.getFieldNum(2), 1);
+    EXPECT_EQ(toolkit.getFieldNum(3), 0);
+
+    // A copy keeps its signature when the original goes on to the next one.
+    QmDigsignInfo info;
+    ASSERT_TRUE(toolkit.enumDigsign(0, info));
+    const QmDigsignInfo first = info;
+    ASSERT_TRUE(toolkit.nextDigsign(info));
+    EXPECT_FALSE(toolkit.nextDigsign(info));
+    EXPECT_EQ(first.getName(), "First");
+    EXPECT_TRUE(first.verifyDigsign() && first.coversWholeInput());
+    ASSERT_EQ(toolkit.getDigsign(info, 2), 2);
+    EXPECT_TRUE(info.verifyDigsign());
+    EXPECT_FALSE(info.coversWholeInput());
+    std::ostringstream asSigned;
+    EXPECT_TRUE(info.getSignedPdf(asSigned));
+    EXPECT_EQ(complaintsAbout(asSigned.str(), 1), "");
+    QmCertInfos certificates;
+    ASSERT_TRUE(first.getSignedCertInfos(certificates));
+    EXPECT_EQ(certificates[0].getHash(), certInfo(TestPki::signer()).getHash());
+}
+
+TEST(Signing, FindsTheRevisionOfASignature) {
+    const std::string once = sign(PdfBuilder::withPages(1).build());
+    const std::string twice = sign(once, {.field = "Second"});
+    QmToolkit toolkit;
+    std::istringstream in(twice);
+    toolkit.inputDigsign(in, "");
+    const int last = toolkit.getDocMaxVer();
+    EXPECT_EQ(toolkit.getDocVerByFieldNum(2), last);
+    EXPECT_EQ(toolkit.getDocVerByDigsignName("Second"), last);
+    EXPECT_EQ(toolkit.getDocVerByDigsignName(u"Signature"), last - 1);
+    EXPECT_EQ(toolkit.getDocVerByDigsignName("None"), 0);
+    std::ostringstream revision, none;
+    EXPECT_TRUE(toolkit.getDocVerPdf(last - 1, revision));
+    EXPECT_EQ(revision.str(), once);
+    EXPECT_FALSE(toolkit.getDocVerPdf(last + 1, none));
+}
+
+TEST(Signing, WritesNumbersWithoutRegardToTheLocale) {
+    const GermanLocale locale;
+    QmToolkit toolkit;
+    std::istringstream in(PdfBuilder::withPages(1200).build());
+    toolkit.inputDigsign(in, "");
+    QmDigsignInfo info;
+    info.setRect(1, 10.5, 20.25, 110.5, 60.75);
+    ASSERT_TRUE(toolkit.createDigsign(info));
+    info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+    info.setDigestMethod(1);
+    std::ostringstream out;
+    out.imbue(std::locale::classic());
+    toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL);
+    EXPECT_EQ(complaintsAbout(out.str(), 1), "");
+    QmToolkit reader;
+    std::istringstream result(out.str());
+    reader.inputDigsign(result, "");
+    ASSERT_TRUE(reader.enumDigsign(1, info));
+    int page;
+    float x1, y1, x2, y2;
+    info.getRect(page, x1, y1, x2, y2);
+    EXPECT_EQ((std::array{x1, y1, x2, y2}), (std::array{10.5f, 20.25f, 110.5f, 60.75f}));
+}
+
+TEST(Signing, RespectsCertifications) {
+    for (const int permission : {0, 1, 2}) {
+        SCOPED_TRACE(permission);
+        const std::string certified =
+            sign(withFields({"Author", "Approval"}), {.field = "Author", .certify = permission});
+        EXPECT_EQ(complaintsAbout(certified, 1), "");
+        QmToolkit toolkit;
+        std::istringstream in(certified);
+        toolkit.inputDigsign(in, "");
+        QmDigsignInfo info;
+        ASSERT_TRUE(toolkit.getDigsign(info, "Author"));
+        DIGSIGN_PERMS_TYPE read{};
+        bool flag = false;
+        EXPECT_TRUE(info.getPermission(read, flag));
+        EXPECT_EQ(read, permission + 1);
+        EXPECT_EQ(codeOf([&] { toolkit.deleteDigsign(info); }), 173);
+        EXPECT_EQ(codeOf([&] { toolkit.createDigsign(QmDigsignInfo()); }), 173);
+
+        std::string second;
+        const int code = codeOf([&] { second = sign(certified, {.field = "Approval"}); });
+        if (permission == 0) {
+            EXPECT_EQ(code, 167);
+        } else {
+            EXPECT_EQ(code, 0);
+            EXPECT_EQ(complaintsAbout(second, 2), "");
+        }
+        EXPECT_EQ(codeOf([&] { sign(certified, {.field = "Approval", .certify = 1}); }), 179);
+    }
+}
+
+TEST(Signing, FindsItsPlaceWhateverTheTextsSay) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    // The second text is "/Contents" and a zero in UTF-16BE, the third the same behind another byte.
+    for (const char* text :
+         {"/Contents", "\u2F43\u6F6E\u7465\u6E74\u7300", "\u012F\u436F\u6E74\u656E\u7473"}) {
+        const std::string file = sign(PdfBuilder::withPages(1).build(), {.reason = text});
+        EXPECT_EQ(complaintsAbout(file, 1), "");
+        QmToolkit toolkit;
+        std::istringstream in(file);
+        toolkit.inputDigsign(in, "");
+        QmDigsignInfo info;
+        ASSERT_TRUE(toolkit.enumDigsign(1, info));
+        EXPECT_EQ(info.getSigReason(), text);
+        EXPECT_EQ(info.getSigContactInfo(), text);
+    }
+}
+
+TEST(Signing, KeepsJapaneseTextsUnderEveryLocale) {
+    std::string reasonInFile;
+    for (const std::optional<std::string>& locale :
+         {std::optional<std::string>("ja_JP.UTF-8"), std::optional<std::string>("C"),
+          std::optional<std::string>()}) {
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", std::nullopt);
+        const EnvironmentVariable language("LANG", locale);
+        quillmark::useUtf8WhenUnset();
+        const std::string file =
+            sign(PdfBuilder::withPages(1).build(), {.field = "署名欄", .reason = "契約を承認します。𠮷田"});
+        EXPECT_EQ(complaintsAbout(file, 1), "");
+        const std::size_t start = file.find("/Reason");
+        ASSERT_NE(start, std::string::npos);
+        const std::string written = file.substr(start, file.find('>', start) - start);
+        EXPECT_EQ(written, reasonInFile.empty() ? written : reasonInFile);
+        reasonInFile = written;
+
+        QmToolkit toolkit;
+        std::istringstream in(file);
+        toolkit.inputDigsign(in, "");
+        QmDigsignInfo info;
+        ASSERT_TRUE(toolkit.getDigsign(info, u"署名欄"));
+        EXPECT_EQ(info.getName(), "署名欄");
+        EXPECT_EQ(info.getSigReason(), "契約を承認します。𠮷田");
+    }
+}
+
+// Fields as other producers write them: without /P, below others, and as widgets of their own.
+TEST(Signing, KnowsFieldsOfOtherProducers) {
+    const auto fileWith = [](std::map<int, std::string> form, const std::string& widget) {
+        PdfBuilder builder = PdfBuilder::withPages(2);
+        builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
+        builder.objects[5] = "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[" + widget + "]>>";
+        builder.objects.merge(form);
+        return builder.build();
+    };
+    const std::string place = "/Type/Annot/Subtype/Widget/Rect[0 0 0 0]";
+    const struct {
+        const char* name;
+        std::string file;
+    } cases[] = {
+        {"sig", fileWith({{20, "<</FT/Sig/T(sig)" + place + ">>"}}, "20 0 R")},
+        {"form.part.sig", fileWith({{20, "<</T(form)/Kids[21 0 R]>>"},
+                                    {21, "<</T(part)/Parent 20 0 R/Kids[22 0 R]>>"},
+                                    {22, "<</FT/Sig/T(sig)/Parent 21 0 R" + place + ">>"}},
+                                   "22 0 R")},
+        {"sig", fileWith({{20, "<</FT/Sig/T(sig)/Kids[21 0 R]>>"}, {21, "<</Parent 20 0 R" + place + ">>"}},
+                         "21 0 R")},
+    };
+    for (const auto& [name, file] : cases) {
+        SCOPED_TRACE(file);
+        const std::string signedFile = sign(file, {.field = name});
+        EXPECT_EQ(complaintsAboutBytes(signedFile, 1), "");  // pdfsig misses widgets apart from their field
+        for (const std::string& opened : {file, signedFile}) {
+            QmToolkit toolkit;
+            std::istringstream in(opened);
+            toolkit.inputDigsign(in, "");
+            QmDigsignInfo info;
+            EXPECT_FALSE(toolkit.enumDigsign(1, info));
+            ASSERT_TRUE(toolkit.enumDigsign(2, info));
+            EXPECT_EQ(info.getName(), name);
+            EXPECT_FALSE(toolkit.nextDigsign(info));
+            EXPECT_EQ(toolkit.getMaxVer(), opened == signedFile);
+            ASSERT_TRUE(toolkit.getDigsign(info, name));
+            const QmDigsignInfo copy = info;
+            EXPECT_TRUE(toolkit.deleteDigsign(info));
+            EXPECT_EQ(codeOf([&] { toolkit.deleteDigsign(copy); }), 179);
+            EXPECT_FALSE(toolkit.enumDigsign(0, info));
+            std::ostringstream out;
+            toolkit.outputDigsign(out, plain(), nullptr);
+            QmToolkit reader;
+            std::istringstream result(out.str());
+            reader.inputDigsign(result, "");
+            EXPECT_FALSE(reader.enumDigsign(0, info));
+        }
+    }
+}
