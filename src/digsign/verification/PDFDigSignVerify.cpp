@@ -10,7 +10,6 @@
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "digsign/verification/signedData.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/fields/pageNumbers.h"
 #include "platform/cryptoStartup.h"
 
 namespace PDF_DigSign {
@@ -90,11 +89,10 @@ bool readField(ParsedSignature& state) {
     if (!state.document || !readSignature(state)) {
         return false;
     }
-    const PDF_Base::PDFIndirect* const page = state.field->getPageIndirect();
-    if (!page) {
+    if (!state.field->getPageIndirect()) {
         return false;
     }
-    state.pageNumber = PDF_Base::PageNumbers(state.document).numberOf(page);
+    state.pageNumber = state.field->getPageNo();
     if (state.pageNumber == 0) {
         state.pageNumber = state.document->getPageNum();
     }
