@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "pdfbase/annotations/linkCheck.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
@@ -60,6 +61,10 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
         makeCatalog();
     }
     completeViewSettings(*getCatalog());
+    if (output.checkAnnotation) {
+        PDFCheck::initPagesAnnotation(*owner);
+        PDFCheck::removeInvalidAnnotation_Link(*owner);
+    }
     prepareOutline(incremental);
     prepareSignatureForm();
     if (incremental) {

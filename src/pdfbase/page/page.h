@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 #include <utility>
 
 #include "pdfbase/object/array.h"
@@ -108,10 +109,34 @@ public:
     bool eraseAnnotation();
     FilterIterator findNextAnnotation(FilterIterator position);
 
+    // --- contents (pageContents.cpp)
+
+    PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
+    bool addPDFContent(PDFIndirect* stream);  // behind what is there; always true
+    // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
+    bool savePageContentState();
+
+    // --- rotation and size (pageResizing.cpp)
+
+    // Turns the page to this angle, or by it.
+    void setPDFRotation(const int& value, bool relative);
+    // Resizes the page with everything on it, and what leads to places on it. False means that nothing
+    // changed.
+    bool setPageSize(const float& width, const float& height);
+    // Its steps, with the factors of both directions.
+    bool changeAllAnnotationSize(float horizontal, float vertical);
+    bool changeDestPageLink(PDFAnnotation* link, float horizontal, float vertical);
+    bool changeDestPageOutlines(float horizontal, float vertical);
+
 private:
     // The entry of the page's dictionary or of the nearest node above that has it as a T.
     template <class T>
     T* inherited(const PDFName& key, bool remember);
+    // The contents as an array that no other page has; null when there are none.
+    PDFObjectArray* ownContentArray();
+    PDFSmartPtr<PDFIndirect> newContent(std::string_view text);
+    class DestinationScaling;
+    void scaleOutlines(DestinationScaling& scaling);
     FilterIterator::Position findListed(const FilterIterator& position);
     void eraseListed(PDFObjectArray& array, FilterIterator::Position position);
 

@@ -92,12 +92,10 @@ std::ptrdiff_t positionOf(int number) {
 // The references by which a page names its contents.
 std::vector<IndirectObj> contentsOf(PDFPage& page) {
     std::vector<IndirectObj> references;
-    PDFObject* value = page.getObject("/Contents", false);
-    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+    if (const auto* const reference = objectAs<PDFIndirect>(page.getObject("/Contents", false))) {
         references.push_back(reference->getReference());
-        value = page.getObject("/Contents", true);
     }
-    if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+    if (const auto* const array = objectAs<PDFObjectArray>(page.getContents())) {
         for (const auto& element : array->elements) {
             if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
                 references.push_back(reference->getReference());

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <random>
 
-#include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/page/page.h"

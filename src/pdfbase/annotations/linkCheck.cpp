@@ -1,0 +1,98 @@
+#include "pdfbase/annotations/linkCheck.h"
+
+#include <set>
+
+#include "pdfbase/annotations/annotation.h"
+#include "pdfbase/document/destinations.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Base {
+
+namespace {
+
+class LinkTest {
+public:
+    explicit LinkTest(PDFDocument& document) : document_(document), pageCount_(document.getPageNum()) {
+        for (int number = 1; number <= pageCount_; ++number) {
+            const PDFPage* const page = document.getPage(number);
+            const auto* const reference = page && page->getOwner() == &document
+                                              ? objectAs<PDFIndirect>(page->getPageIndObj())
+                                              : nullptr;
+            if (reference) {
+                pages_.insert(reference->getNumber());
+            }
+        }
+    }
+
+    bool isAlive(const PDFAnnotation& annotation) const {
+        PDFAnnotation::AnnotsType type = PDFAnnotation::ANNOT_OTHER;
+        annotation.getSubtype(type);
+        if (type != PDFAnnotation::ANNOT_LINK) {
+            return true;
+        }
+        PDFDictionary* action = nullptr;
+        annotation.getAction(action);
+        if (!action) {
+            return leadsToPage(*annotation.getAnnotDictionary());
+        }
+        const auto* const kind = objectAs<PDFName>(action->getValueOf("/S"));
+        return !kind || *kind != "/GoTo" || leadsToPage(*action);
+    }
+
+private:
+    // True also when nothing is known about the destination.
+    bool leadsToPage(PDFDictionary& holder) const {
+        const PDFObjectArray* array = destinationArray(&document_, &holder);
+        for (const char* const key : {"/D", "/Dest"}) {
+            if (!array) {
+                PDFObject* const value = holder.getParsedValueOf(&document_, key);
+                PDFObject* const named = findNamedDestination(&document_, value);
+                array = destinationArray(&document_, named ? named : value);
+            }
+        }
+        if (!array || array->elements.empty()) {
+            return true;
+        }
+        PDFObject* const first = array->elements[0].get();
+        if (const auto* const reference = objectAs<PDFIndirect>(first)) {
+            return pages_.contains(reference->getNumber());
+        }
+        const auto* const number = objectAs<PDFNumeric>(first);
+        return number && number->getInt() <= pageCount_;
+    }
+
+    PDFDocument& document_;
+    int pageCount_;
+    std::set<unsigned> pages_;
+};
+
+}  // namespace
+
+void PDFCheck::initPagesAnnotation(PDFDocument& document) {
+    for (int number = document.getPageNum(); number >= 1; --number) {
+        PDFPage* const page = document.getPage(number);
+        if (page && page->getOwner() == &document) {
+            page->initAnnotation();
+        }
+    }
+}
+
+int PDFCheck::removeInvalidAnnotation_Link(PDFDocument& document) {
+    const LinkTest test(document);
+    for (int number = document.getPageNum(); number >= 1; --number) {
+        PDFPage* const page = document.getPage(number);
+        if (!page || page->getOwner() != &document) {
+            continue;
+        }
+        for (FilterIterator it = page->beginAnnotations(); it != page->endAnnotation();) {
+            const FilterIterator current = it++;
+            if (!test.isAlive(**current)) {
+                page->eraseAnnotation(current);
+            }
+        }
+    }
+    return 0;
+}
+
+}  // namespace PDF_Base

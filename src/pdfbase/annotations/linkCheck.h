@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+
+// Removes links whose pages are gone. A save does so when PDFDocument::setCheckAnnotation() asked for it.
+class PDFCORE_EXPORT PDFCheck {
+public:
+    static void initPagesAnnotation(PDFDocument& document);
+    // Looks at the document's own pages; needs the annotation lists of the step before. Always 0.
+    static int removeInvalidAnnotation_Link(PDFDocument& document);
+};
+
+}  // namespace PDF_Base

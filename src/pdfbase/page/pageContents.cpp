@@ -1,0 +1,76 @@
+// What a page shows is one stream, or an array of streams that are read as one. Several pages may share such
+// an array, so a page takes a copy of its own before it changes it.
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Base {
+
+PDFObject* PDFPage::getContents() {
+    PDFObject* value = getObject("/Contents", false);
+    if (objectAs<PDFObjectArray>(value)) {
+        return value;
+    }
+    constexpr int longestChain = 100;  // a circle ends there, too
+    for (int step = 0; step < longestChain; ++step) {
+        auto* const reference = objectAs<PDFIndirect>(value);
+        if (!reference) {
+            return nullptr;  // the page itself cannot hold a stream
+        }
+        value = reference->parse(owner_);
+        if (value && (value->isA(OBJ_STREAM) || value->isA(OBJ_ARRAY))) {
+            return value;
+        }
+    }
+    return nullptr;
+}
+
+PDFObjectArray* PDFPage::ownContentArray() {
+    PDFObject* const contents = getContents();
+    if (!contents) {
+        return nullptr;
+    }
+    PDFObject* const entry = getObject("/Contents", false);
+    if (entry != contents) {
+        PDFSmartPtr<PDFObject> array;
+        if (contents->isA(OBJ_ARRAY)) {
+            array = contents->clone(true);
+        } else {
+            const auto single = makeObject<PDFObjectArray>();
+            storeIn(*single, entry->clone(true).get());
+            array = single;
+        }
+        putObject("/Contents", array.get());
+    }
+    return objectAs<PDFObjectArray>(getObject("/Contents", true));
+}
+
+bool PDFPage::addPDFContent(PDFIndirect* stream) {
+    const PDFSmartPtr<PDFIndirect> held(stream);
+    if (PDFObjectArray* const array = ownContentArray()) {
+        appendTo(*array, stream);
+    } else {
+        putObject("/Contents", stream);
+    }
+    return true;
+}
+
+PDFSmartPtr<PDFIndirect> PDFPage::newContent(std::string_view text) {
+    const auto stream = makeObject<PDFStream>(new PDFDictionary);
+    stream->setContent(text.data(), static_cast<long>(text.size()));
+    stream->setIsDecodedStream(true);
+    return owner_->addObject(stream.get());
+}
+
+bool PDFPage::savePageContentState() {
+    PDFObjectArray* const array = owner_ ? ownContentArray() : nullptr;
+    if (!array) {
+        return false;
+    }
+    insertInto(*array, 0, newContent("q").get());
+    appendTo(*array, newContent("Q").get());
+    return true;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,56 @@
+#include "pdfbase/page/pageResources.h"
+
+namespace PDF_Base {
+
+PageResources::PageResources(PDFDocument* document) : PageResources(document, new PDFDictionary) {}
+
+PageResources::PageResources(PDFDocument* document, PDFDictionary* resources)
+    : document_(document),
+      resources_(resources),
+      fonts_(category("/Font")),
+      xObjects_(category("/XObject")) {}
+
+PDFSmartPtr<PDFDictionary> PageResources::category(const PDFName& key) {
+    PDFSmartPtr<PDFDictionary> found(resources_->getParsedValueOf(document_, key));
+    if (!found) {
+        found = PDFDictionary::create();
+        resources_->put(key, found.get());
+    }
+    for (const auto& [name, value] : found->entries()) {
+        usedNames_.insert(name);
+        if (const auto* const reference = objectAs<PDFIndirect>(value.get())) {
+            referenceNames_.emplace(reference->getReference(), name);
+        }
+    }
+    return found;
+}
+
+PDFName PageResources::translateName(const PDFName& wanted) {
+    for (int number = 0;; ++number) {
+        const std::string name = wanted.text() + std::to_string(number);
+        if (usedNames_.insert(name).second) {
+            return PDFName(name);
+        }
+    }
+}
+
+PDFName PageResources::add(PDFDictionary& category, const PDFName& wanted, PDFIndirect* reference) {
+    const auto known = referenceNames_.find(reference->getReference());
+    if (known != referenceNames_.end()) {
+        return PDFName(known->second);
+    }
+    const PDFName name = translateName(wanted);
+    category.put(name, reference);
+    referenceNames_.emplace(reference->getReference(), name.text());
+    return name;
+}
+
+PDFName PageResources::addFont(const PDFName& wanted, PDFIndirect* reference) {
+    return add(*fonts_, wanted, reference);
+}
+
+PDFName PageResources::addXObject(const PDFName& wanted, PDFIndirect* reference) {
+    return add(*xObjects_, wanted, reference);
+}
+
+}  // namespace PDF_Base

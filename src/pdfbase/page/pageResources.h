@@ -1,0 +1,40 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+// Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources, and
+// keeps it. Copies work on the same dictionaries, but don't learn of each other's new names.
+class PDFCORE_EXPORT PageResources {
+public:
+    explicit PageResources(PDFDocument* document);  // with new, empty resources
+    PageResources(PDFDocument* document, PDFDictionary* resources);
+
+    // The wanted name with the first number that makes it new: "/F0", "/F1" ...
+    PDFName translateName(const PDFName& wanted);
+    // The name to use in the contents: the one that the reference has already, or a new one.
+    PDFName addFont(const PDFName& wanted, PDFIndirect* reference);
+    PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
+
+    PDFDictionary* getResources() const { return resources_.get(); }
+    bool hasResources() const { return fonts_->size() > 0; }  // only fonts count
+
+private:
+    PDFSmartPtr<PDFDictionary> category(const PDFName& key);
+    PDFName add(PDFDictionary& category, const PDFName& wanted, PDFIndirect* reference);
+
+    PDFDocument* document_;
+    PDFSmartPtr<PDFDictionary> resources_;
+    std::set<std::string> usedNames_;
+    std::map<IndirectObj, std::string> referenceNames_;
+    PDFSmartPtr<PDFDictionary> fonts_;
+    PDFSmartPtr<PDFDictionary> xObjects_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,120 @@
+#include <gmock/gmock.h>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/document/savedDocument.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "pdfbase/page/pageResources.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+// Two pages, 3 and 5, with contents in 4 and 6 and these entries in both.
+PdfBuilder twoPages(const std::string& entries) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    for (const int number : {3, 5}) {
+        pdf.objects[number] = "<</Type/Page/Parent 2 0 R" + entries + ">>";
+    }
+    pdf.objects[10] = "[4 0 R 6 0 R]";
+    pdf.objects[11] = "4 0 R";
+    pdf.objects[12] = "13 0 R";
+    pdf.objects[13] = "12 0 R";
+    return pdf;
+}
+
+std::vector<unsigned> contentsOf(PDFPage& page) {
+    std::vector<unsigned> numbers;
+    PDFObject* const entry = page.getObject("/Contents", true);
+    if (const auto* const array = objectAs<PDFObjectArray>(entry)) {
+        for (const auto& element : array->elements) {
+            numbers.push_back(objectAs<PDFIndirect>(element.get())->getNumber());
+        }
+    } else if (entry) {
+        numbers.push_back(objectAs<PDFIndirect>(page.getObject("/Contents", false))->getNumber());
+    }
+    return numbers;
+}
+
+std::string textOf(PDFDocument& document, unsigned number) {
+    PDFIndirect reference(number, 0, &document);
+    const auto* const stream = objectAs<PDFStream>(document.parseIndirectObj(&reference));
+    return stream ? std::string(stream->bytes().begin(), stream->bytes().end()) : "no stream";
+}
+
+}  // namespace
+
+TEST(PageContents, AddAndBracket) {
+    constexpr unsigned next = 14;  // the first new object
+    const struct {
+        const char* contents;
+        std::vector<unsigned> added;
+        std::vector<unsigned> bracketed;
+    } cases[] = {
+        {"", {next}, {}},
+        {"/Contents 4 0 R", {4, next}, {next, 4, next + 1}},
+        {"/Contents 11 0 R", {11, next}, {next, 11, next + 1}},
+        {"/Contents[4 0 R]", {4, next}, {next, 4, next + 1}},
+        {"/Contents 10 0 R", {4, 6, next}, {next, 4, 6, next + 1}},
+        {"/Contents 12 0 R", {next}, {}},
+        {"/Contents 99 0 R", {next}, {}},
+    };
+    for (const auto& c : cases) {
+        const std::string file = twoPages(c.contents).build();
+        OpenDocument open(file);
+        PDFPage* const page = open.document.getPage(1);
+        EXPECT_EQ(page->getContents() != nullptr, !c.bracketed.empty()) << c.contents;
+        const std::string text = "0 0 9 9 re f";
+        const auto stream =
+            makeObject<PDFStream>(new PDFDictionary, text.data(), static_cast<long>(text.size()));
+        EXPECT_TRUE(page->addPDFContent(open.document.addObject(stream.get()).get()));
+        EXPECT_EQ(contentsOf(*page), c.added) << c.contents;
+        OpenDocument again(saved(open.document, true));
+        EXPECT_EQ(contentsOf(*again.document.getPage(1)), c.added) << c.contents;
+
+        OpenDocument other(file);
+        EXPECT_EQ(other.document.getPage(1)->savePageContentState(), !c.bracketed.empty()) << c.contents;
+        if (!c.bracketed.empty()) {
+            EXPECT_EQ(contentsOf(*other.document.getPage(1)), c.bracketed) << c.contents;
+            EXPECT_EQ(textOf(other.document, next), "q");
+            EXPECT_EQ(textOf(other.document, next + 1), "Q");
+        }
+        // The page beside it may have the same array.
+        OpenDocument untouched(file);
+        EXPECT_EQ(contentsOf(*open.document.getPage(2)), contentsOf(*untouched.document.getPage(2)));
+        EXPECT_EQ(contentsOf(*other.document.getPage(2)), contentsOf(*untouched.document.getPage(2)));
+    }
+}
+
+TEST(PageResources, OneNameForEachReference) {
+    PDFDocument document;
+    PageResources resources(&document);
+    const auto seven = makeObject<PDFIndirect>(7U, 0U, &document);
+    const auto eight = makeObject<PDFIndirect>(8U, 0U, &document);
+    const auto nine = makeObject<PDFIndirect>(9U, 0U, &document);
+    EXPECT_FALSE(resources.hasResources());
+    EXPECT_EQ(resources.addXObject("/Im", nine.get()), "/Im0");
+    EXPECT_FALSE(resources.hasResources());
+    EXPECT_EQ(resources.addFont("/F", seven.get()), "/F0");
+    EXPECT_EQ(resources.addFont("/F", seven.get()), "/F0");
+    EXPECT_EQ(resources.addFont("/F", eight.get()), "/F1");
+    EXPECT_EQ(resources.addXObject("/Im", seven.get()), "/F0");
+    EXPECT_TRUE(resources.hasResources());
+    PDFDictionary* const dictionary = resources.getResources();
+    EXPECT_EQ(objectAs<PDFDictionary>(dictionary->getValueOf("/XObject"))->size(), 1);
+
+    // What is there already counts, also behind references.
+    const auto fonts = makeObject<PDFDictionary>();
+    fonts->put("/F0", seven.get());
+    fonts->put("/Im0", eight.get());
+    const auto existing = makeObject<PDFDictionary>();
+    existing->put("/Font", document.addObject(fonts.get()));
+    existing->setValue("/XObject", 5);
+    PageResources more(&document, existing.get());
+    EXPECT_EQ(more.addFont("/X", seven.get()), "/F0");
+    EXPECT_EQ(more.addXObject("/Im", nine.get()), "/Im1");
+    EXPECT_EQ(more.translateName("/F"), "/F1");
+    EXPECT_EQ(more.translateName("/F"), "/F2");
+    EXPECT_EQ(fonts->size(), 2);
+}

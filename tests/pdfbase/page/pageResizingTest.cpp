@@ -1,0 +1,168 @@
+#include <gmock/gmock.h>
+
+#include "pdfbase/annotations/annotation.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/document/savedDocument.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/outlines/outlineEditor.h"
+#include "pdfbase/outlines/outlineItem.h"
+#include "pdfbase/page/page.h"
+#include "support/germanLocale.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+using testing::ElementsAre;
+
+namespace {
+
+// Page 1 is 3 with the size 200 x 100, page 2 is 5. The objects from 20 on are links on page 2.
+PdfBuilder withLinks(const std::vector<std::string>& links) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[3] =
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/TrimBox[1 1 9 9]/CropBox[0 0 200 100]/Annots"
+        "[<</Subtype/Text/F 30/Rect[10 20 30 40]>><</Subtype/Widget/F 30/Rect[1 2 3 4]>>]>>";
+    std::string annotations;
+    int number = 20;
+    for (const std::string& link : links) {
+        pdf.objects[number] = "<</Subtype/Link/Rect[0 0 1 1]" + link + ">>";
+        annotations += std::to_string(number++) + " 0 R ";
+    }
+    pdf.objects[5] = "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[" + annotations + "]>>";
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 10 0 R/Names<</Dests<</Names[(there)11 0 R]>>>>>>";
+    pdf.objects[10] = "<</Count 1/First 12 0 R/Last 12 0 R>>";
+    pdf.objects[11] = "<</D[3 0 R/XYZ 100 60 0]>>";
+    pdf.objects[12] = "<</Title(A)/Parent 10 0 R/Dest(there)>>";
+    return pdf;
+}
+
+// The numbers of an array; -1 for null, and nothing for other elements.
+std::vector<float> numbersIn(PDFObject* object) {
+    std::vector<float> numbers;
+    if (const auto* const array = objectAs<PDFObjectArray>(object)) {
+        for (const auto& element : array->elements) {
+            if (const auto* const number = numberIn(element.get())) {
+                numbers.push_back(number->getReal());
+            } else if (element->isA(OBJ_NULL)) {
+                numbers.push_back(-1);
+            }
+        }
+    }
+    return numbers;
+}
+
+std::string picture(const std::string& bytes, const char* resolution) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), bytes);
+    return runTool({"pdftoppm", "-cropbox", "-r", resolution, "-l", "1", folder.file("in.pdf")}).output;
+}
+
+}  // namespace
+
+TEST(PageResizing, Destinations) {
+    const struct {
+        std::string destination;  // of a link on the other page
+        std::vector<float> scaled;
+    } cases[] = {
+        {"[3 0 R/XYZ 100 70 2]", {50, 17.5, 2}},
+        {"[3 0 R/XYZ null 70 null]", {-1, 17.5, -1}},
+        {"[3 0 R/Fit]", {}},
+        {"[3 0 R/FitH 40]", {10}},
+        {"[3 0 R/FitV 40]", {20}},
+        {"[3 0 R/FitR 10 20 30 40]", {5, 5, 15, 10}},
+        {"[3 0 R/FitBH 40]", {10}},
+        {"[3 0 R/FitBV 40]", {20}},
+        {"[5 0 R/XYZ 100 70 2]", {100, 70, 2}},
+        {"[3 0 R/Other 8]", {8}},
+        {"[3 0 R 8 8]", {8, 8}},
+        {"[3 0 R/XYZ]", {}},
+    };
+    std::vector<std::string> links;
+    for (const auto& c : cases) {
+        links.push_back(links.size() % 2 ? "/A<</S/GoTo/D" + c.destination + ">>" : "/Dest" + c.destination);
+    }
+    links.insert(links.end(), {"/Dest(there)", "/Dest(there)", "/A<</S/GoTo/D(there)>>"});
+    const std::string source = withLinks(links).build();
+    OpenDocument open(source);
+    ASSERT_TRUE(open.document.getPage(1)->setPageSize(100, 25));
+    const std::string update = saved(open.document, true);
+    expectClean(update);
+
+    OpenDocument again(update);
+    unsigned number = 20;
+    for (const auto& c : cases) {
+        PDFDictionary* link = again.dictionary(number++);
+        link = link->getValueOf("/A") ? objectAs<PDFDictionary>(link->getValueOf("/A")) : link;
+        PDFObject* const array = link->getValueOf(link->getValueOf("/D") ? "/D" : "/Dest");
+        EXPECT_EQ(numbersIn(array), c.scaled) << c.destination;
+    }
+    // Three links and a bookmark share this one.
+    EXPECT_THAT(numbersIn(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
+}
+
+TEST(PageResizing, BoxesAndContents) {
+    const GermanLocale locale;
+    const std::string source = withLinks({}).build();
+    OpenDocument open(source);
+    PDFPage* const page = open.document.getPage(1);
+    ASSERT_TRUE(page->setPageSize(100, 50));
+    const auto* const contents = objectAs<PDFObjectArray>(page->getContents());
+    ASSERT_TRUE(contents && contents->elements.size() == 2);
+    const auto* const matrix = objectAs<PDFStream>(resolved(contents->elements[0].get()));
+    EXPECT_EQ(std::string(matrix->bytes().begin(), matrix->bytes().end()), "0.500000 0 0 0.500000 0 0 cm\n");
+    for (const auto box : {PDFPage::MEDIA_BOX, PDFPage::CROP_BOX}) {
+        PDFRect rectangle(0, 0, 0, 0);
+        EXPECT_TRUE(page->getBox(box, rectangle));
+        EXPECT_THAT(rectangle.elements, ElementsAre(0, 0, 100, 50));
+    }
+    EXPECT_EQ(page->getObject("/TrimBox", false), nullptr);
+    const auto annotation = [page](std::size_t index) {
+        return objectAs<PDFDictionary>(objectAs<PDFObjectArray>(page->getAnnots())->elements[index].get());
+    };
+    EXPECT_THAT(numbersIn(annotation(0)->getValueOf("/Rect")), ElementsAre(5, 10, 15, 20));
+    EXPECT_EQ(numberIn(annotation(0)->getValueOf("/F"))->getInt(), 22);
+    EXPECT_THAT(numbersIn(annotation(1)->getValueOf("/Rect")), ElementsAre(1, 2, 3, 4));
+    EXPECT_EQ(picture(saved(open.document, false), "144"), picture(source, "72"));
+}
+
+TEST(PageResizing, RefusesAndLeavesAllAsItWas) {
+    const struct {
+        const char* entries;
+        float width, height;
+    } cases[] = {
+        {"/Contents 4 0 R", 0, 50},
+        {"/Contents 4 0 R", 50, -1},
+        {"/Contents 4 0 R/MediaBox[10 0 10 50]", 50, 50},
+        {"/Contents 4 0 R/MediaBox[0 0 10]", 50, 50},
+        {"/Contents 99 0 R", 50, 50},
+        {"/Contents 3 0 R", 50, 50},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf = withLinks({"/Dest[3 0 R/XYZ 100 70 2]"});
+        pdf.objects[3] = std::string("<</Type/Page/Parent 2 0 R") + c.entries +
+                         "/Annots[<</Subtype/Text/F 30/Rect[10 20 30 40]>>]>>";
+        const std::string source = pdf.build();
+        OpenDocument open(source);
+        EXPECT_FALSE(open.document.getPage(1)->setPageSize(c.width, c.height)) << c.entries;
+        EXPECT_EQ(objectsBehind(saved(open.document, true), source.size()).size(), 1U) << c.entries;  // /Info
+    }
+}
+
+TEST(PageResizing, Rotation) {
+    const struct {
+        const char* node;
+        int value;
+        bool relative;
+        int expected;
+    } cases[] = {{"/Rotate 270", 90, true, 360}, {"/Rotate 270", -90, false, -90}, {"", 90, true, 90}};
+    for (const auto& c : cases) {
+        PdfBuilder pdf = withLinks({});
+        pdf.objects[2].insert(2, c.node);
+        OpenDocument open(pdf.build());
+        PDFPage* const page = open.document.getPage(1);
+        page->setPDFRotation(c.value, c.relative);
+        EXPECT_EQ(numberIn(page->getObject("/Rotate", false))->getInt(), c.expected);
+        unsigned flags = 0;
+        (*page->beginAnnotations())->getF(flags);
+        EXPECT_EQ(flags, 14U);
+    }
+}
