@@ -1,5 +1,6 @@
 // Loads and saves large documents, beside "qpdf IN OUT" on the same files, and opens one page of a large and
-// of a small one. Each measurement is a process of its own: the processor time it took, and its peak memory.
+// of a small one; deletes every second page. Each measurement is a process of its own: the processor time it
+// took, and its peak memory.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -102,6 +103,13 @@ int main(int argumentCount, char** arguments) {
             float width, height;
             return document.getPage(100)->getPageSize(width, height) ? 0 : 1;
         }
+        if (arguments[2] == std::string("half")) {
+            for (int page = document.getPageNum(); page > 0; page -= 2) {
+                document.deletePage(page);
+            }
+            document.save((arguments[1] + std::string(".half")).c_str(), false);
+            return 0;
+        }
         document.save(arguments[2], false);
         return 0;
     }
@@ -123,8 +131,11 @@ int main(int argumentCount, char** arguments) {
         const Cost ours = program("/proc/self/exe", out);
         const Cost theirs = program("qpdf", out);
         const Cost page = program("/proc/self/exe", "page");
-        std::printf("%-20s  save %4.0f ms %3ld MB   qpdf %4.0f ms %3ld MB   one page %3.0f ms %3ld MB\n",
-                    file.name, ours.milliseconds, ours.megabytes, theirs.milliseconds, theirs.megabytes,
-                    page.milliseconds, page.megabytes);
+        const Cost half = program("/proc/self/exe", "half");
+        std::printf(
+            "%-20s  save %4.0f ms %3ld MB   qpdf %4.0f ms %3ld MB   one page %3.0f ms %3ld MB   "
+            "without every second page %4.0f ms %3ld MB\n",
+            file.name, ours.milliseconds, ours.megabytes, theirs.milliseconds, theirs.megabytes,
+            page.milliseconds, page.megabytes, half.milliseconds, half.megabytes);
     }
 }

@@ -92,6 +92,17 @@ static void signSavedUpdate(const std::string& source) {
     ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
     document.setPDFPageMode(PdfCommon::MODE_USE_THUMBS);
     document.save(path.c_str(), true);
+    ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
+    auto* const note = new PDFAnnotation(&document);
+    note->setSubtype(PDFAnnotation::ANNOT_TEXT);
+    document.getPage(1)->insertAnnotation(*note);
+    document.save(path.c_str(), true);
+    // The field stays when the only note goes.
+    ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
+    ASSERT_TRUE(document.getPage(1)->initAnnotation());
+    ASSERT_TRUE(document.getPage(1)->eraseAnnotation(document.getPage(1)->beginAnnotations()));
+    ASSERT_TRUE(document.getPage(1)->getAnnots());
+    document.save(path.c_str(), true);
     const std::string laterReport = runTool({"pdfsig", "-nocert", path}).output;
     EXPECT_THAT(laterReport, HasSubstr("Signature is Valid."));
     EXPECT_THAT(laterReport, HasSubstr("Not total document signed"));
