@@ -1,5 +1,4 @@
-// Loads a file, looks at every object, page and bookmark, moves and changes some bookmarks, and saves it
-// whole.
+// Loads a file, looks at every object, page and bookmark, edits some bookmarks and pages, and saves it whole.
 
 #include <algorithm>
 #include <cstddef>
@@ -10,6 +9,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/outlines/outlineEditor.h"
+#include "pdfbase/page/page.h"
 
 using namespace PDF_Base;
 
@@ -26,6 +26,21 @@ static void editBookmarks(PDFOutlineEdit& editor) {
     editor.PdfMoveOutline(1, 2, 0);
     editor.PdfCopyOutline(2, 1, 1);
     editor.PdfDeleteOutline(3);
+}
+
+static void editPages(PDFDocument& document) {
+    document.movePage(1, document.getPageNum());
+    document.swapPage(1, 2);
+    document.insertBlankPage(2, 100, 100, 0);
+    if (PDFPage* const page = document.getPage(1)) {
+        page->setPageSize(100, 50);
+        page->setPDFRotation(90, true);
+        page->savePageContentState();
+        page->eraseAnnotation(page->beginAnnotations());
+    }
+    document.deletePage(2);
+    document.deletePage(document.getPageNum());
+    document.setCheckAnnotation(true);
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -55,6 +70,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         editBookmarks(*document.getOutlineEdit());
         std::ostringstream edited;
         document.save(edited, false);
+        editPages(document);
+        document.save(edited, true);
     } catch (const std::exception&) {
     } catch (B_PlexaErr) {
     }
