@@ -104,8 +104,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
              toolkit.outputSignDigsign(target.c_str(), info, plain(), nullptr, SIGN_REAL);
          }},
         {"certifying a signed file", 179, [&] { sign(signedFile, {.field = "Second", .certify = 0}); }},
-        {"key of another certificate", 166, signWith([](QmDigsignInfo& info) {
-             // A certificate too large for its room.
+        {"signature too large for its room", 166, signWith([](QmDigsignInfo& info) {
              QmCertInfo signer;
              QmCertNames subject;
              subject.setName(CERT_NAME_COMMON_NAME, "Test");
