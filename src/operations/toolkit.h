@@ -108,6 +108,9 @@ public:
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
     int getDigsign(QmDigsignInfo& info, int number);  // the number, or 0
+    // How many there are, with those that the above cannot read; and whether one of these holds a signature.
+    int getFieldCount() const;
+    bool hasUnreadableSignature() const;
     // Makes a field; the description then stands for it, and gets a name if it had none.
     bool createDigsign(const QmDigsignInfo& info);
     bool deleteDigsign(const QmDigsignInfo& info);

@@ -107,7 +107,9 @@ void SigningContext::scanFields() {
         const bool isRead = readField(field, record);
         state_.hasSignatureFields |= isRead;
         // A signature that we cannot read is still one that a rewritten file would lose.
-        state_.isSigned |= isRead ? record.verifier.getHasSigned() : holdsSignature(*field);
+        state_.fieldCount = number;
+        state_.hasUnreadableSignature |= !isRead && holdsSignature(*field);
+        state_.isSigned |= record.verifier.getHasSigned() || state_.hasUnreadableSignature;
         if (isRead && record.verifier.getHasSigned()) {
             fieldsByEnd.emplace(endOf(record.byteRange), number);
             if (!state_.isCertified() && record.certifies) {

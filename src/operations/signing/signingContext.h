@@ -29,8 +29,10 @@ public:
     void open(std::istream& source, const char* password, const QmCertInfo& certificate);
     DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
 
-    // --- signatureFields.cpp
+    // --- signatureFields.cpp. The first two tell what the document had when it was opened.
 
+    int fieldCount() const { return state_.fieldCount; }
+    bool hasUnreadableSignature() const { return state_.hasUnreadableSignature; }
     bool first(int page, QmDigsignInfo& info);
     bool next(QmDigsignInfo& info);
     bool find(const std::u16string& name, QmDigsignInfo& info);
@@ -73,7 +75,9 @@ private:
         DOC_EDIT_TYPE certificateEdit = EDIT_ALL;
 
         bool hasSignatureFields = false;
+        int fieldCount = 0;  // of signature fields
         bool isSigned = false;
+        bool hasUnreadableSignature = false;
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
         std::weak_ptr<PDF_Acroform::CSigField> prepared;  // has its signature dictionary

@@ -77,6 +77,12 @@ bool QmToolkit::getDigsign(QmDigsignInfo& info, const char* name) {
 int QmToolkit::getDigsign(QmDigsignInfo& info, int number) {
     return digsign([&] { return signing_->find(number, info); });
 }
+int QmToolkit::getFieldCount() const {
+    return signing_->fieldCount();
+}
+bool QmToolkit::hasUnreadableSignature() const {
+    return signing_->hasUnreadableSignature();
+}
 bool QmToolkit::createDigsign(const QmDigsignInfo& info) {
     return digsign([&] { return signing_->create(*info.getDigsignInfo()); });
 }
