@@ -38,7 +38,8 @@ bool copyAll(LxMemStream& document, std::ostream& out) {
             out << document.rdbuf();
         }
         out.flush();
-        return out.good();
+        // Copying tells of no failure once it has begun: it just stops.
+        return out.good() && document.rdbuf()->sgetc() == std::istream::traits_type::eof();
     } catch (const std::ios_base::failure&) {  // the caller's stream is set to throw
         return false;
     }

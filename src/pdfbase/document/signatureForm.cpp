@@ -100,7 +100,8 @@ void PDFDocument::signaturesave(const char* path, std::int64_t offset, CryptoHan
     }
     quillmark::FileReplacement replacement(path);
     replacement.stream() << unsignedFile.rdbuf();
-    if (!replacement.stream() || unsignedFile.bad()) {
+    // Copying tells of no failure once it has begun: it just stops.
+    if (!replacement.stream() || unsignedFile.rdbuf()->sgetc() != std::ifstream::traits_type::eof()) {
         throw std::runtime_error("can not write!");
     }
     sign(replacement.stream());
