@@ -1,75 +1,187 @@
 #include "signmodule/inspect/inspection.h"
 
-// Not there yet: every operation reports its failure.
+#include <ostream>
+
+#include "operations/settings/fileInfo.h"
+#include "portability/narrowText.h"
+#include "signmodule/inspect/certificateNames.h"
+#include "signmodule/pipeline/openedPdf.h"
 
 namespace PdfDigSigSub::inspection {
 
-WynErrCode clearDigSig(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+using QMPlexaCP::QmCertInfos;
+using QMPlexaCP::QmDigsignInfo;
+
+namespace {
+
+constexpr InputFailures<WynErrCode> inputFailures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_INSPECT_INPUT};
+
+// The signature of a version for one of the questions about it.
+template <typename Work>
+WynErrCode inspect(const InputPdf& pdf, int version, Work&& work) {
+    return withSignature(pdf, version, inputFailures, WYN_ERROR_NO_SUCH_SIGNATURE, work);
 }
 
-WynErrCode getDocVersionPdf(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+// The same for operations that hand out a part of it: a version below 0 is the newest.
+template <typename Work>
+WynErrCode extract(const InputPdf& pdf, int version, Work&& work) {
+    return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {
+        const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
+        if (version < 0 && wanted == 0) {
+            return WYN_ERROR_UNSIGNED;
+        }
+        return opened.find(wanted) ? work(opened) : WYN_ERROR_NO_SUCH_SIGNATURE;
+    });
 }
 
-WynErrCode getSignData(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+using Writer = bool (QmDigsignInfo::*)(std::ostream&) const;
+
+WynErrCode extractWith(Writer write, WynErrCode missing, const InputPdf& pdf, std::ostream& output,
+                       int version) {
+    return extract(pdf, version, [&](OpenedPdf& opened) {
+        if ((opened.signature.*write)(output)) {
+            return WYN_SUCCESS;
+        }
+        return output ? missing : WYN_ERROR_INSPECT_OUTPUT;
+    });
 }
 
-WynErrCode getSignCert(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+using CertificateGetter = bool (QmDigsignInfo::*)(QmCertInfos&) const;
+
+// The first certificate is that of the signer or the time-stamping authority.
+template <typename Names>
+WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Names& names) {
+    return inspect(pdf, version, [&](OpenedPdf& opened) {
+        QmCertInfos certificates;
+        return (opened.signature.*get)(certificates) && !certificates.empty()
+                   ? readNames(certificates[0], names)
+                   : WYN_ERROR_GET_INFO;
+    });
 }
 
-WynErrCode getTimeStampToken(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+}  // namespace
+
+WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version) {
+    const InputFailures<WynErrCode> failures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_GET_INFO};
+    return withSignature(pdf, version, failures, WYN_ERROR_NO_SUCH_SIGNATURE, [&](OpenedPdf& opened) {
+        if (!opened.toolkit.deleteDigsign(opened.signature)) {
+            return WYN_ERROR_CLEAR_SIGNATURE;
+        }
+        QMPlexaCP::QmFileInfo settings;
+        settings.setEncryption(false);  // keeps the document's protection
+        try {
+            opened.toolkit.outputDigsign(output, settings, nullptr);
+        } catch (...) {
+            return WYN_ERROR_INSPECT_OUTPUT;
+        }
+        return WYN_SUCCESS;
+    });
 }
 
-WynErrCode getTimeStampCert(const InputPdf&, std::ostream&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version) {
+    return inspect(pdf, version, [&](OpenedPdf& opened) {
+        return opened.signature.getSignedPdf(output) ? WYN_SUCCESS : WYN_ERROR_INSPECT_OUTPUT;
+    });
 }
 
-WynErrCode getFieldNames(const InputPdf&, std::vector<std::u16string>&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getSignData(const InputPdf& pdf, std::ostream& output, int version) {
+    return extract(pdf, version, [&](OpenedPdf& opened) {
+        const auto range = opened.signedRange();
+        if (!range || range->hole.empty()) {
+            return WYN_ERROR_NO_SUCH_SIGNATURE;
+        }
+        return output.write(range->hole.data(), static_cast<std::streamsize>(range->hole.size()))
+                   ? WYN_SUCCESS
+                   : WYN_ERROR_INSPECT_OUTPUT;
+    });
 }
 
-WynErrCode getDocVersion(const InputPdf&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getSignCert(const InputPdf& pdf, std::ostream& output, int version) {
+    return extractWith(&QmDigsignInfo::getSignCert, WYN_ERROR_GET_SIGN_DATA, pdf, output, version);
 }
 
-WynErrCode getDocVersion(const InputPdf&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getTimeStampToken(const InputPdf& pdf, std::ostream& output, int version) {
+    return extractWith(&QmDigsignInfo::getTimeStamp, WYN_ERROR_GET_TIME_STAMP, pdf, output, version);
 }
 
-WynErrCode getFieldNum(const InputPdf&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getTimeStampCert(const InputPdf& pdf, std::ostream& output, int version) {
+    return extractWith(&QmDigsignInfo::getTimeStampCert, WYN_ERROR_GET_TIME_STAMP, pdf, output, version);
 }
 
-WynErrCode getMdpPermission(const InputPdf&, int) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getFieldNames(const InputPdf& pdf, std::vector<std::u16string>& names) {
+    return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {
+        const int count = opened.toolkit.getFieldCount();
+        if (count == 0) {
+            return WYN_ERROR_UNSIGNED;
+        }
+        try {
+            for (int number = 1; number <= count; ++number) {
+                const std::string name = opened.readField(number) ? opened.signature.getName() : "";
+                names.push_back(name.empty() ? u"(no name)" : quillmark::narrowToUtf16(name));
+            }
+        } catch (...) {
+            return WYN_ERROR_GET_INFO;
+        }
+        return static_cast<WynErrCode>(count);
+    });
 }
 
-WynErrCode signatureCertNames(const InputPdf&, int, WynCertNames&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getDocVersion(const InputPdf& pdf) {
+    return withPdf(pdf, inputFailures,
+                   [](OpenedPdf& opened) { return static_cast<WynErrCode>(opened.toolkit.getMaxVer()); });
 }
 
-WynErrCode signatureCertAltNames(const InputPdf&, int, WynCertAltNames&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getDocVersion(const InputPdf& pdf, int fieldNumber) {
+    return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {
+        int version = opened.toolkit.getMaxVer();
+        while (version > 0 && opened.toolkit.getFieldNum(version) != fieldNumber) {
+            --version;
+        }
+        return static_cast<WynErrCode>(version);
+    });
 }
 
-WynErrCode timestampCertNames(const InputPdf&, int, WynCertNames&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getFieldNum(const InputPdf& pdf, int version) {
+    return inspect(pdf, version,
+                   [](OpenedPdf& opened) { return static_cast<WynErrCode>(opened.fieldNumber); });
 }
 
-WynErrCode timestampCertAltNames(const InputPdf&, int, WynCertAltNames&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode getMdpPermission(const InputPdf& pdf, int version) {
+    return inspect(pdf, version, [](OpenedPdf& opened) {
+        QMPlexaCP::DIGSIGN_PERMS_TYPE permission{};
+        bool locksFields = false;
+        return opened.signature.getPermission(permission, locksFields) ? static_cast<WynErrCode>(permission)
+                                                                       : WYN_SUCCESS;
+    });
 }
 
-WynErrCode getCertImageNames(std::istream&, WynCertNames&, WynCertAltNames&) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode signatureCertNames(const InputPdf& pdf, int version, WynCertNames& names) {
+    return namesOf(&QmDigsignInfo::getSignedCertInfos, pdf, version, names);
 }
 
-WynErrCode getDigSigProfile(const InputPdf&, int, WynWString*) {
-    return WYN_ERROR_INSPECT_INPUT;
+WynErrCode signatureCertAltNames(const InputPdf& pdf, int version, WynCertAltNames& names) {
+    return namesOf(&QmDigsignInfo::getSignedCertInfos, pdf, version, names);
+}
+
+WynErrCode timestampCertNames(const InputPdf& pdf, int version, WynCertNames& names) {
+    return namesOf(&QmDigsignInfo::getTimeStampCertInfos, pdf, version, names);
+}
+
+WynErrCode timestampCertAltNames(const InputPdf& pdf, int version, WynCertAltNames& names) {
+    return namesOf(&QmDigsignInfo::getTimeStampCertInfos, pdf, version, names);
+}
+
+WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names, WynCertAltNames& altNames) {
+    try {
+        QMPlexaCP::QmCertInfo info;
+        if (!info.inputCertFile(certificate, true)) {
+            return WYN_ERROR_X509_INPUT;
+        }
+        const WynErrCode result = readNames(info, names);
+        return result == WYN_SUCCESS ? readNames(info, altNames) : result;
+    } catch (...) {
+        return WYN_ERROR_X509_INPUT;
+    }
 }
 
 }  // namespace PdfDigSigSub::inspection

@@ -1,23 +1,303 @@
+// One job is a row of steps. The first that fails tells its code and ends the job, so their order is part of
+// the interface. Nothing is written before the last step.
+
 #include "signmodule/pipeline/signing.h"
 
-// Not there yet: every operation reports its failure.
+#include <algorithm>
+#include <optional>
+
+#include "operations/toolkit.h"
+#include "pdfbase/signature/byteRange.h"
+#include "signmodule/api/textConversion.h"
+#include "signmodule/pipeline/certificateChain.h"
+#include "signmodule/pipeline/outputProtection.h"
+#include "signmodule/pipeline/signatureDescription.h"
 
 namespace PdfDigSigSub::signing {
 
-WynErrCode sign(const Job&) {
-    return WYN_ERROR_SIGN_OUTPUT;
+using namespace QMPlexaCP;
+
+namespace {
+
+class Signing {
+public:
+    explicit Signing(const Job& job) : job_(job), protection_(job.outputInfo) {}
+
+    WynErrCode run();
+
+private:
+    void chooseFields();
+    WynErrCode checkRecipients() { return protection_.checkRecipients(); }
+    WynErrCode useExistingField();
+    WynErrCode checkImage();
+    WynErrCode openInput();
+    WynErrCode createFields();
+    WynErrCode write();
+
+    bool mayEdit(DOC_EDIT_TYPE edit) const;
+    bool mayChangeInput();
+    WynErrCode stampImage();
+    WynErrCode createField(const WynSigField& field);
+    WynErrCode writeUnsigned();
+    WynErrCode writeSigned();
+    WynErrCode checkSigner(const QmCertInfo& signer) const;
+
+    bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
+    bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
+
+    const Job& job_;
+    OutputProtection protection_;
+    int fieldCount_ = 0;
+    const WynSigField* fields_ = nullptr;
+    const WynWString* fieldToSign_ = nullptr;
+    bool signsExistingField_ = false;
+    bool hasImage_ = false;
+    QmToolkit toolkit_;
+};
+
+WynErrCode Signing::run() {
+    chooseFields();
+    for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
+                            &Signing::openInput, &Signing::createFields, &Signing::write}) {
+        if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
+            return failure;
+        }
+    }
+    return WYN_SUCCESS;
 }
 
-WynErrCode getTarget(const InputPdf&, std::ostream&, WynHashType, int) {
-    return WYN_ERROR_TARGET;
+void Signing::chooseFields() {
+    fieldCount_ = job_.fieldCount;
+    fields_ = job_.fields;
+    if (fieldCount_ < 1 && job_.signInfo && !job_.signInfo->sigField.name.empty()) {
+        fieldCount_ = 1;
+        fields_ = &job_.signInfo->sigField;
+    }
+    if (job_.fieldName && !job_.fieldName->empty()) {
+        fieldToSign_ = job_.fieldName;
+    } else if (fieldCount_ == 1 && fields_) {
+        fieldToSign_ = &fields_[0].name;
+    }
+    signsExistingField_ = fieldCount_ < 1 && hasFieldToSign();
 }
 
-WynErrCode makeEmbed(const InputPdf&, std::ostream&, std::istream&) {
-    return WYN_ERROR_EMBED;
+// A dummy signature may go into a field that is there, whatever field the setting names. Failures are left to
+// openInput(), which meets them again.
+WynErrCode Signing::useExistingField() {
+    if (!job_.useExistingField || fields_ != &job_.signInfo->sigField || !job_.fieldName ||
+        job_.fieldName->empty()) {
+        return WYN_SUCCESS;
+    }
+    try {
+        QmToolkit toolkit;
+        QmDigsignInfo field;
+        toolkit.inputDigsign(job_.input, protection_.password(), protection_.key);
+        if (toolkit.getDigsign(field, job_.fieldName->c_str()) && !field.getHasSigDict()) {
+            fieldCount_ = 0;
+            fields_ = nullptr;
+            signsExistingField_ = true;
+        }
+    } catch (...) {
+    }
+    return WYN_SUCCESS;
 }
 
-WynErrCode addTimeStamp(const InputPdf&, std::ostream&, const WynSignInfo&) {
-    return WYN_ERROR_ADD_TIME_STAMP;
+WynErrCode Signing::checkImage() {
+    constexpr int imageOnPage = 2, imageFile = 3;
+    hasImage_ = signsSomething() && fieldCount_ > 0 && job_.signInfo->appearanceType == imageOnPage;
+    if (!hasImage_) {
+        return WYN_SUCCESS;
+    }
+    if (!job_.certInfo) {
+        return WYN_ERROR_NO_CERT_INFO;
+    }
+    return job_.certInfo->graphicType == imageFile && !job_.certInfo->filePath.empty()
+               ? WYN_SUCCESS
+               : WYN_ERROR_APPEARANCE_FILE;
+}
+
+WynErrCode Signing::openInput() {
+    try {
+        if (PDF_Base::lengthOf(job_.input) < 0 || !mayChangeInput()) {
+            return WYN_ERROR_SIGN_INPUT;
+        }
+        if (hasImage_) {
+            if (const WynErrCode failure = stampImage(); failure != WYN_SUCCESS) {
+                return failure;
+            }
+        }
+        toolkit_.inputDigsign(job_.input, protection_.password(), protection_.key);
+        return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
+    } catch (...) {
+        return WYN_ERROR_SIGN_INPUT;
+    }
+}
+
+bool Signing::mayEdit(DOC_EDIT_TYPE edit) const {
+    switch (edit) {
+        case EDIT_NONE:
+        case EDIT_ASSEMBLE:
+            return false;
+        case EDIT_FILL_IN:
+        case EDIT_FILL_IN_AND_ANNOTATE:
+            return signsExistingField_;
+        default:
+            return true;
+    }
+}
+
+bool Signing::mayChangeInput() {
+    if (protection_.isForCertificates && protection_.key.getHasCetificate()) {
+        return isInDate(protection_.key) && protection_.key.getHasPrivateKey();
+    }
+    QmFileInfo document;
+    job_.input.clear();
+    job_.input.seekg(0);
+    QmToolkit().getFileInfo(job_.input, protection_.password(), document);
+    if (*protection_.password() != '\0') {
+        if (document.getHaveOwnerPassword()) {
+            return protection_.isForOwner && document.getHaveOpenOwnerPassword();
+        }
+        if (document.getHaveUserPassword() && protection_.isForOwner) {
+            return false;
+        }
+    }
+    return mayEdit(document.getDocEdit());
+}
+
+// Images cannot be put on a page yet.
+WynErrCode Signing::stampImage() {
+    return WYN_ERROR_APPEARANCE;
+}
+
+WynErrCode Signing::createFields() {
+    for (int index = 0; fields_ && index < fieldCount_; ++index) {
+        if (const WynErrCode failure = createField(fields_[index]); failure != WYN_SUCCESS) {
+            return failure;
+        }
+    }
+    return WYN_SUCCESS;
+}
+
+WynErrCode Signing::createField(const WynSigField& field) {
+    const bool isInvisible = field.ax == 0 && field.ay == 0 && field.bx == 0 && field.by == 0;
+    if (!isInvisible && (field.ax == field.bx || field.ay == field.by)) {
+        return WYN_ERROR_RECTANGLE;
+    }
+    if (field.name.empty()) {
+        return WYN_ERROR_CREATE_FIELD;
+    }
+    try {
+        const std::string name = narrowOf(field.name);
+        QmDigsignInfo description, existing;
+        description.setName(name);
+        if (job_.signInfo && job_.signInfo->appearanceType == 0) {
+            description.setRect(field.page, 0, 0, 0, 0);
+        } else {
+            description.setRect(field.page, field.ax, field.ay, field.bx, field.by);
+        }
+        if (toolkit_.getDigsign(existing, name.c_str())) {
+            return WYN_ERROR_FIELD_EXISTS;
+        }
+        return toolkit_.createDigsign(description) ? WYN_SUCCESS : WYN_ERROR_CREATE_FIELD;
+    } catch (...) {
+        return WYN_ERROR_CREATE_FIELD;
+    }
+}
+
+WynErrCode codeFor(QM_ERROR_CODE error) {
+    switch (error) {
+        case QM_ERROR_SIGN_OPTIMIZE:
+            return WYN_ERROR_LINEARIZE;
+        case QM_ERROR_SIGNATURE:
+            return WYN_ERROR_SIGN_DATA;
+        case QM_ERROR_NO_CHANGES_PERMITTED:
+            return WYN_ERROR_MDP_PERMISSION;
+        case QM_ERROR_TIME_STAMP:
+            return WYN_ERROR_TIME_STAMP;
+        case QM_ERROR_SIGNED:
+            return WYN_ERROR_SIGNED_FILE_SECURITY;
+        case QM_ERROR_DECRYPT_PASSWORD:
+            return WYN_ERROR_PASSWORD_ENCRYPTION;
+        case QM_ERROR_CERTIFICATE:
+            return WYN_ERROR_CERTIFICATE_ENCRYPTION;
+        default:
+            return WYN_ERROR_SIGN_OUTPUT;
+    }
+}
+
+WynErrCode Signing::write() {
+    try {
+        return signsSomething() ? writeSigned() : writeUnsigned();
+    } catch (const QmToolException& error) {
+        return codeFor(error.getErrorCode());
+    } catch (...) {
+        return WYN_ERROR_SIGN_OUTPUT;
+    }
+}
+
+WynErrCode Signing::writeUnsigned() {
+    toolkit_.outputDigsign(job_.output, protection_.settings, protection_.recipientsOrNull());
+    return WYN_SUCCESS;
+}
+
+WynErrCode Signing::writeSigned() {
+    if (!job_.certInfo) {
+        return WYN_ERROR_NO_CERT_INFO;
+    }
+    // By the text itself: in the narrow encoding, different names can look alike.
+    QmDigsignInfo field;
+    if (!toolkit_.getDigsign(field, fieldToSign_->c_str())) {
+        return WYN_ERROR_FIELD_NOT_FOUND;
+    }
+    if (field.getHasSigDict()) {
+        return WYN_ERROR_ALREADY_SIGNED;
+    }
+    if (const WynErrCode failure = checkTimeStampSettings(*job_.signInfo); failure != WYN_SUCCESS) {
+        return failure;
+    }
+    if (const WynErrCode failure = describeSignature(field, job_, fieldCount_ > 0); failure != WYN_SUCCESS) {
+        return failure;
+    }
+    if (job_.mode == SIGN_REAL) {
+        if (const WynErrCode failure = checkSigner(*field.getCertInfo()); failure != WYN_SUCCESS) {
+            return failure;
+        }
+    }
+    toolkit_.outputSignDigsign(job_.output, field, protection_.settings, protection_.recipientsOrNull(),
+                               static_cast<DUMMY_SIGN_TYPE>(job_.mode));
+    return WYN_SUCCESS;
+}
+
+WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
+    if (job_.checks.flags == 0) {
+        return WYN_SUCCESS;
+    }
+    switch (examineChain(signer, QmCertInfos(), job_.checks, nullptr)) {
+        case ChainState::TRUSTED:
+            return WYN_SUCCESS;
+        case ChainState::UNTRUSTED:
+            return job_.checks.flags & WYN_VERIFY_TRUST ? WYN_ERROR_UNTRUSTED_ROOT : WYN_SUCCESS;
+        case ChainState::EMPTY:
+            return WYN_ERROR_NO_CHAIN;
+        case ChainState::OUT_OF_DATE:
+            return WYN_ERROR_CHAIN_DATE;
+        case ChainState::REVOKED_CRL:
+            return WYN_ERROR_REVOKED_CRL;
+        case ChainState::REVOKED_OCSP:
+            return WYN_ERROR_REVOKED_OCSP;
+        case ChainState::REVOCATION_UNKNOWN:
+            return WYN_ERROR_REVOCATION_UNKNOWN;
+        case ChainState::BROKEN:
+            break;
+    }
+    return WYN_ERROR_INVALID_CHAIN;
+}
+
+}  // namespace
+
+WynErrCode sign(const Job& job) {
+    return Signing(job).run();
 }
 
 }  // namespace PdfDigSigSub::signing

@@ -1,0 +1,19 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include "operations/certificates/certInfo.h"
+#include "signmodule/api/names.h"
+
+namespace PdfDigSigSub {
+
+// Everything that the record held before is gone. A certificate without fingerprint or serial number is a
+// failure.
+WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertNames& names);
+WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertAltNames& names);
+
+// How a person or an authority is called in a few words: the common name, else the unit, else the
+// organisation.
+std::string displayName(const QMPlexaCP::QmCertNames& names);
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,29 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include "operations/certificates/certLists.h"
+#include "signmodule/pipeline/documentInput.h"
+
+namespace PdfDigSigSub {
+
+enum class ChainState {
+    TRUSTED,
+    UNTRUSTED,  // complete, but its root is not trusted
+    EMPTY,
+    OUT_OF_DATE,
+    REVOKED_CRL,
+    REVOKED_OCSP,
+    REVOCATION_UNKNOWN,
+    BROKEN,
+};
+
+// Judges the certificate and its issuers at a date, null for now. `others` may hold issuers. When something
+// is wrong, the member nearest to the certificate tells what.
+ChainState examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
+                        const CertificateChecks& checks, const char* date);
+
+// Within its dates, whatever its issuer says now.
+bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);
+
+}  // namespace PdfDigSigSub

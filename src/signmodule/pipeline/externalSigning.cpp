@@ -1,0 +1,146 @@
+// What a signature needs that is completed after its document was written. Only its hole changes, and every
+// check is made before the first byte is written.
+
+#include <istream>
+#include <ostream>
+#include <sstream>
+
+#include "common/streams/LxMemStream.h"
+#include "operations/signing/timeStamp.h"
+#include "pdfbase/signature/encryptionSignature.h"
+#include "platform/cryptoObjects.h"
+#include "platform/digests.h"
+#include "platform/hexText.h"
+#include "signmodule/api/textConversion.h"
+#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/pipeline/signing.h"
+
+namespace PdfDigSigSub::signing {
+
+using PDF_Base::CheckedByteRange;
+
+namespace {
+
+// `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version, below 0 the newest.
+template <typename Work>
+WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, Work&& work) {
+    // An empty input can be sought, but it is no document.
+    const bool isEmpty = PDF_Base::lengthOf(pdf.stream) == 0;
+    const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
+    return withPdf(pdf, failures, [&](OpenedPdf& opened) {
+        const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
+        if (!opened.find(wanted)) {
+            return failure;
+        }
+        const auto range = opened.signedRange();
+        return range ? work(opened, *range) : failure;
+    });
+}
+
+PDF_Base::TakeBlock writeTo(std::ostream& output) {
+    return [&output](std::string_view block) {
+        return output.write(block.data(), static_cast<std::streamsize>(block.size())).good();
+    };
+}
+
+// Digits between the angle brackets of the hole; a hole of odd length ends in a blank.
+std::int64_t digitsIn(const CheckedByteRange& range) {
+    const std::int64_t gap = range.offset2 - range.length1;
+    return gap - (gap % 2 ? 3 : 2);
+}
+
+// Writes the document with another signature in the hole; what follows the signed bytes stays. The signature
+// has to fit.
+bool writeWith(std::string_view signature, std::istream& document, const CheckedByteRange& range,
+               std::ostream& output) {
+    std::string hole =
+        "<" + quillmark::hexText({reinterpret_cast<const unsigned char*>(signature.data()), signature.size()},
+                                 quillmark::HexCase::upper);
+    hole.resize(static_cast<std::size_t>(digitsIn(range)) + 1, '0');
+    hole += '>';
+    hole.resize(static_cast<std::size_t>(range.offset2 - range.length1), ' ');
+    const std::int64_t length = PDF_Base::lengthOf(document);
+    return PDF_Base::readRange(document, 0, range.length1, writeTo(output)) && writeTo(output)(hole) &&
+           PDF_Base::readRange(document, range.offset2, length - range.offset2, writeTo(output));
+}
+
+bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedByteRange& range,
+                 std::ostream& output) {
+    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    const auto add = [&](std::string_view block) {
+        return EVP_DigestUpdate(context.get(), block.data(), block.size()) == 1;
+    };
+    return context && EVP_DigestInit_ex(context.get(), algorithm, nullptr) == 1 &&
+           PDF_Base::readSignedBytes(document, range, add) &&
+           EVP_DigestFinal_ex(context.get(), digest, &size) == 1 &&
+           writeTo(output)({reinterpret_cast<const char*>(digest), size});
+}
+
+// A token for the signature's value goes into the signature. False when there is none.
+bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info) {
+    const auto kind = static_cast<QMPlexaCP::DIGSIGN_TIMESTAMP_TYPE>(info.timestampType);
+    const bool isRfc3161 =
+        kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 || kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA512;
+    if (!isRfc3161 && kind != QMPlexaCP::TIMESTAMP_PFU && kind != QMPlexaCP::TIMESTAMP_AMANO) {
+        return false;
+    }
+    // The length chooses the algorithm.
+    std::vector<unsigned char> digest(kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 ? 20 : 64), value;
+    if (!signature.getSignatureDigest(digest, value) || value.empty()) {
+        return false;
+    }
+    const std::vector<unsigned char>& stamped = isRfc3161 ? digest : value;
+    QMPlexaCP::QmTimeStamp server;
+    TrelCommon::LxMemStream token;
+    return server.setTimeStampServer(kind, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
+                                     narrowOf(info.timestampPasswd)) &&
+           server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token) &&
+           signature.embedTimeStampToken(token);
+}
+
+}  // namespace
+
+WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version) {
+    return withSignedRange(
+        pdf, version, WYN_ERROR_TARGET, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+            const std::string kind = opened.signature.getSubFilter();
+            const bool signsDigest = kind == "/adbe.pkcs7.sha1" || kind == "/ETSI.RFC3161";
+            const bool isWritten = signsDigest
+                                       ? writeDigest(hash == WYN_HASH_SHA512 ? EVP_sha512() : EVP_sha1(),
+                                                     opened.stream, range, output)
+                                       : PDF_Base::readSignedBytes(opened.stream, range, writeTo(output));
+            return isWritten ? WYN_SUCCESS : WYN_ERROR_TARGET;
+        });
+}
+
+WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature) {
+    return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+        std::string bytes;
+        const std::int64_t length = PDF_Base::lengthOf(signature);
+        return length > 0 && length <= digitsIn(range) / 2 && readWhole(signature, bytes) &&
+                       writeWith(bytes, opened.stream, range, output)
+                   ? WYN_SUCCESS
+                   : WYN_ERROR_EMBED;
+    });
+}
+
+WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo) {
+    return withSignedRange(
+        pdf, -1, WYN_ERROR_ADD_TIME_STAMP, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+            if (opened.signature.getHasTimeStamp()) {
+                return WYN_ERROR_HAS_TIME_STAMP;
+            }
+            std::istringstream stored(range.hole);
+            std::ostringstream stamped;
+            PDF_Base::PDFEncryptionSignature signature;
+            signature.readSignature(stored);
+            const bool fits = addToken(signature, signInfo) && signature.writeSignature(stamped) &&
+                              static_cast<std::int64_t>(stamped.view().size()) <= digitsIn(range) / 2;
+            return fits && writeWith(stamped.view(), opened.stream, range, output) ? WYN_SUCCESS
+                                                                                   : WYN_ERROR_ADD_TIME_STAMP;
+        });
+}
+
+}  // namespace PdfDigSigSub::signing

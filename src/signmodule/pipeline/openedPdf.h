@@ -1,0 +1,66 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <optional>
+
+#include "operations/signing/digsignInfo.h"
+#include "operations/toolkit.h"
+#include "pdfbase/signature/byteRange.h"
+#include "signmodule/pipeline/documentInput.h"
+
+namespace PdfDigSigSub {
+
+// The certificate of the user's store that `key` names; an empty one when it names none.
+QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
+
+// A document for the duration of one operation, and one of its signatures. Members that fail throw.
+struct OpenedPdf {
+    explicit OpenedPdf(const InputPdf& pdf);
+
+    // Signatures are counted from 1, and a version below 1 is the first one. False when there is none.
+    bool find(int version);
+    // Walks through all signature fields, signed or not: number 1 first, then one after the other. False for
+    // a field that cannot be read.
+    bool readField(int number);
+    // The bytes that the found signature covers, and the place of its value. Nothing when they don't fit the
+    // file.
+    std::optional<PDF_Base::CheckedByteRange> signedRange();
+
+    std::istream& stream;
+    QMPlexaCP::QmToolkit toolkit;
+    QMPlexaCP::QmDigsignInfo signature;
+    int fieldNumber = 0;  // of the signature
+};
+
+// What an operation answers for an input that cannot be sought or is empty, and for a document that cannot be
+// opened or read.
+template <typename Result>
+struct InputFailures {
+    Result unusable;
+    Result unreadable;
+};
+
+// `work(OpenedPdf&)`; whatever it throws is an unreadable document.
+template <typename Result, typename Work>
+Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {
+    try {
+        if (PDF_Base::lengthOf(pdf.stream) <= 0) {
+            return failures.unusable;
+        }
+        OpenedPdf opened(pdf);
+        return work(opened);
+    } catch (...) {  // the exception of the operations has no base
+        return failures.unreadable;
+    }
+}
+
+// The same with the signature of a version.
+template <typename Result, typename Work>
+Result withSignature(const InputPdf& pdf, int version, const InputFailures<Result>& failures, Result missing,
+                     Work&& work) {
+    return withPdf(pdf, failures,
+                   [&](OpenedPdf& opened) { return opened.find(version) ? work(opened) : missing; });
+}
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,125 @@
+#include "signmodule/pipeline/outputProtection.h"
+
+#include "operations/certificates/windowsStore.h"
+#include "platform/paths.h"
+#include "signmodule/api/textConversion.h"
+#include "signmodule/pipeline/certificateChain.h"
+
+namespace PdfDigSigSub {
+
+using namespace QMPlexaCP;
+
+namespace {
+
+constexpr int everything = ~0;
+
+DOC_PRINT_TYPE printFor(int permissions) {
+    if (!(permissions & WYN_PERMIT_PRINT)) {
+        return PRINT_NONE;
+    }
+    return permissions & WYN_PERMIT_PRINT_HIGH_QUALITY ? PRINT_ALL : PRINT_LOW_RESOLUTION;
+}
+
+// The operations know six levels only. What none of them matches gets the next lower one, so that nobody may
+// do more than was asked for. Who may annotate may always fill in forms, too.
+DOC_EDIT_TYPE editFor(int permissions) {
+    const bool assemble = permissions & WYN_PERMIT_ASSEMBLE;
+    if (permissions & WYN_PERMIT_ANNOTATE) {
+        if (!(permissions & WYN_PERMIT_MODIFY)) {
+            return EDIT_FILL_IN_AND_ANNOTATE;
+        }
+        return assemble ? EDIT_ALL : EDIT_ALL_BUT_ASSEMBLE;
+    }
+    if (permissions & WYN_PERMIT_FILL_IN) {
+        return EDIT_FILL_IN;
+    }
+    return assemble ? EDIT_ASSEMBLE : EDIT_NONE;
+}
+
+// `Target` is a document's settings or a recipient.
+template <typename Target>
+void permit(Target& target, int permissions) {
+    target.setDocPrint(printFor(permissions));
+    target.setDocEdit(editFor(permissions));
+    target.setCopyPermission(permissions & WYN_PERMIT_COPY);
+    target.setAccessPermission(permissions & WYN_PERMIT_ACCESSIBILITY);
+}
+
+bool loadCertificateFile(QmCertInfo& certificate, const WynWString& path) {
+    const auto file = quillmark::pathFromUtf16(viewOf(path));
+    return file && !file->empty() && certificate.inputCertFile(file->c_str(), true);
+}
+
+// Of the user's own certificates, else of those of others.
+QmCertInfo findInStores(const WynWString& fingerPrint) {
+    const std::string hash = narrowOf(fingerPrint);
+    const QmWindowsStore stores;
+    QmCertInfo certificate;
+    if (!hash.empty()) {
+        certificate = stores.selectCertByHash(hash, STORE_PERSONAL);
+        if (!certificate.getHasCetificate()) {
+            certificate = stores.selectCertByHash(hash, STORE_ADDRESS_BOOK);
+        }
+    }
+    return certificate;
+}
+
+void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipient) {
+    QmCertInfo certificate;
+    if (!loadCertificateFile(certificate, recipient.certDefine.filePath)) {
+        certificate = findInStores(recipient.certDefine.fingerPrint);
+        if (!certificate.getHasCetificate()) {
+            return;
+        }
+        if (certificate.getHasPrivateKey() && !protection.key.getHasCetificate()) {
+            protection.key = certificate;
+        }
+    }
+    permit(certificate, recipient.uapUse ? recipient.userAccessPermissions : everything);
+    protection.recipients.add(certificate);
+}
+
+void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& info) {
+    const bool hasUser = *info.userPassword != '\0';
+    const bool hasOwner = *info.ownerPassword != '\0';
+    protection.userPassword = info.userPassword;
+    protection.ownerPassword = info.ownerPassword;
+    protection.isForOwner = hasOwner;
+    QmFileInfo& settings = protection.settings;
+    settings.setHaveUserPassword(hasUser);
+    settings.setUserPassword(info.userPassword);
+    settings.setHaveOwnerPassword(hasOwner);
+    settings.setOwnerPassword(info.ownerPassword);
+    permit(settings, hasOwner ? info.userAccessFlag : everything);
+    settings.setEncryption(hasUser || hasOwner);
+}
+
+}  // namespace
+
+OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificates(info.encryptionType == 2) {
+    settings.setWebOptimize(info.linearizeFlags & 1);
+    settings.setEncryption(isForCertificates);  // without it the document keeps the protection it has
+    if (isForCertificates) {
+        for (int index = 0; index < info.getCertsNum(); ++index) {
+            if (const WynEncryptionCert* const recipient = info.getCerts(index)) {
+                addRecipient(*this, *recipient);
+            }
+        }
+    } else if (info.encryptionType == 1) {
+        protectWithPasswords(*this, info);
+    }
+}
+
+WynErrCode OutputProtection::checkRecipients() const {
+    if (isForCertificates && recipients.empty()) {
+        return WYN_ERROR_NO_SIGN_CERTIFICATE;
+    }
+    for (int index = 0; index < recipients.size(); ++index) {
+        if (!isInDate(recipients[index])) {
+            return WYN_ERROR_INVALID_SIGN_CERTIFICATE;
+        }
+    }
+    return WYN_SUCCESS;
+}
+
+}  // namespace PdfDigSigSub

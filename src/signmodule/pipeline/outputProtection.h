@@ -1,0 +1,34 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <string>
+
+#include "operations/certificates/certLists.h"
+#include "operations/settings/fileInfo.h"
+#include "signmodule/api/resultCodes.h"
+#include "signmodule/api/settingValues.h"
+
+namespace PdfDigSigSub {
+
+// An output setting as the operations take it. The same setting opens a protected input: with its passwords,
+// or with the first recipient's certificate of which the user has the key.
+struct OutputProtection {
+    explicit OutputProtection(const WynOutputInfo& info);
+
+    WynErrCode checkRecipients() const;
+    const QMPlexaCP::QmCertInfos* recipientsOrNull() const {
+        return recipients.empty() ? nullptr : &recipients;
+    }
+    const char* password() const { return isForOwner ? ownerPassword : userPassword; }  // may be empty
+
+    bool isForCertificates = false;
+    QMPlexaCP::QmFileInfo settings;
+    QMPlexaCP::QmCertInfos recipients;
+    QMPlexaCP::QmCertInfo key;
+    const char* ownerPassword = "";
+    const char* userPassword = "";
+    bool isForOwner = false;  // whose password opens the input
+};
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,174 @@
+#include "signmodule/pipeline/signatureDescription.h"
+
+#include <cstdlib>
+#include <sstream>
+
+#include "operations/certificates/windowsStore.h"
+#include "operations/toolkit.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "portability/narrowText.h"
+#include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/api/textConversion.h"
+
+namespace PdfDigSigSub {
+
+using namespace QMPlexaCP;
+
+namespace {
+
+std::string buildProperties() {
+    const std::string revision = "/R " + std::to_string(WYN_REVISION);
+    return "<</Filter<</Name/QuillMark.Wyn" + revision +
+           "/Date(" __DATE__ " " __TIME__
+           ")>>/App<</TrustedMode false/OS[/Win]/Name/QuillMark_Sealwright_Kit" +
+           revision + ">>>>";
+}
+
+bool isRealSignature(const signing::Job& job) {
+    return job.mode == SIGN_REAL;
+}
+
+// A dummy signature can do without a signer.
+WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
+    const WynCertDefine& define = job.certInfo->certDefine;
+    if (!define.x509Data.empty() && !isRealSignature(job)) {
+        std::istringstream der(bytesOfHex(viewOf(define.x509Data)));
+        return signer.inputCertFile(der, true) ? WYN_SUCCESS : WYN_ERROR_X509_DATA;
+    }
+    if (!define.filePath.empty()) {
+        const auto path = quillmark::pathFromUtf16(viewOf(define.filePath));
+        if (!path || define.pkcs12Passwd.empty() ||
+            !signer.inputP12File(path->c_str(), narrowOf(define.pkcs12Passwd).c_str())) {
+            return WYN_ERROR_PKCS12;
+        }
+    } else if (!define.fingerPrint.empty()) {
+        signer = QmWindowsStore().selectCertByHash(narrowOf(define.fingerPrint), STORE_PERSONAL);
+    }
+    return isRealSignature(job) && !(signer.getHasCetificate() && signer.getHasPrivateKey())
+               ? WYN_ERROR_NO_SIGN_CERTIFICATE
+               : WYN_SUCCESS;
+}
+
+// YYYYMMDDHHMMSSZ; a shorter text is no date.
+void setSigningTime(QmDigsignInfo& description, const std::string& text) {
+    if (text.size() <= 14) {
+        return;
+    }
+    const auto number = [&](std::size_t start, std::size_t length) {
+        return std::atoi(text.substr(start, length).c_str());
+    };
+    QmDateInfo date;
+    date.setYear(number(0, 4));
+    date.setMonth(number(4, 2));
+    date.setDay(number(6, 2));
+    date.setHour(number(8, 2));
+    date.setMin(number(10, 2));
+    date.setSec(number(12, 2));
+    description.setSigDate(date);
+}
+
+void setTexts(QmDigsignInfo& description, const WynSignInfo& info) {
+    const auto set = [&](void (QmDigsignInfo::*setter)(const std::string&), const WynWString& text) {
+        if (!text.empty()) {
+            (description.*setter)(narrowOf(text));
+        }
+    };
+    set(&QmDigsignInfo::setSigLocation, info.location);
+    set(&QmDigsignInfo::setSigContactInfo, info.contactInfo);
+    set(&QmDigsignInfo::setSigReason, info.reason);
+}
+
+WynErrCode setKind(QmDigsignInfo& description, const WynSignInfo& info) {
+    const bool certifies = info.signType == 2 || info.signType == 4 || info.signType == 6;
+    if (certifies) {
+        if (info.mdpPermissionType < 1 || info.mdpPermissionType > 3) {
+            return WYN_ERROR_ARGUMENTS_MISMATCH;
+        }
+        // The settings count from 1, a request from 0.
+        description.setPermission(static_cast<DIGSIGN_PERMS_TYPE>(info.mdpPermissionType - 1), true);
+    }
+    if (info.signType == 3 || info.signType == 4) {
+        description.setDigestMethod(1);
+    } else if (info.signType == 5 || info.signType == 6) {
+        description.setDigestMethod(3);
+    }
+    return WYN_SUCCESS;
+}
+
+WynErrCode setAppearance(QmDigsignInfo& description, const signing::Job& job, bool isNewField) {
+    description.setFontName(quillmark::isJapaneseUser() ? quillmark::utf16ToNarrow(u"ＭＳ 明朝").c_str()
+                                                        : "Times New Roman");
+    enum { INVISIBLE = 0, VISIBLE = 1, IMAGE_ON_PAGE = 2 };
+    int appearance = job.signInfo->appearanceType;
+    if (!isNewField) {
+        int page;
+        float x1, y1, x2, y2;
+        description.getRect(page, x1, y1, x2, y2);
+        appearance = x1 != 0 || y1 != 0 || x2 != 0 || y2 != 0 ? VISIBLE : INVISIBLE;
+    }
+    if (appearance == INVISIBLE || appearance == IMAGE_ON_PAGE) {
+        description.setRect(1, 0, 0, 0, 0);
+    } else if (appearance == VISIBLE) {
+        const int graphic = job.certInfo->graphicType;
+        if (graphic == GRAP_IMAGE || graphic == GRAP_PDF_PAGE) {
+            return WYN_ERROR_APPEARANCE;  // these cannot be drawn yet
+        }
+        if (graphic == GRAP_NONE || graphic == GRAP_NAME) {
+            description.setGraphic(static_cast<DIGSIGN_GRAP_TYPE>(graphic));
+        }
+        description.setDisplayInfo(static_cast<int>(job.certInfo->textFlag));
+    }
+    return WYN_SUCCESS;
+}
+
+}  // namespace
+
+WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
+    const bool hasUrl = !info.timestampUrl.empty();
+    const bool hasAccount = !info.timestampUserId.empty() && !info.timestampPasswd.empty();
+    bool isComplete = false;
+    switch (info.timestampType) {
+        case TIMESTAMP_NONE:
+            isComplete = true;
+            break;
+        case TIMESTAMP_RFC3161_SHA1:
+        case TIMESTAMP_RFC3161_SHA512:
+            isComplete = hasUrl;
+            break;
+        case TIMESTAMP_PFU:
+            isComplete = hasAccount && quillmark::isJapaneseUser();
+            break;
+        case TIMESTAMP_AMANO:
+            isComplete = hasUrl && hasAccount && quillmark::isJapaneseUser();
+            break;
+        default:  // Nobody would notice that the signature has no time stamp.
+            break;
+    }
+    return isComplete ? WYN_SUCCESS : WYN_ERROR_TIME_STAMP_SETTINGS;
+}
+
+WynErrCode describeSignature(QmDigsignInfo& description, const signing::Job& job, bool isNewField) {
+    const WynSignInfo& info = *job.signInfo;
+    QmCertInfo signer;
+    if (const WynErrCode failure = findSigner(signer, job); failure != WYN_SUCCESS) {
+        return failure;
+    }
+    description.setCertInfo(signer, info.addCert & 1 ? CERTADD_CHAIN : CERTADD_SIGNER);
+    description.setPropBuild(buildProperties().c_str());
+    if (info.timestampType != TIMESTAMP_NONE) {
+        description.setTimeStampServer(narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
+                                       narrowOf(info.timestampPasswd),
+                                       static_cast<DIGSIGN_TIMESTAMP_TYPE>(info.timestampType));
+    }
+    setTexts(description, info);
+    if (job.signingTime) {
+        setSigningTime(description, narrowOf(*job.signingTime));
+    }
+    if (const WynErrCode failure = setKind(description, info); failure != WYN_SUCCESS) {
+        return failure;
+    }
+    return setAppearance(description, job, isNewField);
+}
+
+}  // namespace PdfDigSigSub

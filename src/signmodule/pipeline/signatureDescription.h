@@ -1,0 +1,17 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include "operations/signing/digsignInfo.h"
+#include "signmodule/pipeline/signing.h"
+
+namespace PdfDigSigSub {
+
+// Whether the setting names all that its kind of time stamp needs.
+WynErrCode checkTimeStampSettings(const WynSignInfo& info);
+
+// Fills the description of the field that is to be signed: signer, texts, time stamp and appearance. The
+// job's settings must be there. `isNewField`: fields were made in this job.
+WynErrCode describeSignature(QMPlexaCP::QmDigsignInfo& description, const signing::Job& job, bool isNewField);
+
+}  // namespace PdfDigSigSub

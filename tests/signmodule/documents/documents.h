@@ -1,0 +1,69 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "signmodule/api/WynModule.h"
+#include "support/pdfBuilder.h"
+#include "support/testPki.h"
+#include "support/userStores.h"
+
+// A profile with "DATE" in place of each date.
+std::string withoutDates(std::string profile);
+
+// What an operation with an output came to.
+struct Written {
+    PdfDigSigSub::WynErrCode code;
+    std::string bytes;
+};
+
+// A signature field of this name that fills most of a page.
+PdfDigSigSub::WynSigField visibleField(const char16_t* name, int page = 1);
+
+// A signing job with the settings of one approval: make the field "Signature", sign it with SHA-256, without
+// asking about the certificate.
+struct SigningJob {
+    explicit SigningJob(const PdfDigSigSub::WynCertInfo& signer) : certificate(signer) {
+        settings.signType = 3;
+        settings.sigField = visibleField(u"Signature");
+        settings.reason = u"Because";
+    }
+
+    PdfDigSigSub::WynOutputInfo output;
+    std::vector<PdfDigSigSub::WynSigField> fields;
+    PdfDigSigSub::WynWString fieldName;
+    PdfDigSigSub::WynSignInfo settings;
+    PdfDigSigSub::WynCertInfo certificate;
+    unsigned int flags = 0;
+    bool hasSettings = true;
+    bool hasCertificate = true;
+};
+
+// A module whose user trusts TestPki::root() and has the intermediate certificate in a store.
+class Documents : public testing::Test {
+protected:
+    Documents();
+
+    void putInto(const char* store, const TestIdentity& identity, bool withKey = false) const;
+    PdfDigSigSub::WynCertInfo certificateOf(const TestIdentity& identity) const;  // as a PKCS#12 file
+
+    Written add(const std::string& file, const SigningJob& job) const;
+    // By default the file with one more signature.
+    std::string sign(const std::string& file, const char16_t* field = u"Signature",
+                     const TestIdentity& signer = TestPki::signer()) const;
+    // With fields for later signatures.
+    std::string withFields(const std::string& file, const std::vector<const char16_t*>& names) const;
+    Written makeDummy(const std::string& file, const SigningJob& job, PdfDigSigSub::WynSignDataType type,
+                      bool createField = true) const;
+
+    int verify(const std::string& file, int version = 1, const char* password = nullptr) const;
+    int verifyAll(const std::string& file, unsigned int flags = 0, const char* password = nullptr) const;
+    std::string profile(const std::string& file, int field = 1, const char* password = nullptr) const;
+
+    UserStores stores;
+    PdfDigSigSub::WynModule module;
+    const std::string plain = PdfBuilder::withPages(2).build();
+};

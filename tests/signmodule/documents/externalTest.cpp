@@ -1,0 +1,311 @@
+#include <gmock/gmock.h>
+
+#include <array>
+#include <fstream>
+#include <functional>
+
+#include "operations/signing/signedFile.h"
+#include "pdfbase/signature/byteRange.h"
+#include "signmodule/callback/WynModuleLxNN.h"
+#include "signmodule/documents/documents.h"
+#include "support/runTool.h"
+#include "support/timeStampServer.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+class SignElsewhere : public Documents {
+protected:
+    SignElsewhere() {
+        writeFile(tools.file("certificate"), TestPki::signer().certificatePem());
+        writeFile(tools.file("key"), TestPki::signer().keyPem());
+    }
+
+    Written target(const std::string& file, WynHashType hash = WYN_HASH_SHA1, int version = -1) const {
+        std::istringstream input(file);
+        std::ostringstream output;
+        const WynErrCode code = module.getTarget(input, output, hash, version, nullptr, nullptr);
+        return {code, output.str()};
+    }
+    Written embed(const std::string& file, const std::string& signature) const {
+        std::istringstream input(file), data(signature);
+        std::ostringstream output;
+        const WynErrCode code = module.makeEmbed(input, output, data, nullptr, nullptr);
+        return {code, output.str()};
+    }
+    Written addTimeStamp(const std::string& file, const std::string& address, int type = 2) const {
+        WynSignInfo settings;
+        settings.timestampType = type;
+        settings.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
+        std::istringstream input(file);
+        std::ostringstream output;
+        const WynErrCode code = module.addTimeStamp(input, output, settings, nullptr, nullptr);
+        return {code, output.str()};
+    }
+
+    // What a signer or a time-stamping authority makes of the target.
+    std::string signatureFor(const std::string& bytes, WynSignDataType type) const {
+        if (type == WYN_DATA_TIME_STAMP) {
+            return makeTimeStampToken(bytes);
+        }
+        writeFile(tools.file("target"), bytes);
+        std::vector<std::string> command{"openssl",  "cms",
+                                         "-sign",    "-binary",
+                                         "-outform", "DER",
+                                         "-md",      type == WYN_DATA_PKCS7_SHA1 ? "sha1" : "sha256",
+                                         "-in",      tools.file("target"),
+                                         "-signer",  tools.file("certificate"),
+                                         "-inkey",   tools.file("key")};
+        if (type == WYN_DATA_PKCS7_SHA1) {
+            command.push_back("-nodetach");
+        }
+        return runTool(command).output;
+    }
+
+    TemporaryFolder tools;
+};
+
+}  // namespace
+
+TEST_F(SignElsewhere, GivesValidSignatures) {
+    const std::string existing = withFields(plain, {u"Existing"});
+    for (const WynSignDataType type :
+         {WYN_DATA_PKCS7, WYN_DATA_PKCS7_SHA1, WYN_DATA_CADES, WYN_DATA_TIME_STAMP}) {
+        SCOPED_TRACE(type);
+        SigningJob job{WynCertInfo()};
+        for (const bool createField : {true, false}) {
+            job.fieldName = createField ? u"Signature" : u"Existing";
+            const Written dummy = makeDummy(createField ? plain : existing, job, type, createField);
+            ASSERT_EQ(dummy.code, 0);
+            const Written signedBytes = target(dummy.bytes);
+            ASSERT_EQ(signedBytes.code, 0);
+            const bool isDigest = type == WYN_DATA_PKCS7_SHA1 || type == WYN_DATA_TIME_STAMP;
+            EXPECT_EQ(signedBytes.bytes.size() == 20, isDigest);
+            EXPECT_EQ(target(dummy.bytes, WYN_HASH_SHA512).bytes.size() == 64, isDigest);
+
+            const std::string signature = signatureFor(signedBytes.bytes, type);
+            const Written finished = embed(dummy.bytes, signature);
+            ASSERT_EQ(finished.code, 0);
+            EXPECT_EQ(finished.bytes.size(), dummy.bytes.size());
+            EXPECT_EQ(verify(finished.bytes), WYN_VERIFY_VALID);
+            EXPECT_EQ(verifyAll(finished.bytes), WYN_VERIFY_VALID);
+            const TemporaryFolder folder;
+            writeFile(folder.file("signed.pdf"), finished.bytes);
+            EXPECT_THAT(runTool({"pdfsig", "-nocert", folder.file("signed.pdf")}).output,
+                        testing::HasSubstr("Total document signed"));
+            if (type != WYN_DATA_TIME_STAMP) {
+                EXPECT_THAT(runTool({"pdfsig", "-nocert", folder.file("signed.pdf")}).output,
+                            testing::HasSubstr("Signature is Valid."));
+            }
+
+            // What was appended in the meantime stays.
+            const std::string later = withFields(dummy.bytes, {u"Later"});
+            ASSERT_GT(later.size(), dummy.bytes.size());
+            const Written both = embed(later, signature);
+            EXPECT_EQ(both.bytes.substr(dummy.bytes.size()), later.substr(dummy.bytes.size()));
+            EXPECT_EQ(verify(both.bytes), WYN_VERIFY_MODIFIED);
+        }
+    }
+}
+
+TEST_F(SignElsewhere, UsesAnExistingFieldOnlyWithoutTheFlag) {
+    const std::string existing = withFields(plain, {u"Existing"});
+    SigningJob job{WynCertInfo()};
+    job.fieldName = u"Existing";
+    job.settings.sigField.name = u"Existing";
+    EXPECT_EQ(makeDummy(existing, job, WYN_DATA_CADES, true).code, WYN_ERROR_FIELD_EXISTS);
+    EXPECT_EQ(makeDummy(existing, job, WYN_DATA_CADES, false).code, 0);
+    // When there is no such field, it is made.
+    EXPECT_EQ(makeDummy(plain, job, WYN_DATA_CADES, false).code, 0);
+    const std::string used = makeDummy(existing, job, WYN_DATA_CADES, false).bytes;
+    EXPECT_EQ(makeDummy(used, job, WYN_DATA_CADES, false).code, WYN_ERROR_FIELD_EXISTS);
+    job.certificate.certDefine.x509Data = u"3000";
+    EXPECT_EQ(makeDummy(plain, job, WYN_DATA_CADES).code, WYN_ERROR_X509_DATA);
+}
+
+TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
+    SigningJob job{WynCertInfo()};
+    const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
+    const struct {
+        std::size_t length;
+        int code;
+    } cases[] = {{0, -175}, {9999, 0}, {10000, -175}};
+    for (const auto& [length, code] : cases) {
+        const Written result = embed(dummy, std::string(length, 'x'));
+        EXPECT_EQ(result.code, code) << length;
+        EXPECT_EQ(result.bytes.empty(), code != 0);
+    }
+    EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 0).code, 0);
+    EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 2).code, WYN_ERROR_TARGET);
+    for (const auto& [file, code] : {std::pair(plain, 0), {std::string(), 0}, {std::string("no PDF"), 0}}) {
+        EXPECT_EQ(target(file).code, WYN_ERROR_TARGET) << code;
+        EXPECT_EQ(embed(file, "x").code, WYN_ERROR_EMBED);
+        EXPECT_EQ(addTimeStamp(file, "http://127.0.0.1:1/").code, WYN_ERROR_ADD_TIME_STAMP);
+    }
+    EXPECT_EQ(addTimeStamp(dummy, "http://127.0.0.1:1/").code, WYN_ERROR_ADD_TIME_STAMP);
+}
+
+TEST_F(SignElsewhere, AddsATimeStamp) {
+    const TimeStampServer server;
+    const std::string signedFile = sign(plain) + "\n";
+    for (const int type : {1, 2}) {
+        const Written stamped = addTimeStamp(signedFile, server.address(), type);
+        ASSERT_EQ(stamped.code, 0);
+        const FoundSignature found = findSignatures(signedFile)[0];
+        std::array<std::int64_t, 4> numbers{};
+        std::sscanf(signedFile.c_str() + signedFile.find("/ByteRange") + 11, "%ld %ld %ld %ld", &numbers[0],
+                    &numbers[1], &numbers[2], &numbers[3]);
+        ASSERT_EQ(stamped.bytes.size(), signedFile.size());
+        const auto around = [&](const std::string& file) {
+            return file.substr(0, static_cast<std::size_t>(numbers[1])) +
+                   file.substr(static_cast<std::size_t>(numbers[2]));
+        };
+        EXPECT_TRUE(around(stamped.bytes) == around(signedFile));
+        EXPECT_EQ(found.end + 1, signedFile.size());
+        EXPECT_EQ(complaintsAboutBytes(stamped.bytes.substr(0, found.end), 1), "");
+        EXPECT_EQ(verifyAll(stamped.bytes), WYN_VERIFY_VALID);
+        std::istringstream input(stamped.bytes);
+        EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr), WYN_VERIFY_VALID);
+        EXPECT_THAT(profile(stamped.bytes), testing::HasSubstr("Timestamped = Yes.\n"));
+        EXPECT_EQ(addTimeStamp(stamped.bytes, server.address()).code, WYN_ERROR_HAS_TIME_STAMP);
+    }
+    EXPECT_EQ(addTimeStamp(signedFile, server.address(), 0).code, WYN_ERROR_ADD_TIME_STAMP);
+
+    // A token that has more certificates than the hole has room.
+    TestCertificate large{.subject = {{"CN", "Large"}}, .issuer = &TestPki::intermediate()};
+    large.extensions = {{"extendedKeyUsage", "critical,timeStamping"}, {"nsComment", std::string(9000, 'x')}};
+    const TestIdentity authority = issueCertificate(large);
+    const TimeStampServer largeServer(authority);
+    const Written tooLarge = addTimeStamp(signedFile, largeServer.address());
+    EXPECT_EQ(tooLarge.code, WYN_ERROR_ADD_TIME_STAMP);
+    EXPECT_EQ(tooLarge.bytes, "");
+}
+
+namespace {
+
+// Takes the first `room` bytes and refuses the rest.
+class SmallOutput final : public LxNNStreamIO, public std::streambuf {
+public:
+    explicit SmallOutput(std::size_t size) : room(size) {}
+    virtual ~SmallOutput() = default;
+
+    bool isReadable() override { return false; }
+    bool isWritable() override { return true; }
+    int read(char*, int) override { return -1; }
+    int write(const char* bytes, int size) override {
+        if (data.size() + static_cast<std::size_t>(size) > room) {
+            return 0;
+        }
+        data.append(bytes, static_cast<std::size_t>(size));
+        return size;
+    }
+
+    std::string data;
+    std::size_t room;
+
+protected:
+    std::streamsize xsputn(const char* bytes, std::streamsize size) override {
+        return write(bytes, static_cast<int>(size));
+    }
+    int overflow(int) override { return traits_type::eof(); }
+};
+
+}  // namespace
+
+// A full disk is never a success, whichever way the output goes.
+TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
+    const TimeStampServer server;
+    const std::string file = sign(plain);
+    const std::string stamped = addTimeStamp(file, server.address()).bytes;
+    SigningJob job(certificateOf(TestPki::signer()));
+    job.settings.sigField.name = u"New";
+    WynSignInfo stamp;
+    stamp.timestampType = 1;
+    const std::string address = server.address();
+    stamp.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
+
+    const WynModuleLxNN callbacks;
+    using Streams = std::function<int(const std::string&, std::ostream&)>;
+    using Callbacks = std::function<int(const std::string&, LxNNStreamIO*)>;
+    const auto plainForm = [&](auto operation, auto... arguments) {
+        return Streams([=, this](const std::string& input, std::ostream& output) {
+            std::istringstream in(input);
+            return (module.*operation)(in, output, arguments..., nullptr, nullptr);
+        });
+    };
+    const auto callbackForm = [&](auto operation, auto... arguments) {
+        return Callbacks([=, &callbacks](const std::string& input, LxNNStreamIO* output) {
+            return (callbacks.*operation)(input.data(), static_cast<int>(input.size()), output, arguments...,
+                                          nullptr, nullptr);
+        });
+    };
+    const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
+    const struct {
+        const char* what;
+        int code;
+        const std::string& input;
+        Streams streams;
+        Callbacks callbacks;
+    } cases[] = {
+        {"addDigSig", -190, stamped,
+         [&](const std::string& input, std::ostream& output) {
+             std::istringstream in(input);
+             return module.addDigSig(in, output, job.output, 0, nullptr, nullptr, &job.settings,
+                                     &job.certificate, 0);
+         },
+         [&](const std::string& input, LxNNStreamIO* output) {
+             return callbacks.addDigSig2(input.data(), static_cast<int>(input.size()), output, job.output, 0,
+                                         nullptr, nullptr, &job.settings, &job.certificate, 0);
+         }},
+        {"makeEmbed", -175, dummy,
+         [&](const std::string& input, std::ostream& output) {
+             std::istringstream in(input), signature("signature");
+             return module.makeEmbed(in, output, signature, nullptr, nullptr);
+         },
+         [&](const std::string& input, LxNNStreamIO* output) {
+             return callbacks.makeEmbed2(input.data(), static_cast<int>(input.size()), output, "signature", 9,
+                                         nullptr, nullptr);
+         }},
+        {"addTimeStamp", -174, file,
+         [&](const std::string& input, std::ostream& output) {
+             std::istringstream in(input);
+             return module.addTimeStamp(in, output, stamp, nullptr, nullptr);
+         },
+         [&](const std::string& input, LxNNStreamIO* output) {
+             return callbacks.addTimeStamp2(input.data(), static_cast<int>(input.size()), output, stamp,
+                                            nullptr, nullptr);
+         }},
+        {"getTarget", -176, stamped, plainForm(&WynModule::getTarget, WYN_HASH_SHA1, -1),
+         callbackForm(&WynModuleLxNN::getTarget2, WYN_HASH_SHA1, -1)},
+        {"getSignData", -498, stamped, plainForm(&WynModule::getSignData, -1),
+         callbackForm(&WynModuleLxNN::getSignData2, -1)},
+        {"getSignCert", -498, stamped, plainForm(&WynModule::getSignCert, -1),
+         callbackForm(&WynModuleLxNN::getSignCert2, -1)},
+        {"getTimeStampToken", -498, stamped, plainForm(&WynModule::getTimeStampToken, -1),
+         callbackForm(&WynModuleLxNN::getTimeStampToken2, -1)},
+        {"getTimeStampCert", -498, stamped, plainForm(&WynModule::getTimeStampCert, -1),
+         callbackForm(&WynModuleLxNN::getTimeStampCert2, -1)},
+        {"getDocVersionPdf", -498, stamped, plainForm(&WynModule::getDocVersionPdf, -1),
+         callbackForm(&WynModuleLxNN::getDocVersionPdf2, -1)},
+        {"clearDigSig", -498, stamped, plainForm(&WynModule::clearDigSig, -1),
+         callbackForm(&WynModuleLxNN::clearDigSig2, -1)},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
+        SmallOutput whole(SIZE_MAX);
+        ASSERT_EQ(expected.callbacks(expected.input, &whole), 0);
+        std::ostringstream output;
+        EXPECT_EQ(expected.streams(expected.input, output), 0);
+        EXPECT_EQ(output.str().size(), whole.data.size());
+
+        SmallOutput small(whole.data.size() - 1), smallStream(whole.data.size() - 1);
+        EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);
+        EXPECT_FALSE(callbacks.getErrorMessage().empty());
+        std::ostream stream(&smallStream);
+        EXPECT_EQ(expected.streams(expected.input, stream), expected.code);
+        std::ofstream full("/dev/full", std::ios::binary);
+        EXPECT_EQ(expected.streams(expected.input, full), expected.code);
+        EXPECT_FALSE(module.getErrorMessage().empty());
+    }
+}

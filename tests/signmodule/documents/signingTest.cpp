@@ -1,0 +1,337 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "operations/signing/signedFile.h"
+#include "signmodule/documents/documents.h"
+#include "support/environmentVariable.h"
+#include "support/localHttpServer.h"
+#include "support/runTool.h"
+
+using namespace PdfDigSigSub;
+using testing::HasSubstr;
+
+namespace {
+
+class SignDocuments : public Documents {
+protected:
+    SigningJob job(const TestIdentity& signer = TestPki::signer()) const {
+        return SigningJob(certificateOf(signer));
+    }
+};
+
+std::string pageText(const std::string& file, const std::string& password = "") {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), file);
+    return runTool({"pdftotext", "-upw", password, "-layout", folder.file("in.pdf"), "-"}).output;
+}
+
+}  // namespace
+
+TEST_F(SignDocuments, AreAcceptedByOtherReaders) {
+    const std::string once = sign(plain);
+    EXPECT_EQ(complaintsAbout(once, 1), "");
+    EXPECT_TRUE(module.getErrorMessage().empty());
+    EXPECT_THAT(pageText(once), HasSubstr("Because"));
+    EXPECT_EQ(verify(once), WYN_VERIFY_VALID);
+    EXPECT_EQ(verifyAll(once, WYN_VERIFY_TRUST), WYN_VERIFY_VALID);
+
+    const std::string twice = sign(once, u"Second", TestPki::secondSigner());
+    EXPECT_TRUE(twice.starts_with(once));
+    EXPECT_EQ(complaintsAbout(twice, 2), "");
+    EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
+    EXPECT_EQ(verifyAll(twice), WYN_VERIFY_MODIFIED);
+}
+
+TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
+    SigningJob first = job();
+    first.output.encryptionType = 1;
+    first.output.setUserPasswd(u"user");
+    first.output.setOwnerPasswd(u"owner");
+    first.output.userAccessFlag = WYN_PERMIT_NOTHING | WYN_PERMIT_PRINT;
+    const Written once = add(plain, first);
+    ASSERT_EQ(once.code, 0);
+    EXPECT_EQ(complaintsAbout(once.bytes, 1, "user"), "");
+
+    SigningJob second = first;
+    second.settings.sigField = visibleField(u"Second");
+    second.output.userAccessFlag = ~0;
+    const Written twice = add(once.bytes, second);
+    ASSERT_EQ(twice.code, 0);
+    EXPECT_EQ(complaintsAbout(twice.bytes, 2, "user"), "");
+    EXPECT_THAT(pageText(twice.bytes, "user"), HasSubstr("Because"));
+    const auto encryption = [](const std::string& file) {
+        const TemporaryFolder folder;
+        writeFile(folder.file("in.pdf"), file);
+        return runTool({"qpdf", "--show-encryption", "--password=user", folder.file("in.pdf")}).output;
+    };
+    EXPECT_THAT(encryption(once.bytes), HasSubstr("print low resolution: allowed"));
+    EXPECT_EQ(encryption(once.bytes), encryption(twice.bytes));
+    EXPECT_EQ(verify(twice.bytes, 2, "user"), WYN_VERIFY_VALID);
+    EXPECT_EQ(verify(twice.bytes, 2, "wrong"), WYN_VERIFY_ERROR);
+}
+
+// No level of protection may allow more than was asked for.
+TEST_F(SignDocuments, NeverGrantMoreThanAskedFor) {
+    constexpr int modify = WYN_PERMIT_MODIFY, annotate = WYN_PERMIT_ANNOTATE, fill = WYN_PERMIT_FILL_IN,
+                  assemble = WYN_PERMIT_ASSEMBLE;
+    const struct {
+        int asked, granted;
+    } cases[] = {
+        {0, 0},
+        {fill, fill},
+        {modify, 0},
+        {fill | modify, fill},
+        {annotate, annotate | fill},
+        {annotate | fill, annotate | fill},
+        {annotate | modify, annotate | fill | modify},
+        {assemble, assemble},
+        {assemble | fill, fill},
+        {assemble | modify, assemble},
+        {assemble | fill | modify, fill},
+        {assemble | annotate, annotate | fill},
+        {assemble | annotate | modify, assemble | annotate | fill | modify},
+    };
+    for (const auto& [asked, granted] : cases) {
+        SigningJob protect = job();
+        protect.output.encryptionType = 1;
+        protect.output.setOwnerPasswd(u"owner");
+        protect.output.userAccessFlag = WYN_PERMIT_NOTHING | asked;
+        const TemporaryFolder folder;
+        writeFile(folder.file("in.pdf"), add(plain, protect).bytes);
+        const std::string shown = runTool({"qpdf", "--show-encryption", folder.file("in.pdf")}).output;
+        const std::size_t start = shown.find("P = ");
+        ASSERT_NE(start, std::string::npos) << shown;
+        EXPECT_EQ(std::stoi(shown.substr(start + 4)) & (modify | annotate | fill | assemble), granted)
+            << std::hex << asked;
+    }
+}
+
+TEST_F(SignDocuments, CertifyWhatMayStillChange) {
+    const std::string prepared = withFields(plain, {u"First", u"Second"});
+    const char* const texts[] = {"No changes permitted.", "Permit change to form field and signing.",
+                                 "Permit change to form field, annotation and signing."};
+    for (int permission = 1; permission <= 3; ++permission) {
+        SigningJob certify = job();
+        certify.settings.signType = 4;
+        certify.settings.mdpPermissionType = permission;
+        certify.settings.sigField.name.clear();
+        certify.fieldName = u"First";
+        const Written certified = add(prepared, certify);
+        ASSERT_EQ(certified.code, 0);
+        EXPECT_EQ(complaintsAbout(certified.bytes, 1), "");
+        EXPECT_THAT(profile(certified.bytes),
+                    HasSubstr(std::string("MDP Signed = Yes.\nMDP permissions = ") + texts[permission - 1]));
+        std::istringstream input(certified.bytes);
+        EXPECT_EQ(module.getMdpPermission(input, 1, nullptr, nullptr), permission);
+
+        SigningJob approve = job(TestPki::secondSigner());
+        approve.settings.sigField.name.clear();
+        approve.fieldName = u"Second";
+        const Written approved = add(certified.bytes, approve);
+        EXPECT_EQ(approved.code, permission == 1 ? WYN_ERROR_MDP_PERMISSION : WYN_SUCCESS);
+        if (permission > 1) {
+            EXPECT_EQ(complaintsAbout(approved.bytes, 2), "");
+        }
+    }
+}
+
+TEST_F(SignDocuments, KeepJapaneseTextsInEveryLocale) {
+    std::string expected;
+    for (const char* const language : {"ja_JP.UTF-8", "C", ""}) {
+        const EnvironmentVariable all("LC_ALL", std::nullopt), messages("LC_MESSAGES", std::nullopt),
+            encoding("PLX_MBCS_ENCODING", std::nullopt), lang("LANG", language);
+        SigningJob japanese = job(TestPki::japaneseName());
+        japanese.settings.sigField.name = u"署名欄";
+        japanese.settings.reason = u"承認しました";
+        japanese.settings.location = u"東京";
+        const Written signedFile = add(plain, japanese);
+        ASSERT_EQ(signedFile.code, 0);
+        EXPECT_THAT(signedFile.bytes, HasSubstr("<FEFF627F8A8D3057307E3057305F>"));
+        const std::string report = withoutDates(profile(signedFile.bytes));
+        EXPECT_THAT(report, HasSubstr("Signature field Name = 署名欄\n"));
+        EXPECT_THAT(report, HasSubstr("Reason = 承認しました\nSignature Dict Location = 東京\n"));
+        EXPECT_THAT(report, HasSubstr("Subject name = 山田太郎\n"));
+        if (expected.empty()) {
+            expected = report;
+        }
+        EXPECT_EQ(report, expected);
+    }
+}
+
+// Each case changes a job that would go well; the first step that fails tells its code.
+TEST_F(SignDocuments, TellTheFirstFailure) {
+    const EnvironmentVariable english("LC_ALL", "en_US.UTF-8");
+    const std::string signedFile = sign(plain);
+    const std::string twoFields = withFields(plain, {u"First", u"Second"});
+    const std::string readOnly =
+        throughQpdf(plain, {"--encrypt", "", "owner", "128", "--modify=none", "--use-aes=y", "--"});
+    const std::string expiredPath = stores.folder.file("expired.crt");
+    writeFile(expiredPath, TestPki::expired().certificateDer());
+
+    const auto encryptFor = [](SigningJob& changed, const std::string& path) {
+        changed.output.encryptionType = 2;
+        changed.output.allocCerts(1);
+        changed.output.certs[0].certDefine.filePath = std::u16string(path.begin(), path.end()).c_str();
+    };
+    const auto useField = [](SigningJob& changed, const char16_t* name) {
+        changed.settings.sigField.name.clear();
+        changed.fieldName = name;
+    };
+    const struct {
+        const char* what;
+        int code;
+        const std::string& file;
+        std::function<void(SigningJob&)> change;
+    } cases[] = {
+        {"nothing", 0, plain, [](SigningJob&) {}},
+        {"no recipient", -189, plain, [&](SigningJob& c) { encryptFor(c, "/nowhere"); }},
+        {"an expired recipient", -188, plain, [&](SigningJob& c) { encryptFor(c, expiredPath); }},
+        {"an image without certificate setting", -195, plain,
+         [](SigningJob& c) { c.settings.appearanceType = 2, c.hasCertificate = false; }},
+        {"an image without file", -185, plain, [](SigningJob& c) { c.settings.appearanceType = 2; }},
+        {"no document", -199, "", [](SigningJob&) {}},
+        {"another file", -199, expiredPath, [](SigningJob&) {}},
+        {"an image on a page", -186, plain,
+         [](SigningJob& c) {
+             c.settings.appearanceType = 2;
+             c.certificate.graphicType = 3;
+             c.certificate.filePath = u"seal.png";
+         }},
+        {"a document that may not change", -199, readOnly, [](SigningJob&) {}},
+        {"the wrong password", -199, readOnly,
+         [](SigningJob& c) { c.output.encryptionType = 1, c.output.setOwnerPasswd(u"wrong"); }},
+        {"the owner's password", 0, readOnly,
+         [](SigningJob& c) { c.output.encryptionType = 1, c.output.setOwnerPasswd(u"owner"); }},
+        {"a rectangle without width", -187, plain, [](SigningJob& c) { c.settings.sigField.bx = 10; }},
+        {"an invisible field", 0, plain,
+         [](SigningJob& c) {
+             c.settings.sigField = WynSigField();
+             c.settings.sigField.name = u"Invisible";
+         }},
+        {"a field without name", -191, plain,
+         [](SigningJob& c) {
+             c.fields = {visibleField(u"First"), visibleField(u"")};
+         }},
+        {"a page that isn't there", -191, plain, [](SigningJob& c) { c.settings.sigField.page = 3; }},
+        {"a field that is there", -193, signedFile, [](SigningJob&) {}},
+        {"no signature setting", 0, plain, [](SigningJob& c) { c.hasSettings = false; }},
+        {"fields only", 0, plain, [](SigningJob& c) { c.settings.signType = 0, c.hasCertificate = false; }},
+        {"no certificate setting", -195, plain, [](SigningJob& c) { c.hasCertificate = false; }},
+        {"a field that is missing", -192, plain, [](SigningJob& c) { c.fieldName = u"Third"; }},
+        {"one field made, another signed", 0, twoFields, [](SigningJob& c) { c.fieldName = u"Second"; }},
+        {"a signed field", -182, signedFile, [&](SigningJob& c) { useField(c, u"Signature"); }},
+        {"a time stamp without address", -181, plain, [](SigningJob& c) { c.settings.timestampType = 1; }},
+        {"an unknown time stamp", -181, plain, [](SigningJob& c) { c.settings.timestampType = 3; }},
+        {"a Japanese service", -181, plain,
+         [](SigningJob& c) {
+             c.settings.timestampType = 10;
+             c.settings.timestampUserId = c.settings.timestampPasswd = u"x";
+         }},
+        {"no password of the certificate", -179, plain,
+         [](SigningJob& c) { c.certificate.certDefine.pkcs12Passwd.clear(); }},
+        {"no certificate", -189, plain, [](SigningJob& c) { c.certificate.certDefine = WynCertDefine(); }},
+        {"a certificate that isn't there", -189, plain,
+         [](SigningJob& c) {
+             c.certificate.certDefine = WynCertDefine();
+             c.certificate.certDefine.fingerPrint = u"0123456789012345678901234567890123456789";
+         }},
+        {"an image in the field", -186, plain, [](SigningJob& c) { c.certificate.graphicType = 3; }},
+        {"a PDF page in the field", -186, plain, [](SigningJob& c) { c.certificate.graphicType = 4; }},
+        {"a certification of nothing known", -194, plain,
+         [](SigningJob& c) { c.settings.signType = 2, c.settings.mdpPermissionType = 4; }},
+        {"a time stamp that doesn't come", -180, plain,
+         [](SigningJob& c) {
+             c.settings.timestampType = 1;
+             c.settings.timestampUrl = u"http://127.0.0.1:1/";
+         }},
+        {"web optimisation", -171, plain, [](SigningJob& c) { c.output.linearizeFlags = 1; }},
+        {"web optimisation of a signed file", -183, signedFile,
+         [](SigningJob& c) { c.settings.sigField.name = u"New", c.output.linearizeFlags = 1; }},
+        {"passwords for a signed file", -183, signedFile,
+         [](SigningJob& c) {
+             c.settings.sigField.name = u"New";
+             c.output.encryptionType = 1;
+             c.output.setUserPasswd(u"user");
+         }},
+        {"equal passwords", -190, plain,
+         [](SigningJob& c) {
+             c.output.encryptionType = 1;
+             c.output.setUserPasswd(u"same");
+             c.output.setOwnerPasswd(u"same");
+         }},
+        {"a second certification", -190, signedFile,
+         [](SigningJob& c) { c.settings.signType = 4, c.settings.sigField.name = u"New"; }},
+    };
+    for (const auto& [what, code, file, change] : cases) {
+        SigningJob changed = job();
+        change(changed);
+        const Written result = add(file, changed);
+        EXPECT_EQ(result.code, code) << what;
+        EXPECT_EQ(result.bytes.empty(), code != 0) << what;
+        EXPECT_EQ(module.getErrorMessage().empty(), code == 0) << what;
+    }
+}
+
+TEST_F(SignDocuments, JudgeTheSignersChain) {
+    const std::string list = makeCrl(TestPki::intermediate(), {});
+    std::string revoked;
+    LocalHttpServer server([&](const LocalHttpServer::Request& request) {
+        return LocalHttpServer::Reply{.status = request.target == "/gone" ? 404 : 200,
+                                      .body = request.target == "/revoked" ? revoked : list};
+    });
+    const auto listed = [&](const char* target, const TestIdentity& issuer = TestPki::intermediate()) {
+        return issueCertificate({.subject = {{"CN", "Listed"}},
+                                 .issuer = &issuer,
+                                 .extensions = {{"crlDistributionPoints", "URI:" + server.address(target)}}});
+    };
+    // One that has revoked every certificate it is asked about.
+    const TemporaryFolder folder;
+    writeFile(folder.file("issuer"), TestPki::intermediate().certificatePem());
+    writeFile(folder.file("signer"), TestPki::ocspSigner().certificatePem());
+    writeFile(folder.file("key"), TestPki::ocspSigner().keyPem());
+    LocalHttpServer responder([&](const LocalHttpServer::Request& request) {
+        writeFile(folder.file("request"), request.body);
+        runTool({"openssl", "ocsp", "-index", folder.file("index"), "-CA", folder.file("issuer"), "-rsigner",
+                 folder.file("signer"), "-rkey", folder.file("key"), "-reqin", folder.file("request"),
+                 "-respout", folder.file("response")});
+        return LocalHttpServer::Reply{.body = readFile(folder.file("response"))};
+    });
+    const TestIdentity withdrawn =
+        issueCertificate({.subject = {{"CN", "Withdrawn"}},
+                          .issuer = &TestPki::intermediate(),
+                          .extensions = {{"authorityInfoAccess", "OCSP;URI:" + responder.address()}},
+                          .serial = "0123"});
+    writeFile(folder.file("index"), "R\t350101000000Z\t240101000000Z\t0123\tunknown\t/CN=Withdrawn\n");
+
+    const TestIdentity good = listed("/good"), bad = listed("/revoked"), unknown = listed("/gone");
+    revoked = makeCrl(TestPki::intermediate(), {&bad});
+    const TestIdentity stranger = issueCertificate(
+        {.subject = {{"CN", "Stranger"}}, .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
+    const TestIdentity orphan = issueCertificate({.subject = {{"CN", "Orphan"}}, .issuer = &stranger});
+
+    const struct {
+        const char* what;
+        const TestIdentity& signer;
+        unsigned int flags;
+        int signing, verifying;
+    } cases[] = {
+        {"good", good, WYN_VERIFY_TRUST, 0, WYN_CERT_VALID},
+        {"expired", TestPki::expired(), WYN_VERIFY_TRUST, -165, WYN_CERT_DATE},
+        {"revoked", bad, WYN_VERIFY_CRL, -164, WYN_CERT_REVOKED_CRL},
+        {"revoked by OCSP", withdrawn, WYN_VERIFY_CRL, -163, WYN_CERT_REVOKED_OCSP},
+        {"no list", unknown, WYN_VERIFY_CRL, -160, WYN_CERT_REVOCATION_UNKNOWN},
+        {"untrusted", stranger, WYN_VERIFY_TRUST, -161, WYN_CERT_UNTRUSTED},
+        {"untrusted, not asked", stranger, WYN_VERIFY_DATE, 0, WYN_CERT_VALID},
+        {"no issuer", orphan, WYN_VERIFY_TRUST, -162, WYN_CERT_NO_CHAIN},
+    };
+    for (const auto& [what, signer, flags, signing, verifying] : cases) {
+        SigningJob checked = job(signer);
+        checked.flags = flags;
+        EXPECT_EQ(add(plain, checked).code, signing) << what;
+        checked.flags = 0;
+        std::istringstream input(add(plain, checked).bytes);
+        EXPECT_EQ(module.signatureCertVerify(input, 1, flags, nullptr, nullptr), verifying) << what;
+    }
+}

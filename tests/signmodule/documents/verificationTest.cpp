@@ -1,0 +1,200 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <fstream>
+#include <map>
+
+#include "signmodule/documents/documents.h"
+#include "support/runTool.h"
+
+using namespace PdfDigSigSub;
+using testing::HasSubstr;
+
+namespace {
+
+using VerifyDocuments = Documents;
+
+// Numbers of the first /ByteRange, in place.
+std::string withRange(std::string file, const std::array<std::int64_t, 4>& numbers) {
+    const std::size_t start = file.find("/ByteRange");
+    const std::size_t end = file.find(']', start) + 1;
+    std::string range = "/ByteRange[";
+    for (const std::int64_t number : numbers) {
+        range += std::to_string(number) + ' ';
+    }
+    range.back() = ']';
+    file.replace(start, range.size(), range);
+    for (std::size_t at = start + range.size(); at < end; ++at) {
+        file[at] = ' ';
+    }
+    return file;
+}
+
+std::array<std::int64_t, 4> rangeOf(const std::string& file) {
+    std::array<std::int64_t, 4> numbers{};
+    std::istringstream text(file.substr(file.find('[', file.find("/ByteRange")) + 1, 60));
+    for (std::int64_t& number : numbers) {
+        text >> number;
+    }
+    return numbers;
+}
+
+}  // namespace
+
+TEST_F(VerifyDocuments, NoticeEveryChange) {
+    const std::string file = sign(plain);
+    PdfBuilder change;
+    change.objects[900] = "(changed)";
+    std::string update = change.update(file).substr(file.size());
+    update.resize(update.rfind("%%EOF") + 5);
+    std::string damaged = file;
+    damaged[damaged.find("%PDF-") + 9] = ' ';
+    const struct {
+        const char* what;
+        std::string file;
+        int verdict, status;
+    } cases[] = {
+        {"as signed", file, WYN_VERIFY_VALID, 1},
+        {"a line end", file + "\r\n", WYN_VERIFY_VALID, 1},
+        {"an update that ends in LF", file + update + "\n", WYN_VERIFY_MODIFIED, 2},
+        {"an update that ends in CR LF", file + update + "\r\n", WYN_VERIFY_MODIFIED, 2},
+        {"an update without line end", file + update, WYN_VERIFY_MODIFIED, 2},
+        {"a signed byte", damaged, WYN_VERIFY_INVALID, 1},
+    };
+    for (const auto& [what, changed, verdict, status] : cases) {
+        EXPECT_EQ(verify(changed), verdict) << what;
+        EXPECT_EQ(verifyAll(changed), verdict) << what;
+        const std::string report = profile(changed);
+        EXPECT_EQ(report.substr(0, 2), std::to_string(status) + "\n") << what;
+        EXPECT_EQ(report.find("Signed = Yes. (modified)\n") != std::string::npos, status == 2) << what;
+    }
+}
+
+// Bytes that the signature doesn't cover must not hide between the ranges or in front of them.
+TEST_F(VerifyDocuments, RefuseOtherByteRanges) {
+    const std::string file = sign(plain);
+    const auto [offset1, length1, offset2, length2] = rangeOf(file);
+    const std::array<std::int64_t, 4> cases[] = {
+        {offset1, length1 - 5, offset2, length2}, {offset1, length1, offset2 + 41, length2 - 41},
+        {1, length1 - 1, offset2, length2},       {offset1, length1, offset2, length2 + 1},
+        {offset1, length1, offset2, INT32_MAX},   {offset1, length1, -offset2, length2},
+        {offset1, -length1, offset2, length2},    {offset1, length1, length1, length2},
+    };
+    const auto code = [&](auto operation, const std::string& changed, auto... arguments) {
+        std::istringstream input(changed);
+        std::ostringstream output;
+        const int result = (module.*operation)(input, output, arguments..., nullptr, nullptr);
+        EXPECT_EQ(output.str(), "");
+        return result;
+    };
+    ASSERT_EQ(verify(withRange(file, rangeOf(file))), WYN_VERIFY_VALID);
+    for (const auto& numbers : cases) {
+        SCOPED_TRACE(testing::PrintToString(numbers));
+        const std::string changed = withRange(file, numbers);
+        EXPECT_EQ(verify(changed), WYN_VERIFY_INVALID);
+        EXPECT_EQ(verifyAll(changed), WYN_VERIFY_INVALID);
+        EXPECT_THAT(profile(changed), HasSubstr("(modified)"));
+        EXPECT_EQ(code(&WynModule::getTarget, changed, WYN_HASH_SHA1, -1), WYN_ERROR_TARGET);
+        EXPECT_EQ(code(&WynModule::getSignData, changed, -1), WYN_ERROR_NO_SUCH_SIGNATURE);
+        std::istringstream signature("x");
+        std::istringstream input(changed);
+        std::ostringstream output;
+        EXPECT_EQ(module.makeEmbed(input, output, signature, nullptr, nullptr), WYN_ERROR_EMBED);
+        EXPECT_EQ(module.addTimeStamp(input, output, WynSignInfo(), nullptr, nullptr),
+                  WYN_ERROR_ADD_TIME_STAMP);
+        EXPECT_EQ(output.str(), "");
+    }
+}
+
+TEST_F(VerifyDocuments, LookAtEverySignature) {
+    EXPECT_EQ(verifyAll(plain), WYN_VERIFY_NONE);
+    EXPECT_EQ(verifyAll(""), WYN_VERIFY_ERROR);
+    EXPECT_EQ(verify(""), WYN_VERIFY_ERROR);
+    const std::string fields = withFields(plain, {u"First", u"Second", u"Third", u"Fourth"});
+    EXPECT_EQ(verifyAll(fields), WYN_VERIFY_NONE);
+    EXPECT_EQ(verify(fields), WYN_VERIFY_NONE);
+
+    // An unsigned field stands between the signed ones.
+    SigningJob job(certificateOf(TestPki::signer()));
+    job.settings.sigField.name.clear();
+    job.fieldName = u"First";
+    const std::string once = add(fields, job).bytes;
+    EXPECT_EQ(verifyAll(once), WYN_VERIFY_VALID);
+    job.fieldName = u"Third";
+    std::string twice = add(once, job).bytes;
+    EXPECT_EQ(verifyAll(twice), WYN_VERIFY_MODIFIED);
+    twice[once.size() + 5] ^= 1;
+    EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
+
+    // The same with a signature that cannot even be read.
+    for (const auto& [name, replacement] :
+         {std::pair("/Contents <", "/Contenta <"), {"/Filter", "/Filtes"}}) {
+        std::string broken = add(once, job).bytes;
+        broken.replace(broken.find(name, once.size()), std::strlen(name), replacement);
+        EXPECT_EQ(verifyAll(broken), WYN_VERIFY_ERROR) << name;
+    }
+}
+
+TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
+    SigningJob job{WynCertInfo()};
+    // A dummy signature's time is the caller's; its value doesn't matter here.
+    const auto resultAt = [&](const char16_t* time) {
+        std::istringstream input(plain);
+        std::ostringstream output;
+        const WynWString signingTime = time;
+        EXPECT_EQ(module.makeDigSig(input, output, job.output, true, job.fieldName, job.settings,
+                                    job.certificate, WYN_DATA_CADES, &signingTime),
+                  0);
+        std::istringstream file(output.str());
+        return module.signatureCertVerify(file, 1, WYN_VERIFY_DATE, nullptr, nullptr);
+    };
+    EXPECT_EQ(resultAt(u"29990101000000Z"), WYN_CERT_NO_SIGNING_TIME);
+    EXPECT_EQ(resultAt(u"20200101000000Z"), WYN_CERT_NO_CERTIFICATE);
+}
+
+// Other people's files, beside what another reader says of them.
+TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
+    const std::string corpus = QUILLMARK_CORPUS;
+    std::ifstream table(corpus + "/expected.tsv");
+    if (!table) {
+        GTEST_SKIP() << "no corpus";
+    }
+    // Our verdicts in the order of signing.
+    const std::map<std::string, std::string> differences = {
+        {"signed-coverage-anomalies-weird-byterange.pdf", "2"},    // [0 10 20 30]: refused on purpose
+        {"pdfjs-issue17069.pdf", "4"},                             // encrypted; openssl verifies it, too
+        {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "555"},  // the other doesn't check time stamps
+        {"vera-veraPDF_test_suite_6-1-12-t01-pass-a.pdf", ""},     // a widget that is in no form
+    };
+    std::string line;
+    while (std::getline(table, line)) {
+        std::istringstream columns(line);
+        std::string name, signatures;
+        for (int column = 0; column < 7; ++column) {
+            std::getline(columns, column == 0 ? name : signatures, '\t');
+        }
+        if (signatures == "-" || signatures == "signatures") {
+            continue;
+        }
+        std::string expected, found;
+        std::istringstream verdicts(signatures);
+        for (std::string verdict; std::getline(verdicts, verdict, ',');) {
+            expected += verdict == "Signature is Valid." ? 'v' : '2';
+        }
+        const std::string file = readFile(corpus + "/" + name);
+        std::istringstream input(file);
+        const int count = module.getDocVersion(input, nullptr, nullptr);
+        for (int version = 1; version <= count; ++version) {
+            found += std::to_string(verify(file, version));
+        }
+        if (const auto difference = differences.find(name); difference != differences.end()) {
+            EXPECT_EQ(found, difference->second) << name;
+        } else {
+            std::ranges::replace_if(
+                found, [](char c) { return c == '4' || c == '5'; }, 'v');
+            EXPECT_EQ(found, expected) << name;
+        }
+    }
+}
