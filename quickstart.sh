@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# From a fresh machine to an installed build and a first use of it.
+# From a fresh machine to an installed build and a signed PDF file that independent readers call valid.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -18,6 +18,52 @@ rm -f "$copy"
 build/example/copy README.md "$copy"
 cmp README.md "$copy"
 
+# A signer who vouches for himself, and a key store that trusts him.
+export LC_ALL=C
+work=$PWD/build/quickstart
+rm -rf "$work"
+export XDG_CONFIG_HOME=$work/config XDG_DATA_HOME=$work/data QUILLMARK_STORE=$work/store
+mkdir -p "$QUILLMARK_STORE/ROOT"
+password=quickstart
+openssl req -x509 -newkey rsa:2048 -nodes -subj "/CN=QuillMark Quickstart" -days 365 \
+    -keyout "$work/key.pem" -out "$work/certificate.pem" 2>/dev/null
+openssl pkcs12 -export -inkey "$work/key.pem" -in "$work/certificate.pem" -passout "pass:$password" \
+    -out "$work/signer.p12"
+fingerprint=$(openssl x509 -in "$work/certificate.pem" -noout -fingerprint -sha1 | sed 's/.*=//; s/://g')
+openssl x509 -in "$work/certificate.pem" -outform DER -out "$QUILLMARK_STORE/ROOT/$fingerprint.crt"
+
+wyncmd=$stage/bin/WynCmd
+sign=(-sign -addnew Signature1 -sf Signature1 1 300 60 540 130 -sign-type n256 -ap-type wgt -graphic-type name
+    -sign-flag trust -p12-file "$password $work/signer.p12")
+cp docs/example/sample.pdf "$work/sample.pdf"
+"$wyncmd" "${sign[@]}" -in "$work/sample.pdf" -out "$work/signed.pdf"
+
 echo
-echo "Built, installed into build/stage and used from a program of its own: QuillMark can read and write" \
-    "files and web addresses so far; it can't sign or verify PDF files yet."
+echo "What WynCmd says about the signed file:"
+"$wyncmd" -verify -all -vrfy-flag trust -in "$work/signed.pdf" | tee "$work/wyncmd.txt"
+echo
+echo "What pdfsig, an independent reader, says:"
+pdfsig -nocert "$work/signed.pdf" | tee "$work/pdfsig.txt"
+for verdict in 'wyncmd.txt:Verify [1] : Valid.' 'wyncmd.txt:Certificates [1] : Valid.' \
+    'pdfsig.txt:Signature is Valid.' 'pdfsig.txt:Total document signed'; do
+    grep -qF "${verdict#*:}" "$work/${verdict%%:*}" || {
+        echo "The signature is not valid: \"${verdict#*:}\" is missing." >&2
+        exit 1
+    }
+done
+
+cat <<END
+
+Built and installed into build/stage. In build/quickstart are
+
+  certificate.pem  the signer's certificate (with its key in signer.p12, password "$password")
+  sample.pdf       a document
+  signed.pdf       the same, signed and valid
+
+To sign and to verify a file of your own:
+
+  $(printf '%q ' env QUILLMARK_STORE="$QUILLMARK_STORE" "$wyncmd" "${sign[@]}")-in YOURS.pdf -out SIGNED.pdf
+  $(printf '%q ' env QUILLMARK_STORE="$QUILLMARK_STORE" "$wyncmd" -verify -all -vrfy-flag trust)-in SIGNED.pdf
+
+docs/commandLine.md tells more.
+END

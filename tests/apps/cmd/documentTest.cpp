@@ -1,0 +1,303 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+#include "console.h"
+#include "platform/digests.h"
+#include "platform/hexText.h"
+#include "support/protectedPdf.h"
+#include "support/testPki.h"
+#include "support/timeStampServer.h"
+
+using testing::HasSubstr;
+using Words = std::vector<std::string>;
+
+namespace {
+
+Words operator+(Words words, const Words& more) {
+    words.insert(words.end(), more.begin(), more.end());
+    return words;
+}
+
+// A user who trusts TestPki::root(). Documents are in.pdf and out.pdf.
+class Documents : public testing::Test {
+protected:
+    Documents() {
+        writeFile(in, user.pdf);
+        putInto("ROOT", TestPki::root());
+        putInto("ADDRESSBOOK", TestPki::intermediate());
+    }
+
+    void putInto(const std::string& store, const TestIdentity& identity) const {
+        const std::string der = identity.certificateDer();
+        const auto digest =
+            quillmark::digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(der.data()), der.size()});
+        std::filesystem::create_directories(user.stores.folder.file(store));
+        writeFile(user.stores.folder.file(store) + "/" +
+                      quillmark::hexText(digest, quillmark::HexCase::upper) + ".crt",
+                  der);
+    }
+
+    // The options of a new visible signature without questions about the certificate.
+    Words signWith(const TestIdentity& signer) const {
+        const std::string path = user.file("my  key.p12");
+        writeFile(path, makePkcs12(signer, "secret"));
+        return {"-sign", "-addnew",    "-sf",       "F1 1 10 10 190 90", "-sign-type",
+                "n256",  "-sign-flag", "-p12-file", "secret " + path};
+    }
+
+    void expectSuccess(const Words& words) const {
+        const ToolResult result = user.run(words);
+        EXPECT_EQ(result.exitCode, 0);
+        EXPECT_EQ(result.errors, "");
+    }
+    std::string verify(const Words& words) const {
+        return user.run(Words{"-verify", "-in", out} + words).output;
+    }
+
+    // By a reader of its own.
+    static void expectValid(const std::string& file) {
+        const std::string report = runTool({"pdfsig", "-nocert", file}).output;
+        EXPECT_THAT(report, HasSubstr("Signature is Valid."));
+        EXPECT_THAT(report, HasSubstr("Total document signed"));
+        EXPECT_EQ(runTool({"qpdf", "--check", file}).exitCode, 0);
+    }
+
+    const Console user;
+    const std::string in = user.file("in.pdf");
+    const std::string out = user.file("out.pdf");
+};
+
+// Everything but the signature itself.
+std::string signedBytes(const std::string& file) {
+    const std::size_t range = file.find("/ByteRange");
+    std::istringstream numbers(file.substr(file.find('[', range) + 1));
+    std::size_t start = 0, length = 0, secondStart = 0, secondLength = 0;
+    numbers >> start >> length >> secondStart >> secondLength;
+    return file.substr(start, length) + file.substr(secondStart, secondLength);
+}
+
+}  // namespace
+
+TEST_F(Documents, AreSignedAsFilesAndInPipes) {
+    const Words sign = signWith(TestPki::signer());
+    expectSuccess(sign + Words{"-in", in, "-out", out, "-sign-flag", "trust"});
+    expectValid(out);
+    const ToolResult piped = user.runProgram(sign, user.pdf);
+    EXPECT_EQ(piped.exitCode, 0) << piped.errors;
+    writeFile(user.file("piped.pdf"), piped.output);
+    expectValid(user.file("piped.pdf"));
+
+    const ToolResult failed = user.runProgram(sign + Words{"-add", "None"}, user.pdf);
+    EXPECT_EQ(failed.exitCode, 1);
+    EXPECT_EQ(failed.output, "");
+    EXPECT_THAT(failed.errors, HasSubstr("Error(-192)"));
+
+    // What the parts are for others.
+    writeFile(user.file("signed"), signedBytes(readFile(out)));
+    writeFile(user.file("signature"), verify({"-get-signdata"}));
+    EXPECT_EQ(
+        runTool({"openssl", "cms", "-verify", "-binary", "-inform", "DER", "-in", user.file("signature"),
+                 "-content", user.file("signed"), "-noverify", "-out", "/dev/null"})
+            .exitCode,
+        0);
+    EXPECT_EQ(verify({"-get-signcert", "1"}), TestPki::signer().certificateDer());
+}
+
+TEST_F(Documents, TellAboutTheirSignatures) {
+    const Words sign = signWith(TestPki::signer());
+    expectSuccess({"-sign", "-field", "-sf", "Later", "-in", in, "-out", user.file("fields.pdf")});
+    expectSuccess(sign + Words{"-in", user.file("fields.pdf"), "-out", user.file("once.pdf")});
+    expectSuccess(sign + Words{"-add", "Later", "-in", user.file("once.pdf"), "-out", out});
+    EXPECT_EQ(verify({"-sigfldlist"}),
+              "  1  \"Later\"  Signed  No modifications after signing\n"
+              "  2  \"F1\"  Signed  Modifications after signing\n");
+    EXPECT_EQ(verify({"-verlist"}),
+              "  1  (2)  \"F1\"  Modifications after signing\n"
+              "  2  (1)  \"Later\"  No modifications after signing\n");
+    EXPECT_EQ(verify({"-all", "-vrfy-flag", "trust"}),
+              "Verify [1] : Valid. But modified after sign.\nCertificates [1] : Valid.\n"
+              "Verify [2] : Valid.\nCertificates [2] : Valid.\n");
+    EXPECT_EQ(verify({"-signature"}), "Verify [1] : Valid. But modified after sign.\n");
+    EXPECT_EQ(verify({"-signature", "2"}), "Verify [2] : Valid.\n");
+    EXPECT_EQ(verify({"-signcert", "2", "-vrfy-flag"}), "Certificates [2] : Valid.\n");
+    EXPECT_EQ(verify({"-timestamp", "2"}), "Timestamp Verify [2] : Not signed or there are no timestamps.\n");
+    EXPECT_EQ(verify({"-getpdf", "1"}), readFile(user.file("once.pdf")));
+    EXPECT_THAT(verify({"-signcertnames", "2"}),
+                testing::StartsWith("Signature Certificate [2] : \nFinger Print = \""));
+    writeFile(user.file("signer.crt"), TestPki::signer().certificateDer());
+    EXPECT_THAT(user.run({"-verify", "-certnames", "-in", user.file("signer.crt")}).output,
+                testing::StartsWith("Specific Certificate : \nFinger Print = \""));
+    expectSuccess({"-verify", "-clear", "2", "-in", out, "-out", user.file("cleared.pdf")});
+    EXPECT_THAT(user.run({"-verify", "-sigfldlist", "-in", user.file("cleared.pdf")}).output,
+                testing::Not(HasSubstr("\"Later\"  Signed")));
+
+    // Without fields, and without signatures.
+    const ToolResult none = user.run({"-verify", "-sigfldlist", "-in", in});
+    EXPECT_EQ(none.exitCode, 0);
+    EXPECT_EQ(none.errors, "WynCmd Error(-894) : It is a non-signed PDF file.\n");
+    EXPECT_EQ(user.run({"-verify", "-all", "-in", in}).output, "Verify [1] : Not signed \n");
+    const ToolResult damaged = user.run({"-verify", "-all"}, "no PDF");
+    EXPECT_EQ(damaged.exitCode, 1);
+    EXPECT_THAT(damaged.errors, HasSubstr("Error(-499)"));
+}
+
+TEST_F(Documents, AreSignedElsewhere) {
+    writeFile(user.file("key.pem"), TestPki::signer().keyPem());
+    writeFile(user.file("signer.pem"), TestPki::signer().certificatePem());
+    const std::string fields = user.file("fields.pdf");
+    const std::string dummy = user.file("dummy.pdf");
+    expectSuccess({"-sign", "-field", "-sf", "F1 1 10 10 190 90", "-in", in, "-out", fields});
+    for (const Words& make :
+         {Words{"-makenew", "7d", "F1", "-in", in}, {"-make", "7d", "F1", "-in", fields}}) {
+        expectSuccess(Words{"-sign", "-out", dummy} + make);
+        expectSuccess({"-sign", "-target", "-in", dummy, "-out", user.file("target")});
+        const ToolResult signature =
+            runTool({"openssl", "cms", "-sign", "-binary", "-in", user.file("target"), "-signer",
+                     user.file("signer.pem"), "-inkey", user.file("key.pem"), "-outform", "DER", "-out",
+                     user.file("signature.der")});
+        ASSERT_EQ(signature.exitCode, 0) << signature.errors;
+        expectSuccess({"-sign", "-embed", user.file("signature.der"), "-in", dummy, "-out", out});
+        expectValid(out);
+    }
+    // "ts" is a field's name when it stands alone.
+    expectSuccess({"-sign", "-makenew", "ts", "F1", "-in", in, "-out", out});
+    EXPECT_THAT(readFile(out), HasSubstr("ETSI.RFC3161"));
+    expectSuccess({"-sign", "-makenew", "ts", "-in", in, "-out", out});
+    EXPECT_THAT(verify({"-sigfldlist"}), HasSubstr("\"ts\""));
+}
+
+TEST_F(Documents, AreTimeStamped) {
+    const TimeStampServer server;
+    const std::string once = user.file("once.pdf");
+    expectSuccess(signWith(TestPki::signer()) + Words{"-in", in, "-out", once});
+    expectSuccess(
+        {"-sign", "-add-ts", "-ts-type", "sha2", "-ts-url", server.address(), "-in", once, "-out", out});
+    EXPECT_EQ(verify({"-all", "-vrfy-flag", "trust"}),
+              "Verify [1] : Valid.\nCertificates [1] : Valid.\n"
+              "Timestamp Verify [1] : Valid.\nTimestamp Certificates [1] : Valid.\n");
+    EXPECT_EQ(runTool({"openssl", "ts", "-reply", "-token_in", "-in", "/dev/stdin", "-token_out", "-out",
+                       "/dev/null"},
+                      verify({"-get-tstoken"}))
+                  .exitCode,
+              0);
+    EXPECT_THAT(verify({"-timecertnames"}), testing::StartsWith("Timestamp Certificate [0] : \n"));
+}
+
+TEST_F(Documents, AreProtected) {
+    const std::string longest = "12345678901234567890123456789012";
+    const struct {
+        Words words;
+        std::string password, protection;
+        Words allowed;  // to those who know the user password
+    } cases[] = {
+        {{"none", "-owner-passwd", "pw"}, "", "plain", {}},
+        {{"passwd", "-owner-passwd", "0x3c", "pw"},
+         "pw",
+         "R3 P-3588 owner",
+         {"extract for any purpose", "print low resolution", "modify forms", "modify annotations",
+          "modify other"}},
+        {{"passwd", "-owner-passwd", "3", "pw"}, "pw", "R3 P-3904 owner", {}},
+        {{"passwd", "-owner-passwd", "pw"}, "pw", "R3 P-3904 owner", {}},
+        {{"passwd", "-owner-passwd", "pw", "-user-passwd", longest}, longest, "R3 P-3904 user", {}},
+    };
+    for (const auto& test : cases) {
+        expectSuccess(Words{"-sign", "-security", "-in", in, "-out", out, "-encrypt-type"} + test.words);
+        EXPECT_EQ(protectionOf(readFile(out), test.password), test.protection);
+        std::string expected;
+        std::istringstream lines(
+            runTool({"qpdf", "--show-encryption", "--password=" + test.password, out}).output);
+        Words allowed;
+        for (std::string line; std::getline(lines, line);) {
+            if (const std::size_t end = line.find(": allowed"); end != std::string::npos) {
+                allowed.push_back(line.substr(0, end));
+            }
+        }
+        EXPECT_EQ(allowed, test.allowed) << testing::PrintToString(test.words);
+    }
+
+    // With passwords, and without them.
+    EXPECT_EQ(verify({"-all", "-passwd", longest}), "Verify [1] : Not signed \n");
+    const ToolResult closed = user.run({"-verify", "-all", "-passwd", "wrong", "-in", out});
+    EXPECT_EQ(closed.exitCode, 1);
+    EXPECT_THAT(closed.errors, HasSubstr("Error(-499)"));
+
+    const std::string recipient = user.file("a  b.crt");
+    writeFile(recipient, TestPki::signer().certificateDer());
+    expectSuccess({"-sign", "-security", "-encrypt-type", "certs", "-cert-file", "4 " + recipient, "-in", in,
+                   "-out", out});
+    EXPECT_THAT(readFile(out), HasSubstr("/Adobe.PubSec"));
+
+    const ToolResult refused = user.run(
+        {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", "秘密", "-in", in, "-out", out});
+    EXPECT_EQ(refused.exitCode, 1);
+    EXPECT_THAT(refused.errors, testing::StartsWith("Error("));
+    EXPECT_FALSE(std::filesystem::exists(out));
+}
+
+TEST_F(Documents, AreNotLeftHalfWritten) {
+    const Words sign = signWith(TestPki::signer()) + Words{"-in", in};
+    const auto documents = [&] {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(user.folder.path())) {
+            names.insert(entry.path().filename());
+        }
+        return names;
+    };
+    writeFile(out, "old");
+    const ToolResult full =
+        runTool(Words{"sh", "-c", "ulimit -f 8; trap '' XFSZ; exec \"$@\"", "sh", WYNCMD} + sign +
+                Words{"-out", out});
+    EXPECT_EQ(full.exitCode, 1);
+    EXPECT_THAT(full.errors, HasSubstr("Error("));
+    EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
+
+    const ToolResult pipe = runTool(Words{"sh", "-c", "exec \"$@\" >/dev/full", "sh", WYNCMD} + sign);
+    EXPECT_EQ(pipe.exitCode, 1);
+    EXPECT_EQ(pipe.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+}
+
+TEST_F(Documents, KeepEveryCharacter) {
+    const TestIdentity signer =
+        issueCertificate({.subject = {{"CN", "𠮷田 太郎"}}, .issuer = &TestPki::intermediate()});
+    const Words sign = signWith(signer) + Words{"-reason", "𠮷報を承認", "-in", in, "-out", out};
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", std::nullopt);
+    using Language = std::optional<std::string>;
+    for (const Language& name : {Language(), Language("C"), Language("C.UTF-8"), Language("ja_JP.UTF-8")}) {
+        const EnvironmentVariable language("LANG", name);
+        const ToolResult result = user.runProgram(sign);
+        EXPECT_EQ(result.exitCode, 0) << result.errors;
+        EXPECT_THAT(runTool({"qpdf", "--json=2", "--json-key=qpdf", out}).output,
+                    HasSubstr("\"/Reason\": \"u:𠮷報を承認\""));
+        const std::string profile = user.runProgram({"-verify", "-profile", "-in", out}).output;
+        EXPECT_THAT(profile, HasSubstr("𠮷報を承認\n"));
+        EXPECT_THAT(profile, HasSubstr("𠮷田 太郎\n"));
+    }
+}
+
+TEST_F(Documents, OfARevokedSignerAreNotValid) {
+    std::string list;
+    const LocalHttpServer server([&](const auto& request) {
+        return LocalHttpServer::Reply{.status = request.target == "/list" ? 200 : 404, .body = list};
+    });
+    const auto listed = [&](const std::string& target) {
+        return issueCertificate({.subject = {{"CN", "Signer"}},
+                                 .issuer = &TestPki::intermediate(),
+                                 .extensions = {{"crlDistributionPoints", "URI:" + server.address(target)}}});
+    };
+    const TestIdentity revoked = listed("/list");
+    const TestIdentity unknown = listed("/gone");
+    list = makeCrl(TestPki::intermediate(), {&revoked});
+    const struct {
+        const TestIdentity& signer;
+        std::string verdict;
+    } cases[] = {{revoked, "Certificate or chain is revoked by CRL."},
+                 {unknown, "Cannot perform certificate revocation check."}};
+    for (const auto& test : cases) {
+        expectSuccess(signWith(test.signer) + Words{"-in", in, "-out", out});
+        EXPECT_EQ(verify({"-all", "-vrfy-flag", "trust|crl"}),
+                  "Verify [1] : Valid.\nCertificates [1] : " + test.verdict + "\n");
+    }
+}
