@@ -24,6 +24,10 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
     std::filesystem::create_directory(user.file("folder"));
     std::filesystem::create_directory(user.file("fixed"));
     chmod(user.file("fixed").c_str(), 0555);
+    const std::string set = user.file("set.xml");
+    writeFile(set,
+              "<wyn-config version='2'><sign-settings selected=''><sign-setting "
+              "name='a'/></sign-settings></wyn-config>");
 
     const std::string in = user.file("in.pdf");
     const std::string out = user.file("out.pdf");
@@ -50,6 +54,10 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
         {{"-verify", "-lal", "-in", in, "-out", out}, 1, "Unknown argument = -lal"},
         {{"-client", "-in", in, "-out", out}, 255, "  > WynCmd.exe -client -subcommand"},
         // Settings.
+        {{"-sinfo", "-default", "-set", set},
+         0,
+         "WynCmd Error(-899) : There are no default settings.\n",
+         "old"},
         {{"-sinfo", "-select"}, 1, "WynCmd Error(-898) : Info name is not specified.\n", "old"},
         {{"-sign", "-si", "none", "-target", "-in", in, "-out", out}, 1, "Error(-299) : "},
         {{"-sinfo", "-list", "-set", user.file("none")},
