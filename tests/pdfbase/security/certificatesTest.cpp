@@ -105,13 +105,14 @@ TEST(Certificates, PdfBoxOpensOursAndWeOpenItsFiles) {
         writeFile(folder.file("ours.pdf"),
                   protect(security, {{holder.certificateHandle(), recipientPermission(-3900)}}, version));
         EXPECT_EQ(runPdfBox({"decrypt", folder.file("ours.pdf"), folder.file("plain.pdf"),
-                          folder.file("keys.p12"), "secret"}),
+                             folder.file("keys.p12"), "secret"}),
                   "print true\nextract false\nmodify false\n");
         expectReadable(SmallPdf::parse(readFile(folder.file("plain.pdf"))), PDFEncrypt());
     }
 
     writeFile(folder.file("sample.pdf"), samplePdf());
-    runPdfBox({"encrypt", folder.file("sample.pdf"), folder.file("theirs.pdf"), folder.file("certificate.pem")});
+    runPdfBox(
+        {"encrypt", folder.file("sample.pdf"), folder.file("theirs.pdf"), folder.file("certificate.pem")});
     const SmallPdf theirs = SmallPdf::parse(readFile(folder.file("theirs.pdf")));
     const PDFEncrypt security = openWith(theirs, holder, holder);
     ASSERT_TRUE(security.GetPKIKeyState());
