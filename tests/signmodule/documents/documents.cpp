@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "operations/certificates/windowsStore.h"
 #include "platform/digests.h"
 #include "platform/hexText.h"
 #include "platform/textEncoding.h"
@@ -48,13 +49,14 @@ Documents::Documents() {
     putInto("ADDRESSBOOK", TestPki::intermediate());
 }
 
-void Documents::putInto(const char* store, const TestIdentity& identity, bool withKey) const {
+void Documents::putInto(const char* store, const TestIdentity& identity) const {
     std::filesystem::create_directories(stores.folder.file(store));
-    const std::string path = stores.folder.file(store) + "/" + fingerprintOf(identity);
-    writeFile(path + ".crt", identity.certificateDer());
-    if (withKey) {
-        writeFile(path + ".key", identity.keyPem());
-    }
+    writeFile(stores.folder.file(store) + "/" + fingerprintOf(identity) + ".crt", identity.certificateDer());
+}
+
+WynWString Documents::putIntoPersonalStore(const TestIdentity& identity) const {
+    std::istringstream file(makePkcs12(identity, "secret"));
+    return wide(QMPlexaCP::QmWindowsStore().importP12File(file, "secret").getHash());
 }
 
 WynCertInfo Documents::certificateOf(const TestIdentity& identity) const {

@@ -47,8 +47,10 @@ class Documents : public testing::Test {
 protected:
     Documents();
 
-    void putInto(const char* store, const TestIdentity& identity, bool withKey = false) const;
+    void putInto(const char* store, const TestIdentity& identity) const;
     PdfDigSigSub::WynCertInfo certificateOf(const TestIdentity& identity) const;  // as a PKCS#12 file
+
+    PdfDigSigSub::WynWString putIntoPersonalStore(const TestIdentity& identity) const;  // its fingerprint
 
     Written add(const std::string& file, const SigningJob& job) const;
     // By default the file with one more signature.

@@ -72,6 +72,35 @@ TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     EXPECT_EQ(verify(twice.bytes, 2, "wrong"), WYN_VERIFY_ERROR);
 }
 
+TEST_F(SignDocuments, OpenForTheirRecipients) {
+    SigningJob first = job();
+    first.certificate.certDefine = WynCertDefine();
+    first.certificate.certDefine.fingerPrint = putIntoPersonalStore(TestPki::signer());
+    first.output.encryptionType = 2;
+    first.output.allocCerts(2);
+    first.output.certs[0].certDefine.fingerPrint = first.certificate.certDefine.fingerPrint;
+    const std::string path = stores.folder.file("other.crt");
+    writeFile(path, TestPki::secondSigner().certificatePem());
+    first.output.certs[1].certDefine.filePath = std::u16string(path.begin(), path.end()).c_str();
+    const Written once = add(plain, first);
+    ASSERT_EQ(once.code, 0);
+    EXPECT_EQ(once.bytes.find("Because"), std::string::npos);
+
+    SigningJob second = first;
+    second.settings.sigField = visibleField(u"Second");
+    const Written twice = add(once.bytes, second);
+    ASSERT_EQ(twice.code, 0);
+    EXPECT_EQ(complaintsAboutBytes(twice.bytes, 2), "");
+    std::istringstream input(twice.bytes);
+    EXPECT_EQ(module.signatureVerify(input, 2, nullptr, &first.certificate), WYN_VERIFY_VALID);
+    EXPECT_EQ(module.signatureVerify(input, 2, nullptr, nullptr), WYN_VERIFY_ERROR);
+    WynWString report;
+    EXPECT_EQ(module.getDigSigProfile(input, 1, &report, nullptr, &first.certificate), 2);
+    std::ostringstream text;
+    report.getUTF8(text);
+    EXPECT_THAT(text.str(), HasSubstr("Reason = Because\n"));
+}
+
 // No level of protection may allow more than was asked for.
 TEST_F(SignDocuments, NeverGrantMoreThanAskedFor) {
     constexpr int modify = WYN_PERMIT_MODIFY, annotate = WYN_PERMIT_ANNOTATE, fill = WYN_PERMIT_FILL_IN,
