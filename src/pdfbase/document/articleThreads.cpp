@@ -2,7 +2,7 @@
 
 #include "pdfbase/document/articleThreads.h"
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 
 namespace PDF_Base {
 
@@ -63,6 +63,41 @@ bool PDFArticleThread::read(std::set<IndirectObj>& beadsRead) {
     }
 }
 
+void PDFArticleThread::keepPagesOf(PDFDocument* target, ChangedDictionaries& changed) const {
+    PDFDocImpl& state = *target->getDocImpl();
+    std::vector<const PDFThreadBead*> kept;
+    for (const auto& bead : beads_) {
+        const IndirectObj& page = bead->page().getReference();
+        if (state.outline.pageNumbers.find(state, page, document_->getDocImpl()) != 0) {
+            kept.push_back(bead.get());
+        } else {
+            changed[bead->reference().getReference()] = nullptr;
+        }
+    }
+    if (kept.size() == beads_.size()) {
+        return;
+    }
+    PDFSmartPtr<PDFDictionary>& thread = changed[threadRef_.getReference()];
+    if (kept.empty()) {
+        return;
+    }
+    const auto put = [](PDFDictionary& dictionary, const char* key, const PDFIndirect& reference) {
+        dictionary.put(key, PDFIndirect(reference).clone(true));
+    };
+    thread = threadDict_->clone(true).get();
+    put(*thread, "/F", kept.front()->reference());
+    const bool allNameThread = target->CheckDestFilePDFVersion() == 101;
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        PDFSmartPtr<PDFDictionary>& bead = changed[kept[i]->reference().getReference()];
+        bead = kept[i]->dictionary()->clone(true).get();
+        if (i == 0 || allNameThread) {
+            put(*bead, "/T", threadRef_);
+        }
+        put(*bead, "/N", kept[(i + 1) % kept.size()]->reference());
+        put(*bead, "/V", kept[(i + kept.size() - 1) % kept.size()]->reference());
+    }
+}
+
 PDFThreadBead* PDFArticleThread::beadAt(int index) const {
     return index >= 0 && index < beadCount() ? beads_[static_cast<std::size_t>(index)].get() : nullptr;
 }
@@ -71,6 +106,14 @@ PDFThreadList::PDFThreadList(PDFDocument* document) : document_(document) {
     if (PDFDictionary* const catalog = document->getCatalog()) {
         threadsArray_ = catalog->getParsedValueOf(document, "/Threads");
     }
+}
+
+ChangedDictionaries PDFThreadList::keepPagesOf(PDFDocument* target) const {
+    ChangedDictionaries changed;
+    for (const auto& thread : threads_) {
+        thread->keepPagesOf(target, changed);
+    }
+    return changed;
 }
 
 bool PDFThreadList::read() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <set>
 #include <vector>
@@ -11,6 +12,9 @@
 namespace PDF_Base {
 
 class PDFDocument;
+
+// Dictionaries that differ in some output from the document's own; null for those that it doesn't have.
+using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A rectangle on a page that belongs to an article.
 class PDFThreadBead {
@@ -44,6 +48,9 @@ public:
     // read before, for this thread or another one, ends the thread.
     bool read(std::set<IndirectObj>& beadsRead);
 
+    // The thread with only those beads whose pages are in the other document.
+    void keepPagesOf(PDFDocument* target, ChangedDictionaries& changed) const;
+
     int beadCount() const { return static_cast<int>(beads_.size()); }
     PDFThreadBead* beadAt(int index) const;
 
@@ -61,6 +68,8 @@ public:
     explicit PDFThreadList(PDFDocument* document);
 
     bool read();
+    // Empty when all beads stand on pages of the target, which may be this document itself.
+    ChangedDictionaries keepPagesOf(PDFDocument* target) const;
     bool hasThreads() const { return !threads_.empty(); }
     const std::vector<std::unique_ptr<PDFArticleThread>>& threads() const { return threads_; }
     PDFObjectArray* getThreadsArray() const { return threadsArray_.get(); }  // null when there is none

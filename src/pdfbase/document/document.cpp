@@ -115,6 +115,10 @@ bool PDFDocument::addPage(PDFPage* page) {
     return impl_->addPage(page);
 }
 
+void PDFDocument::getPDFFile(CFileKey& key) {
+    impl_->getPDFFile(key);
+}
+
 bool PDFDocument::deletePage(const int& number) {
     return impl_->deletePage(number);
 }

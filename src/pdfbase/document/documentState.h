@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "pdfbase/copy/copyKey.h"
+#include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/object/tree.h"
@@ -82,6 +84,21 @@ struct OutlineState {
     bool namesRead = false;
 };
 
+// What this document takes from others, and what it told others about itself.
+struct MergeState {
+    // The numbers that objects of other documents have here. They never change.
+    std::map<CopyKey, unsigned> putCopyMap;
+    std::vector<PDFCommObject> putCopyList;  // what putObject() took over
+    // The documents whose pages were added. Several may hold the same file: the first one stands for all.
+    std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
+
+    CFileKey fileKey;  // found out when first asked for
+    bool fileKeyKnown = false;
+    std::string sourceDigest;
+    // Second copies of pages, which belong to the documents that they were added to.
+    std::set<IndirectObj> pageClones;
+};
+
 // Values read from the catalog or to be written into it; each with the mark that a caller set it.
 struct ViewState {
     B_PDFPageLayout pageLayout = PdfCommon::LAYOUT_SINGLE_PAGE;
@@ -145,6 +162,7 @@ public:
     SourceState source;
     PageListState pages;
     OutlineState outline;
+    MergeState merge;
     ViewState view;
     OutputState output;
 
@@ -170,6 +188,13 @@ public:
     bool isThisPageInDoc(const PDFDocImpl* document, const IndirectObj& page) const;
     bool readArticleThreads();
 
+    // copy/addedPages.cpp
+    bool addPage(PDFPage* page);
+    void getPDFFile(CFileKey& key);
+
+    // copy/putObject.cpp
+    bool putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value);
+
     // page/pageListEditing.cpp. False means that nothing changed.
     bool deletePage(int number);
     bool movePage(int from, int to);
@@ -177,10 +202,6 @@ public:
     bool insertBlankPage(int before, float width, float height, int rotation);
     // What a save leaves out: the pages and those of their contents that no other page shows.
     std::set<IndirectObj> objectsOfDeletedPages();
-
-    // pageEditing.cpp
-    bool addPage(PDFPage* page);
-    bool putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value);
 
     // documentOutline.cpp
     PDFDictionary* getOutlines();
@@ -230,7 +251,7 @@ private:
     void makeCatalog();
     void checkUpdate() const;
     void raiseVersion();
-    SavePlan planSave(bool incremental);
+    void planSave(SavePlan& plan, bool incremental);
     void putEncryptEntries(PDFDictionary& encrypt) const;
     void protectOutput(SavePlan& plan, PDFDictionary& information);
     void putIdentifiers(SavePlan& plan, PDFDictionary& information);

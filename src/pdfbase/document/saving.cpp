@@ -6,6 +6,8 @@
 #include <stdexcept>
 
 #include "pdfbase/annotations/linkCheck.h"
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
@@ -60,6 +62,7 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     if (!getCatalog()) {
         makeCatalog();
     }
+    preparePages(*this);
     completeViewSettings(*getCatalog());
     if (output.checkAnnotation) {
         PDFCheck::initPagesAnnotation(*owner);
@@ -70,7 +73,8 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     if (incremental) {
         raiseVersion();
     }
-    SavePlan plan = planSave(incremental);
+    SavePlan plan;
+    planSave(plan, incremental);
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
     }
@@ -132,11 +136,18 @@ void PDFDocImpl::raiseVersion() {
     }
 }
 
-SavePlan PDFDocImpl::planSave(bool incremental) {
+void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
     PDFDictionary& information = needFileInfo();
-    SavePlan plan;
     plan.trailer = source.trailer->clone(true).get();
     plan.version = source.headerVersion;
+    plan.copier = std::make_unique<ObjectCopier>(*this, plan);
+    pruneThreads(*this, plan);
+    if (!incremental) {
+        mergeSources(*this, plan);
+    }
+    for (const PDFCommObject& copy : merge.putCopyList) {
+        plan.copier->add(*copy.getOwner()->getDocImpl(), copy.getObjInd(), ObjectCopier::SINGLE_OBJECT);
+    }
     plan.nextNumber = source.nextObjectNumber;
     security.keepSourceSecurity();
     if (!incremental && security.wantsPlainOutput()) {
@@ -169,7 +180,6 @@ SavePlan PDFDocImpl::planSave(bool incremental) {
         plan.version = std::max(plan.version, versionIn(output.destVersion));
     }
     putIdentifiers(plan, information);
-    return plan;
 }
 
 void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt) const {

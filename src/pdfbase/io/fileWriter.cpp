@@ -10,6 +10,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectWriter.h"
@@ -19,28 +20,6 @@
 namespace PDF_Base {
 
 namespace {
-
-// The document's objects keep their numbers. Those that it never gave away may belong to what a save adds.
-class OwnNumbers : public ReferenceNumbers {
-public:
-    OwnNumbers(const PDFDocImpl& document, const SavePlan& plan) : document_(document), plan_(plan) {}
-
-    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override {
-        // A later edit may give the number of an object that was left out to another one.
-        const auto replacement = plan_.replacements.find(reference.getReference());
-        if (replacement != plan_.replacements.end() && !replacement->second) {
-            return std::nullopt;
-        }
-        const bool isKnown =
-            !reference.getDoc() || (reference.getDoc() == document_.owner &&
-                                    reference.getNumber() < document_.source.nextObjectNumber);
-        return isKnown ? std::optional(reference.getReference()) : std::nullopt;
-    }
-
-private:
-    const PDFDocImpl& document_;
-    const SavePlan& plan_;
-};
 
 bool isChanged(const PDFObject* object) {
     const auto* const stream = dynamic_cast<const PDFStream*>(object);
@@ -60,8 +39,7 @@ public:
         : document_(document),
           source_(document.source),
           plan_(plan),
-          numbers_(document, plan),
-          writer_(output, numbers_, document.security,
+          writer_(output, *plan.copier, document.security,
                   {.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS,
                    .dropCryptFilters = !plan.keepsSourceSecurity}) {
         // Streams that cannot tell their position, such as pipes, cannot be sought either.
@@ -76,6 +54,7 @@ public:
         writer_.put("\n%\xE2\xE3\xCF\xD3\n");
         findObjectsToLeaveOut();
         writeUnchanged();
+        plan_.copier->write(writer_);
         writeAdded();
         writeChanged(true);
         writeFileEnd(writer_, *plan_.trailer, static_cast<std::int64_t>(source_.preamble.size()));
@@ -85,6 +64,7 @@ public:
     void writeAsUpdate() {
         copySource();
         writer_.put("\r\n");
+        plan_.copier->write(writer_);
         writeAdded();
         writeChanged(false);
         writeUpdateEnd(writer_, *plan_.trailer, source_.reader->headerOffset(), source_.startXref,
@@ -132,7 +112,8 @@ private:
 
     void writeAdded() {
         for (const auto& [reference, object] : source_.objectMap) {
-            if (object && !isLeftOut(reference)) {
+            const bool isElsewhere = document_.merge.pageClones.contains(reference);
+            if (object && !isLeftOut(reference) && !isElsewhere) {
                 writer_.writeIndirect(reference, *object, "\r\n");
             }
         }
@@ -186,12 +167,14 @@ private:
     PDFDocImpl& document_;
     SourceState& source_;
     SavePlan& plan_;
-    const OwnNumbers numbers_;
     PDFWriter writer_;
     std::set<IndirectObj> leftOut_;
 };
 
 }  // namespace
+
+SavePlan::SavePlan() = default;
+SavePlan::~SavePlan() = default;
 
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan) {
     FileWriter(output, document, plan).writeWhole();

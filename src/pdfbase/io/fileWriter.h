@@ -2,6 +2,7 @@
 
 #include <iosfwd>
 #include <map>
+#include <memory>
 #include <string>
 
 #include "pdfbase/object/dictionary.h"
@@ -9,16 +10,22 @@
 
 namespace PDF_Base {
 
+class ObjectCopier;
 class PDFDocImpl;
 
 // What was decided for one save. Nothing of it stays with the document, so the next save, of either kind,
 // starts from the same objects.
 struct SavePlan {
+    SavePlan();
+    ~SavePlan();
+
     // A copy; /Size, /Prev and the keys of cross-reference streams are the writer's.
     PDFSmartPtr<PDFDictionary> trailer;
     std::string version;  // of the header of a whole file: "%PDF-1.4"
     // Objects that this save writes in place of the document's own; those without an object are left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
+    // Holds what comes from other documents, and numbers all references.
+    std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // above those of the document and of the replacements
     bool keepsSourceSecurity = true;  // also when there is none
 };

@@ -160,6 +160,12 @@ void PDFWriter::writeIndirect(const IndirectObj& reference, PDFObject& object, s
     put("endobj\n");
 }
 
+void PDFWriter::writeCopy(const IndirectObj& reference, PDFObject& object) {
+    isCopy_ = true;
+    writeIndirect(reference, object);
+    isCopy_ = false;
+}
+
 PDFWriter& PDFWriter::writeObject(PDFObject* object) {
     if (const PDFNumeric* const number = numberIn(object)) {
         put(numberText(*number));
@@ -179,7 +185,7 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
     } else if (auto* const dictionary = objectAs<PDFDictionary>(object)) {
         dictionary->doWrite(this);
     } else if (const auto* const array = objectAs<PDFObjectArray>(object)) {
-        put("[ ");
+        put(isCopy_ ? "[" : "[ ");
         for (const auto& element : array->elements) {
             element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());
         }
@@ -288,19 +294,20 @@ void PDFWriter::writeStream(PDFStream& stream) {
     }
     std::optional<std::vector<std::uint8_t>> encoded;
     const bool hasFilter = isPresent(resolved(parameters->getValueOf("/Filter")));
-    if (hasFilter ? stream.isDecodedStream() : form_.compress && !parameters->getValueOf("/Type")) {
+    if (hasFilter ? stream.isDecodedStream()
+                  : form_.compress && !isCopy_ && !parameters->getValueOf("/Type")) {
         encoded = deflated(stream.bytes());
         parameters = parameters->clone(true).get();
         parameters->remove("/DecodeParms");
         parameters->setValue("/Filter", "/FlateDecode", true);
-    } else if (hasFilter && form_.dropCryptFilters) {
+    } else if (hasFilter && (form_.dropCryptFilters || isCopy_)) {
         if (const auto plain = withoutCryptFilters(*parameters)) {
             parameters = plain;
         }
     }
 
     // AES contents have always been framed in single line feeds.
-    std::string_view lineEnd = "\r\n";
+    std::string_view lineEnd = isCopy_ ? "\n" : "\r\n";
     const auto begin = [&](std::int64_t length) {
         writeEntries(*parameters, length);
         put("stream");

@@ -46,6 +46,10 @@ public:
     // loses the number.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
+    // The same for an object of another document. It keeps its filters, except for those that belong to that
+    // document's security; copies have no blanks in arrays and single line feeds around contents.
+    void writeCopy(const IndirectObj& reference, PDFObject& object);
+
     // A value, followed by a blank where one is needed. Nothing for null.
     PDFWriter& writeObject(PDFObject* object);
     PDFWriter& writeName(const PDFName& name);
@@ -73,6 +77,7 @@ private:
     const PDFEncrypt& security_;
     const StreamForm form_;
     std::map<unsigned, Written> written_;
+    bool isCopy_ = false;
     std::optional<IndirectObj> current_;  // the numbered object being written; nothing else is encrypted
 };
 

@@ -1,0 +1,143 @@
+// Pages of other documents enter the list as they are. Their objects are copied by each save.
+
+#include <algorithm>
+#include <istream>
+#include <limits>
+
+#include "pdfbase/copy/pageCopy.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/reader.h"
+#include "platform/cryptoObjects.h"
+#include "platform/cryptoStartup.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// SHA-256 of the whole source.
+std::string digestOf(PDFReader& reader) {
+    quillmark::startCrypto();
+    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
+    bool good = context && EVP_DigestInit_ex(context.get(), EVP_sha256(), nullptr) == 1;
+    std::istream& source = *reader.getStream();
+    source.clear();
+    source.seekg(0);
+    std::vector<char> piece(256 * 1024);
+    std::int64_t left = reader.sourceLength();
+    while (good && left > 0) {
+        source.read(piece.data(), std::min<std::int64_t>(left, static_cast<std::int64_t>(piece.size())));
+        const auto count = source.gcount();
+        good =
+            count > 0 && EVP_DigestUpdate(context.get(), piece.data(), static_cast<std::size_t>(count)) == 1;
+        left -= count;
+    }
+    source.clear();
+    std::string digest(32, '\0');
+    good = good &&
+           EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(digest.data()), nullptr) == 1;
+    return good ? digest : std::string();
+}
+
+const std::string& sourceDigest(PDFDocImpl& document) {
+    std::string& digest = document.merge.sourceDigest;
+    if (digest.empty()) {
+        digest = digestOf(*document.source.reader);
+    }
+    return digest;
+}
+
+bool isSameFile(PDFDocImpl& first, PDFDocImpl& second) {
+    if (!first.source.reader || !second.source.reader) {
+        return false;
+    }
+    CFileKey keys[2];
+    first.getPDFFile(keys[0]);
+    second.getPDFFile(keys[1]);
+    return keys[0] == keys[1] && !sourceDigest(first).empty() && sourceDigest(first) == sourceDigest(second);
+}
+
+// The first of the documents known so far that holds the same file.
+PDFDocImpl* representative(std::map<PDFDocImpl*, PDFDocImpl*>& sources, PDFDocImpl& document) {
+    const auto [entry, isNew] = sources.try_emplace(&document, &document);
+    if (isNew) {
+        const auto same = std::find_if(sources.begin(), sources.end(), [&](const auto& source) {
+            return source.first != &document && source.first == source.second &&
+                   isSameFile(*source.first, document);
+        });
+        if (same != sources.end()) {
+            entry->second = same->second;
+        }
+    }
+    return entry->second;
+}
+
+}  // namespace
+
+// The hash of symbol names in object files.
+int hashFileKey(std::string_view bytes) {
+    std::uint32_t hash = 0;
+    for (const char byte : bytes) {
+        hash = (hash << 4) + static_cast<std::uint32_t>(static_cast<signed char>(byte));
+        const std::uint32_t top = hash & 0xF0000000U;
+        hash = (hash ^ (top >> 24)) & ~top;
+    }
+    return static_cast<int>(hash);
+}
+
+void PDFDocImpl::getPDFFile(CFileKey& key) {
+    CFileKey& known = merge.fileKey;
+    if (!merge.fileKeyKnown) {
+        const std::string identifiers = source.fileId1 + source.fileId2;
+        std::copy_n(identifiers.begin(), std::min(identifiers.size(), known.fileId.size()),
+                    known.fileId.begin());
+        const std::int64_t length = source.reader ? source.reader->sourceLength() : 0;
+        known.fileLength = static_cast<int>(std::min<std::int64_t>(length, std::numeric_limits<int>::max()));
+        known.filePages = getPageNum();
+        std::string values;
+        if (PDFDictionary* const information = getFileInfo()) {
+            for (const char* name :
+                 {"/Title", "/Author", "/Creator", "/CreationDate", "/ModDate", "/Producer"}) {
+                const auto* const text = objectAs<PDFString>(information->getParsedValueOf(owner, name));
+                values += text ? text->bytes() : std::string_view();
+            }
+        }
+        known.infoHash = hashFileKey(values);
+        merge.fileKeyKnown = source.reader != nullptr;
+    }
+    key = known;
+}
+
+bool PDFDocImpl::addPage(PDFPage* added) {
+    PDFSmartPtr<PDFPage> page(added);
+    if (!page || !page->getOwner() || !page->getPageDic()) {
+        return false;
+    }
+    loadPages();
+    PDFDocImpl& from = *page->getOwner()->getDocImpl();
+    const auto referenceOf = [](const PDFPage& of) {
+        const auto* const reference = objectAs<PDFIndirect>(of.getPageIndObj());
+        return reference ? reference->getReference() : IndirectObj();
+    };
+    const bool isOwnInTree = &from == this && page->getPageDic()->getValueOf("/Parent");
+    if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
+        const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
+        const auto cloned = from.addObject(clone.get());
+        if (&from == this) {
+            clone->remove("/Parent");
+        } else {
+            from.merge.pageClones.insert(cloned->getReference());
+        }
+        page = makeObject<PDFPage>(from.owner, cloned.get(), 0, 0);
+    }
+    page->setAddOwner(owner);
+    if (&from != this) {
+        page->setEqualDoc(representative(merge.sourceKeys, from));
+    }
+    page->setDestFilePageNo(static_cast<int>(pages.pageList.size()) + 1);
+    pages.pageList.push_back(page);
+    pages.documentPages.emplace(referenceOf(*page), &from);
+    pages.pageEditFlags |= PageListState::PAGE_ADDED;
+    return true;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,111 @@
+// Fields come with the pages that show them. The form must list them, and in a new document each gets a name
+// of its own.
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+namespace {
+
+PDFDictionary* formOf(PDFDocImpl& document) {
+    PDFDictionary* const catalog = document.getCatalog();
+    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/AcroForm"))
+                   : nullptr;
+}
+
+std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
+    PDFDictionary* const form = formOf(document);
+    const auto* const fields =
+        form ? objectAs<PDFObjectArray>(form->getParsedValueOf(document.owner, "/Fields")) : nullptr;
+    std::vector<PDFIndirect*> references;
+    for (std::size_t i = 0; fields && i < fields->elements.size(); ++i) {
+        if (auto* const reference = objectAs<PDFIndirect>(fields->elements[i].get())) {
+            references.push_back(reference);
+        }
+    }
+    return references;
+}
+
+// "+" and ten digits, in the encoding of the name.
+std::string numbered(std::string_view name, std::size_t number) {
+    std::array<char, 24> ending;
+    const int length = std::snprintf(ending.data(), ending.size(), "+%010zu", number);
+    std::string result(name);
+    for (int i = 0; i < length; ++i) {
+        const char character = ending[static_cast<std::size_t>(i)];
+        if (name.starts_with("\xFE\xFF")) {
+            result += '\0';
+        }
+        result += character;
+        if (name.starts_with("\xFF\xFE")) {
+            result += '\0';
+        }
+    }
+    return result;
+}
+
+}  // namespace
+
+void renameSourceFields(const SourceList& sources, ObjectCopier& copier) {
+    std::set<std::string> names;
+    for (PDFDocImpl* const source : sources) {
+        for (PDFIndirect* const reference : topFields(*source)) {
+            auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference->getReference()));
+            const auto* const name =
+                field ? objectAs<PDFString>(field->getParsedValueOf(source->owner, "/T")) : nullptr;
+            if (!name || names.emplace(name->bytes()).second) {
+                continue;
+            }
+            std::size_t number = names.size();
+            std::string unique = numbered(name->bytes(), number);
+            while (!names.insert(unique).second) {
+                unique = numbered(name->bytes(), ++number);
+            }
+            const PDFSmartPtr<PDFDictionary> renamed(field->clone(true).get());
+            renamed->put("/T", new PDFString(std::string_view(unique)));
+            copier.replace({reference->getReference(), source, nullptr}, renamed.get());
+        }
+    }
+}
+
+void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes) {
+    PDFDictionary* form = nullptr;
+    for (PDFDocImpl* const source : sources) {
+        for (PDFIndirect* const field : topFields(*source)) {
+            if (!copier.has({field->getReference(), source, nullptr})) {
+                continue;
+            }
+            if (!form) {
+                PDFDictionary& catalog = changes.catalog();
+                form = changes.entry(catalog, "/AcroForm");
+                if (!form) {
+                    form = new PDFDictionary;
+                    catalog.put("/AcroForm", form);
+                }
+            }
+            appendTo(changes.array(*form, "/Fields"), copier.add(*source, field, ObjectCopier::PAGE).get());
+        }
+        // How fields look that say nothing themselves.
+        PDFDictionary* const sourceForm = form ? formOf(*source) : nullptr;
+        const auto* const needsLook =
+            sourceForm ? objectAs<PDFBoolean>(sourceForm->getParsedValueOf(source->owner, "/NeedAppearances"))
+                       : nullptr;
+        if (needsLook && needsLook->getValue()) {
+            form->setValue("/NeedAppearances", true);
+        }
+        for (const char* key : {"/DA", "/DR"}) {
+            PDFObject* const value = sourceForm ? sourceForm->getValueOf(key) : nullptr;
+            if (value && !form->getValueOf(key)) {
+                const auto copy = copier.add(*source, value, ObjectCopier::PAGE);
+                form->put(key, copy.get());
+            }
+        }
+    }
+}
+
+}  // namespace PDF_Base

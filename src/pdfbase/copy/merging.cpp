@@ -1,0 +1,170 @@
+// The page tree gets the new pages as planned changes: a page between own ones goes to the node of the one
+// behind it, a page at the end to the root.
+
+#include "pdfbase/copy/merging.h"
+
+#include <algorithm>
+
+#include "pdfbase/copy/pageCopy.h"
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+namespace {
+
+void countPage(PDFDictionary* node, PlannedChanges& changes) {
+    constexpr int deepestTree = 1000;
+    for (int level = 0; node && level < deepestTree; ++level) {
+        if (const auto* const count = numberIn(resolved(node->getValueOf("/Count")))) {
+            node->setValue("/Count", count->getInt() + 1);
+        }
+        node = changes.entry(*node, "/Parent");
+    }
+}
+
+// Pages of other documents, each in front of the same own page.
+struct Row {
+    PDFPage* behind;  // null for those at the end
+    std::vector<PDFPage*> pages;
+};
+
+std::vector<Row> foreignRows(PDFDocImpl& document) {
+    std::vector<Row> rows(1);
+    for (const auto& page : document.pages.pageList) {
+        if (page->getOwner() != document.owner) {
+            rows.back().pages.push_back(page.get());
+        } else if (!rows.back().pages.empty()) {
+            rows.back().behind = page.get();
+            rows.emplace_back();
+        }
+    }
+    return rows;
+}
+
+SourceList sourcesOf(const PDFDocImpl& document) {
+    SourceList sources;
+    std::set<const PDFDocImpl*> known = {&document};
+    for (const auto& page : document.pages.pageList) {
+        PDFDocImpl* const source = page->getOwner()->getDocImpl();
+        if (known.insert(source).second) {
+            sources.push_back(source);
+        }
+    }
+    return sources;
+}
+
+// The reference in the catalog to a dictionary that others name; both are made if need be.
+PDFIndirect* needReference(PDFDocImpl& document, const char* key) {
+    PDFDictionary& catalog = *document.getCatalog();
+    PDFSmartPtr<PDFDictionary> dictionary(catalog.getParsedValueOf(document.owner, key));
+    if (!dictionary || !objectAs<PDFIndirect>(catalog.getValueOf(key))) {
+        if (!dictionary) {
+            dictionary = new PDFDictionary(PDFName(key));
+        }
+        catalog.put(key, document.addObject(dictionary.get()).get());
+    }
+    return objectAs<PDFIndirect>(catalog.getValueOf(key));
+}
+
+void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& changes) {
+    const PDFSmartPtr<PDFIndirect> root(needReference(document, "/Pages"));
+    for (const Row& row : foreignRows(document)) {
+        PDFSmartPtr<PDFObject> parent(root.get());
+        PDFDictionary* node = nullptr;
+        std::size_t position = 0;
+        if (row.behind && row.behind->getPageDic()) {
+            auto* const above = objectAs<PDFIndirect>(row.behind->getPageDic()->getValueOf("/Parent"));
+            node = above ? changes.dictionary(above->getReference()) : nullptr;
+            if (node) {
+                const auto& kids = changes.array(*node, "/Kids").elements;
+                position = static_cast<std::size_t>(
+                    std::find_if(kids.begin(), kids.end(),
+                                 [&](const auto& kid) {
+                                     return isSameObject(kid.get(), row.behind->getPageIndObj());
+                                 }) -
+                    kids.begin());
+                parent = above->clone(true);
+            }
+        }
+        if (!node) {
+            node = changes.dictionary(root->getReference());
+            position = changes.array(*node, "/Kids").elements.size();
+        }
+        for (PDFPage* const page : row.pages) {
+            PDFDocImpl& source = *page->getOwner()->getDocImpl();
+            const auto copy = copyPage(*page, document, parent.get(), document.output.checkAnnotation);
+            if (!copy) {
+                throw std::runtime_error("can not write!");
+            }
+            PDFObject* const object = page->getPageIndObj();
+            const auto* const reference = objectAs<PDFIndirect>(object);
+            copier.replace(reference ? CopyKey{reference->getReference(), &source, nullptr}
+                                     : CopyKey{{}, &source, object},
+                           copy.get());
+            const auto placed = copier.add(source, object, ObjectCopier::PAGE);
+            insertInto(changes.array(*node, "/Kids"), position++, placed.get());
+            countPage(node, changes);
+        }
+    }
+    PDFDictionary& top = *changes.dictionary(root->getReference());
+    if (!numberIn(resolved(top.getValueOf("/Count")))) {
+        top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
+    }
+}
+
+}  // namespace
+
+void preparePages(PDFDocImpl& document) {
+    const SourceList sources = sourcesOf(document);
+    if (!sources.empty()) {
+        needReference(document, "/Pages");
+    }
+    if (std::any_of(sources.begin(), sources.end(),
+                    [&](PDFDocImpl* source) { return hasOutlineToMerge(document, *source); })) {
+        needReference(document, "/Outlines");
+    }
+    for (const auto& page : document.pages.pageList) {
+        PDFDictionary* const dictionary = page->getPageDic();
+        if (page->getOwner() != document.owner || !dictionary || dictionary->getValueOf("/Parent")) {
+            continue;
+        }
+        PDFIndirect* const root = needReference(document, "/Pages");
+        auto& node = *objectAs<PDFDictionary>(document.parseIndirectObj(root->getReference()));
+        PDFSmartPtr<PDFObjectArray> kids(node.getParsedValueOf(document.owner, "/Kids"));
+        if (!kids) {
+            kids = new PDFObjectArray;
+            node.put("/Kids", kids.get());
+        }
+        appendTo(*kids, page->getPageIndObj()->clone(true));
+        const auto* const count = numberIn(node.getParsedValueOf(document.owner, "/Count"));
+        setNumber(node, "/Count",
+                  count ? count->getInt() + 1 : static_cast<long>(document.pages.pageList.size()));
+        page->keepInherited();  // before there is anything that it could inherit
+        page->changeParent(root->clone(true).get());
+    }
+}
+
+void mergeSources(PDFDocImpl& document, SavePlan& plan) {
+    const SourceList sources = sourcesOf(document);
+    if (sources.empty()) {
+        return;
+    }
+    ObjectCopier& copier = *plan.copier;
+    PlannedChanges changes(document, plan);
+    for (PDFDocImpl* const source : sources) {
+        const auto same = document.merge.sourceKeys.find(source);
+        if (same != document.merge.sourceKeys.end() && same->second != source) {
+            copier.shareResources(*source, *same->second);
+        }
+    }
+    if (!document.source.reader) {
+        renameSourceFields(sources, copier);
+    }
+    pruneSourceThreads(document, sources, copier);
+    placePages(document, copier, changes);
+    mergeOutlines(document, sources, copier, changes);
+    mergeFields(sources, copier, changes);
+    mergeThreads(sources, copier, changes);
+}
+
+}  // namespace PDF_Base

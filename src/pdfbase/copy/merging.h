@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "pdfbase/copy/objectCopier.h"
+#include "pdfbase/copy/plannedChanges.h"
+
+namespace PDF_Base {
+
+// What a save does with the pages that were added to a document, and with what belongs to them.
+
+// The part that changes the document, to be done first: its own new pages, which no node of the page tree has
+// yet, get a place behind the others.
+void preparePages(PDFDocImpl& document);
+
+// Leaves out the parts of articles that stand on pages which the document doesn't have any more.
+void pruneThreads(PDFDocImpl& document, SavePlan& plan);
+
+// Puts pages of other documents into the file, in the order of the page list, with the bookmarks, form fields
+// and articles of those documents. Neither they nor this document change.
+void mergeSources(PDFDocImpl& document, SavePlan& plan);
+
+// --- the steps of mergeSources()
+
+using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pages
+
+// Before the pages are copied.
+bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
+void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
+                   PlannedChanges& changes);
+void renameSourceFields(const SourceList& sources, ObjectCopier& copier);
+void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
+// Behind that: what is not among the copies belongs to pages that were not taken.
+void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+
+}  // namespace PDF_Base

@@ -1,0 +1,217 @@
+// A work list leads from the objects added to everything they reach, however deep. An object that must differ
+// from its original is copied in memory and changed there.
+
+#include "pdfbase/copy/objectCopier.h"
+
+#include <algorithm>
+#include <array>
+
+#include "pdfbase/document/destinations.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/fileWriter.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+bool isPageTreePart(PDFObject* object) {
+    const auto* const dictionary = objectAs<PDFDictionary>(object);
+    return dictionary && (dictionary->isType(PDFName("/Page")) || dictionary->isType(PDFName("/Pages")) ||
+                          dictionary->isType(PDFName("/Catalog")));
+}
+
+bool isSurrounding(std::string_view key) {
+    constexpr std::array<std::string_view, 4> keys = {"/D", "/Dest", "/Parent", "/Page"};
+    return std::find(keys.begin(), keys.end(), key) != keys.end();
+}
+
+// The key under which a dictionary names a destination instead of stating it, and that destination. The table
+// of names stays behind.
+std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictionary, PDFDocImpl& source) {
+    const auto* const action = objectAs<PDFName>(dictionary.getValueOf("/S"));
+    for (const char* key : {"/Dest", "/D"}) {
+        PDFObject* const value = dictionary.getValueOf(key);
+        if (!value || (key[2] == '\0' && !(action && *action == "/GoTo"))) {
+            continue;
+        }
+        PDFObject* const name = resolved(value);
+        if (PDFObjectArray* const array =
+                destinationArray(source.owner, findNamedDestination(source.owner, name))) {
+            return {key, array};
+        }
+    }
+    return {};
+}
+
+// Visits the dictionaries that an object holds directly, itself included.
+template <class Visitor>
+void forEachDictionary(PDFObject* object, Visitor visit) {
+    std::vector<PDFObject*> open = {object};
+    while (!open.empty()) {
+        PDFObject* const value = open.back();
+        open.pop_back();
+        if (auto* const dictionary = objectAs<PDFDictionary>(value)) {
+            visit(*dictionary);
+            for (const auto& [key, entry] : dictionary->entries()) {
+                open.push_back(entry.get());
+            }
+        } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+            for (const auto& element : array->elements) {
+                open.push_back(element.get());
+            }
+        }
+    }
+}
+
+PDFSmartPtr<PDFObject> withExplicitDestinations(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
+    bool hasNames = false;
+    forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
+        hasNames = hasNames || namedDestination(dictionary, source).second;
+    });
+    if (!hasNames) {
+        return object;
+    }
+    const PDFSmartPtr<PDFObject> copy = object->clone(true);
+    forEachDictionary(copy.get(), [&](PDFDictionary& dictionary) {
+        if (const auto [key, array] = namedDestination(dictionary, source); array) {
+            dictionary.put(key, array->clone(true));
+        }
+    });
+    return copy;
+}
+
+// Whether something was changed that pages may share. New objects are reached through changed ones only.
+bool hasChangedObjects(PDFDocImpl& document) {
+    const auto& entries = document.source.xrefEntries;
+    return std::any_of(entries.begin(), entries.end(), [&](const auto& row) {
+        PDFObject* const object = row.second.object.get();
+        const auto* const stream = objectAs<PDFStream>(object);
+        return object && (stream ? stream->hasChanges() : object->isModified()) && !isPageTreePart(object) &&
+               object != document.getFileInfo();
+    });
+}
+
+}  // namespace
+
+void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument) {
+    if (!hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {
+        equalDocuments_.emplace(&document, &equalDocument);
+    }
+}
+
+void ObjectCopier::replace(const CopyKey& original, PDFObject* replacement) {
+    replacements_.insert_or_assign(original, PDFSmartPtr<PDFObject>(replacement));
+}
+
+PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, Reach reach) {
+    const auto* const reference = objectAs<PDFIndirect>(root);
+    const CopyKey key =
+        reference ? CopyKey{reference->getReference(), &source, nullptr} : CopyKey{{}, &source, root};
+    if (!has(key)) {
+        const auto replacement = replacements_.find(key);
+        const PDFSmartPtr<PDFObject> object(replacement != replacements_.end() ? replacement->second.get()
+                                            : reference ? source.parseIndirectObj(key.reference)
+                                                        : root);
+        if (!object) {
+            return nullptr;
+        }
+        addCopy(key, object, source, false);
+        while (!steps_.empty()) {
+            const Step step = steps_.back();
+            steps_.pop_back();
+            walk(step, reach);
+        }
+    }
+    return makeObject<PDFIndirect>(IndirectObj(numbers_.at(key), 0));
+}
+
+void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
+                           bool inResources) {
+    auto& known = target_.merge.putCopyMap;
+    const auto [number, isNew] = known.try_emplace(key, target_.source.nextObjectNumber);
+    if (isNew) {
+        ++target_.source.nextObjectNumber;
+    }
+    numbers_.emplace(key, number->second);
+    copies_.push_back({withExplicitDestinations(object, source), &source, number->second});
+    steps_.push_back({copies_.back().object.get(), &source, inResources});
+}
+
+void ObjectCopier::walk(const Step& step, Reach reach) {
+    if (const auto* const reference = objectAs<PDFIndirect>(step.value)) {
+        addReference(*reference, step, reach);
+        return;
+    }
+    if (const auto* const array = objectAs<PDFObjectArray>(step.value)) {
+        for (const auto& element : array->elements) {
+            steps_.push_back({element.get(), step.source, step.inResources});
+        }
+        return;
+    }
+    const auto* const stream = objectAs<PDFStream>(step.value);
+    const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(step.value);
+    if (!dictionary) {
+        return;
+    }
+    for (const auto& [key, value] : dictionary->entries()) {
+        const bool isSkipped = (stream && key == "/Length") || (reach == SINGLE_OBJECT && isSurrounding(key));
+        if (!isSkipped) {
+            steps_.push_back({value.get(), step.source, step.inResources || key == "/Resources"});
+        }
+    }
+}
+
+void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, Reach reach) {
+    PDFDocImpl& source = reference.getDoc() ? *reference.getDoc()->getDocImpl() : *from.source;
+    const CopyKey key{reference.getReference(), &source, nullptr};
+    if (&source == &target_ || has(key)) {
+        return;
+    }
+    const auto replacement = replacements_.find(key);
+    const PDFSmartPtr<PDFObject> object(replacement != replacements_.end()
+                                            ? replacement->second.get()
+                                            : source.parseIndirectObj(key.reference));
+    if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
+        return;
+    }
+    const auto equal = from.inResources ? equalDocuments_.find(&source) : equalDocuments_.end();
+    if (equal == equalDocuments_.end()) {
+        addCopy(key, object, source, from.inResources);
+        return;
+    }
+    const CopyKey shared{key.reference, equal->second, nullptr};
+    if (!has(shared)) {
+        addCopy(shared, object, source, true);
+    }
+    numbers_.emplace(key, numbers_.at(shared));
+}
+
+void ObjectCopier::write(PDFWriter& writer) {
+    for (const Copy& copy : copies_) {
+        current_ = copy.source;
+        writer.writeCopy({copy.number, 0}, *copy.object);
+    }
+    current_ = &target_;
+}
+
+std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) const {
+    const PDFDocImpl* const document = reference.getDoc() ? reference.getDoc()->getDocImpl() : current_;
+    if (document != &target_) {
+        const auto found = numbers_.find({reference.getReference(), document, nullptr});
+        return found == numbers_.end() ? std::nullopt : std::optional(IndirectObj(found->second, 0));
+    }
+    // A later edit may give the number of an object that was left out to another one.
+    const auto replacement = plan_.replacements.find(reference.getReference());
+    if (replacement != plan_.replacements.end() && !replacement->second) {
+        return std::nullopt;
+    }
+    // A number that the document never gave away may belong to what a save adds.
+    const SourceState& own = target_.source;
+    const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
+    const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||
+                         own.objectMap.contains(reference.getReference());
+    return isKnown ? std::optional(reference.getReference()) : std::nullopt;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/copy/copyKey.h"
+#include "pdfbase/io/objectWriter.h"
+
+namespace PDF_Base {
+
+class PDFDocImpl;
+struct SavePlan;
+
+// Takes objects of other documents, with all that they need, into the file that is being written. First
+// everything is added, then written; from then on each reference, in the copies as in the document's own
+// objects, is known to lead somewhere or nowhere. The other documents are only read. One copier serves one
+// save; the numbers of the copies stay with the document, so that every save uses the same.
+class ObjectCopier : public ReferenceNumbers {
+public:
+    // What stays behind: other pages, always; and for single objects the entries that lead to their
+    // surroundings.
+    enum Reach { PAGE, SINGLE_OBJECT };
+
+    ObjectCopier(PDFDocImpl& target, const SavePlan& plan)
+        : target_(target), plan_(plan), current_(&target) {}
+
+    // Both documents hold the same file: resources are copied once, unless somebody changed them.
+    void shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument);
+    // What is written in the place of an object that is added later. Null: it counts as missing.
+    void replace(const CopyKey& original, PDFObject* replacement);
+
+    // The reference that the copy has in the target; null when there is no such object. `root` is a reference
+    // or the object itself.
+    PDFSmartPtr<PDFIndirect> add(PDFDocImpl& source, PDFObject* root, Reach reach);
+    bool has(const CopyKey& original) const { return numbers_.contains(original); }
+
+    void write(PDFWriter& writer);
+    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
+
+private:
+    struct Copy {
+        PDFSmartPtr<PDFObject> object;
+        PDFDocImpl* source;
+        unsigned number;
+    };
+    struct Step {
+        PDFObject* value;
+        PDFDocImpl* source;
+        bool inResources;
+    };
+
+    void walk(const Step& start, Reach reach);
+    void addReference(const PDFIndirect& reference, const Step& from, Reach reach);
+    void addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
+                 bool inResources);
+
+    PDFDocImpl& target_;
+    const SavePlan& plan_;
+    PDFDocImpl* current_;                  // whose objects are being written
+    std::map<CopyKey, unsigned> numbers_;  // of everything in `copies_`
+    std::vector<Copy> copies_;
+    std::vector<Step> steps_;
+    std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
+    std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,95 @@
+#include "pdfbase/copy/pageCopy.h"
+
+#include "pdfbase/document/destinations.h"
+#include "pdfbase/document/documentState.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// As it stands in the page or in the nearest node above that has it; null when none has.
+PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* owner) {
+    constexpr int deepestTree = 1000;  // a circle ends there, too
+    for (int level = 0; node && level < deepestTree; ++level) {
+        PDFObject* const value = node->getValueOf(key);
+        PDFObject* const object = resolved(value);
+        if (object && !object->isA(OBJ_NULL)) {
+            return value;
+        }
+        node = objectAs<PDFDictionary>(node->getParsedValueOf(owner, "/Parent"));
+    }
+    return nullptr;
+}
+
+PDFObject* destinationOf(PDFDictionary& link, PDFDocument* owner) {
+    auto* const action = objectAs<PDFDictionary>(link.getParsedValueOf(owner, "/A"));
+    if (!action) {
+        return link.getParsedValueOf(owner, "/Dest");
+    }
+    const auto* const kind = objectAs<PDFName>(action->getParsedValueOf(owner, "/S"));
+    return kind && *kind == "/GoTo" ? action->getParsedValueOf(owner, "/D") : nullptr;
+}
+
+bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target) {
+    auto* const link = objectAs<PDFDictionary>(resolved(annotation));
+    const auto* const kind =
+        link ? objectAs<PDFName>(link->getParsedValueOf(source.owner, "/Subtype")) : nullptr;
+    if (!kind || *kind != "/Link") {
+        return false;
+    }
+    PDFObject* destination = destinationOf(*link, source.owner);
+    if (PDFObject* const named = findNamedDestination(source.owner, destination)) {
+        destination = named;
+    }
+    const auto* const array = destinationArray(source.owner, destination);
+    const auto* const page =
+        array && !array->elements.empty() ? objectAs<PDFIndirect>(array->elements[0].get()) : nullptr;
+    return page && target.outline.pageNumbers.find(target, page->getReference(), &source) == 0;
+}
+
+}  // namespace
+
+PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page) {
+    PDFDictionary* const original = page.getPageDic();
+    if (!original) {
+        return nullptr;
+    }
+    const PDFSmartPtr<PDFDictionary> copy(original->clone(true).get());
+    for (const char* key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {
+        if (PDFObject* const value = inheritedEntry(original, key, page.getOwner())) {
+            copy->put(key, value->clone(true));
+        }
+    }
+    if (!copy->getValueOf("/Resources")) {
+        copy->put("/Resources", new PDFDictionary);  // those of the new parent are not meant
+    }
+    const auto view = makeObject<PDFPage>(page.getOwner(), copy.get(), 0, 0);
+    view->repairPage();
+    view->keepInherited();
+    return copy;
+}
+
+PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent, bool checkLinks) {
+    const PDFSmartPtr<PDFDictionary> copy = completeCopy(page);
+    if (!copy) {
+        return nullptr;
+    }
+    copy->put("/Parent", parent->clone(true));
+
+    PDFDocument* const owner = page.getOwner();
+    const auto* const annotations =
+        checkLinks ? objectAs<PDFObjectArray>(page.getPageDic()->getParsedValueOf(owner, "/Annots"))
+                   : nullptr;
+    if (annotations) {
+        const auto kept = makeObject<PDFObjectArray>();
+        for (const auto& annotation : annotations->elements) {
+            if (annotation && !leadsNowhere(annotation.get(), *owner->getDocImpl(), target)) {
+                appendTo(*kept, annotation->clone(true));
+            }
+        }
+        copy->put("/Annots", kept.get());
+    }
+    return copy;
+}
+
+}  // namespace PDF_Base

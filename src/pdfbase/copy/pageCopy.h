@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pdfbase/object/dictionary.h"
+
+namespace PDF_Base {
+
+class PDFDocImpl;
+class PDFPage;
+
+// A copy of the page's dictionary with everything that it inherits; null when there is none.
+PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page);
+
+// The dictionary of a page as another document gets it: with everything that it inherits, below `parent`.
+// With `checkLinks`, links to pages that the target doesn't have are left out.
+PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent, bool checkLinks);
+
+}  // namespace PDF_Base

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "pdfbase/outlines/outlineFile.h"
+#include "pdfbase/page/page.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+// Pages that show "A1", "A2", ... with one font (50) that they inherit; their numbers are those of
+// PdfBuilder::withPages().
+inline PdfBuilder textPages(const std::string& name, int count) {
+    PdfBuilder pdf = PdfBuilder::withPages(count);
+    for (int i = 0; i < count; ++i) {
+        pdf.objects[4 + 2 * i] =
+            streamObject("", "BT /F 20 Tf 20 40 Td (" + name + std::to_string(i + 1) + ") Tj ET");
+    }
+    std::string& root = pdf.objects[2];
+    root.replace(root.find("<<>>"), 4, "<</Font<</F 50 0 R>>>>");
+    pdf.objects[50] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    return pdf;
+}
+
+inline void addPages(PDF_Base::PDFDocument& target, PDF_Base::PDFDocument& source) {
+    for (int i = 1; i <= source.getPageNum(); ++i) {
+        EXPECT_TRUE(target.addPage(source.getPage(i)));
+    }
+}
+
+// The words of a clean file in the order of its pages: "A1 A2 ".
+inline std::string wordsOf(const std::string& file) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("a.pdf"), file);
+    const ToolResult check = runTool({"qpdf", "--check", folder.file("a.pdf")});
+    EXPECT_EQ(check.exitCode, 0) << check.output << check.errors;
+    std::string words = runTool({"pdftotext", folder.file("a.pdf"), "-"}).output;
+    std::erase(words, '\f');
+    for (std::size_t at = 0; (at = words.find('\n')) != std::string::npos;) {
+        words.replace(at, words.find_first_not_of('\n', at) - at, " ");
+    }
+    return words;
+}
+
+inline int countOf(const std::string& text, const std::string& searched) {
+    int count = 0;
+    for (std::size_t at = text.find(searched); at != std::string::npos; at = text.find(searched, at + 1)) {
+        ++count;
+    }
+    return count;
+}
+
+// An object of a file as text, found by what it contains.
+inline std::string objectWith(const std::string& file, const std::string& searched) {
+    const std::size_t at = file.find(searched);
+    if (at == std::string::npos) {
+        return {};
+    }
+    const std::size_t start = file.rfind(" obj", at);
+    return file.substr(start, file.find("endobj", at) - start);
+}

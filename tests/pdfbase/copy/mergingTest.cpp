@@ -1,0 +1,199 @@
+#include "mergedFile.h"
+#include "pdfbase/security/pdfEncrypt.h"
+#include "support/protectedPdf.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+// Three pages with a bookmark, a thread over all of them, a field and links by name.
+PdfBuilder richFile(const std::string& name, const std::string& fieldName = "(Name)") {
+    PdfBuilder pdf = textPages(name, 3);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Outlines 60 0 R/Threads[70 0 R]/AcroForm<</Fields[80 0 R]/DA(/F 9 Tf)>>"
+        "/Names<</Dests<</Names[(there)[7 0 R/Fit]]>>>>>>";
+    pdf.objects[60] = "<</Type/Outlines/First 61 0 R/Last 61 0 R/Count 1>>";
+    pdf.objects[61] = "<</Title(" + name + ")/Parent 60 0 R/Dest(there)>>";
+    pdf.objects[70] = "<</F 71 0 R/I<</Title(" + name + ")>>>>";
+    pdf.objects[71] = "<</T 70 0 R/N 72 0 R/V 73 0 R/P 3 0 R/R[0 0 1 1]>>";
+    pdf.objects[72] = "<</N 73 0 R/V 71 0 R/P 5 0 R/R[0 0 2 2]>>";
+    pdf.objects[73] = "<</N 71 0 R/V 72 0 R/P 7 0 R/R[0 0 3 3]>>";
+    pdf.objects[80] = "<</Type/Annot/Subtype/Widget/FT/Tx/T" + fieldName + "/P 3 0 R/Rect[0 0 9 9]>>";
+    pdf.objects[81] = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest(there)/Contents(link " + name + ")>>";
+    const char* const entries[] = {"/B[71 0 R]/Annots[80 0 R 81 0 R]", "/B[72 0 R]", "/B[73 0 R]"};
+    for (int i = 0; i < 3; ++i) {
+        std::string& page = pdf.objects[3 + 2 * i];
+        page.insert(page.size() - 2, entries[i]);
+    }
+    return pdf;
+}
+
+}  // namespace
+
+TEST(Merging, GivesTheSameAsOftenAsSaved) {
+    LoadedFile a(richFile("A").build());
+    LoadedFile b(richFile("B").build(PdfBuilder::OBJECT_STREAMS));
+    const std::string before = saved(a.document, false);
+    for (const bool intoLoaded : {false, true}) {
+        LoadedFile loaded(richFile("T").build());
+        PDFDocument made;
+        PDFDocument& target = intoLoaded ? loaded.document : made;
+        addPages(target, a.document);
+        addPages(target, b.document);
+        const std::string own = intoLoaded ? "T1 T2 T3 " : "";
+        const int files = intoLoaded ? 3 : 2;
+        std::string file;
+        for (int times = 1; times <= 3; ++times) {
+            file = saved(target, false);
+            EXPECT_EQ(wordsOf(file), own + "A1 A2 A3 B1 B2 B3 " + (times == 3 ? "A1 " : ""));
+            EXPECT_EQ(outlineOf(file), std::string(intoLoaded ? "T: page 3 /Fit\n" : "") +
+                                           (intoLoaded ? "A: page 6 /Fit\nB: page 9 /Fit\n"
+                                                       : "A: page 3 /Fit\nB: page 6 /Fit\n"));
+            EXPECT_EQ(countOf(file, "/Helvetica"), files);
+            EXPECT_EQ(countOf(file, "/FT /Tx"), files);
+            LoadedFile result(file);
+            PDFDictionary& catalog = *result.document.getCatalog();
+            const auto* const threads =
+                objectAs<PDFObjectArray>(catalog.getParsedValueOf(&result.document, "/Threads"));
+            ASSERT_NE(threads, nullptr);
+            EXPECT_EQ(threads->elements.size(), static_cast<std::size_t>(files));
+            auto* const form =
+                objectAs<PDFDictionary>(catalog.getParsedValueOf(&result.document, "/AcroForm"));
+            ASSERT_NE(form, nullptr);
+            EXPECT_NE(form->getValueOf("/DA"), nullptr);
+            const auto* const fields =
+                objectAs<PDFObjectArray>(form->getParsedValueOf(&result.document, "/Fields"));
+            EXPECT_EQ(fields->elements.size(), static_cast<std::size_t>(files));
+            if (times == 2) {
+                EXPECT_TRUE(target.addPage(a.document.getPage(1)));
+            }
+        }
+    }
+    // The sources are as they were, second copies of their pages included.
+    const std::string after = saved(a.document, false);
+    EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+    EXPECT_EQ(wordsOf(after), "A1 A2 A3 ");
+}
+
+TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
+    LoadedFile a(richFile("A").build());
+    for (const bool check : {false, true}) {
+        PDFDocument target;
+        target.setCheckAnnotation(check);
+        EXPECT_TRUE(target.addPage(a.document.getPage(1)));
+        EXPECT_TRUE(target.addPage(a.document.getPage(2)));
+        const std::string file = saved(target, false);
+        EXPECT_EQ(wordsOf(file), "A1 A2 ");
+        EXPECT_EQ(countOf(file, "(A3)"), 0);
+        EXPECT_EQ(outlineOf(file), "A: \n");
+        // Two beads in a ring.
+        EXPECT_EQ(countOf(file, "/R [0 0 3 3 ]"), 0);
+        const std::string first = objectWith(file, "/R [0 0 1 1 ]");
+        const std::string next =
+            first.substr(first.find("/N ") + 3, first.find(" 0 R") - first.find("/N ") - 3);
+        EXPECT_NE(first.find("/V " + next + " 0 R"), std::string::npos) << first;
+        const std::string link = objectWith(file, "(link A)");
+        EXPECT_EQ(link.empty(), check);
+        EXPECT_EQ(link.find("/Dest [null /Fit ]") != std::string::npos, !check) << link;
+    }
+    PDFDocument used;
+    used.setWriteOutlineType(1);
+    EXPECT_TRUE(used.addPage(a.document.getPage(1)));
+    EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);  // that of the thread
+}
+
+TEST(Merging, KeepsThePlacesOfTheOwnPages) {
+    LoadedFile target(richFile("T").build());
+    EXPECT_TRUE(target.document.deletePage(2));
+    EXPECT_TRUE(target.document.addPage(new PDFPage(&target.document)));
+    EXPECT_TRUE(target.document.addPage(target.document.getPage(1)));
+    for (const bool incremental : {true, false, true}) {
+        const std::string file = saved(target.document, incremental);
+        EXPECT_EQ(wordsOf(file), "T1 T3 T1 ");
+        LoadedFile result(file);
+        EXPECT_EQ(result.document.getPageNum(), 4);
+        const auto& threads = objectWith(file.substr(file.rfind("/R [ 0 0 1 1 ]") - 200), "/R [ 0 0 1 1 ]");
+        EXPECT_NE(threads.find("/N 73 0 R /P 3 0 R /R [ 0 0 1 1 ] /T 70 0 R /V 73 0 R"), std::string::npos)
+            << threads;
+    }
+}
+
+TEST(Merging, InheritedValuesComeAlong) {
+    PdfBuilder turned = textPages("A", 1);
+    turned.objects[2].insert(2, "/Rotate 90/CropBox[10 10 150 90]");
+    LoadedFile a(turned.build());
+    LoadedFile b(textPages("B", 1).build());
+    // Each way: the target's tree has values of its own.
+    for (auto* const sources : {&a, &b}) {
+        LoadedFile target(sources == &a ? textPages("B", 1).build() : turned.build());
+        EXPECT_TRUE(target.document.addPage(sources->document.getPage(1)));
+        LoadedFile result(saved(target.document, false));
+        float width = 0;
+        float height = 0;
+        EXPECT_TRUE(result.document.getPageSize(width, height, 2));
+        EXPECT_EQ(width, sources == &a ? 80 : 200);
+        EXPECT_EQ(height, sources == &a ? 140 : 100);
+    }
+}
+
+TEST(Merging, FieldsGetNamesOfTheirOwn) {
+    const std::string japanese = "<FEFF6C0F540D>";
+    LoadedFile first(richFile("A", japanese).build());
+    LoadedFile second(richFile("B", japanese).build());
+    LoadedFile third(richFile("C", japanese).build());
+    PDFDocument target;
+    for (LoadedFile* const source : {&first, &second, &third}) {
+        addPages(target, source->document);
+    }
+    for (int times = 0; times < 2; ++times) {
+        LoadedFile result(saved(target, false));
+        std::vector<std::u16string> names;
+        for (const int page : {1, 4, 7}) {
+            const auto* const annotations =
+                objectAs<PDFObjectArray>(result.document.getPage(page)->getAnnots());
+            auto* const field = objectAs<PDFDictionary>(resolved(annotations->elements[0].get()));
+            names.push_back(objectAs<PDFString>(field->getValueOf("/T"))->text());
+        }
+        EXPECT_EQ(names, (std::vector<std::u16string>{u"\u6C0F\u540D", u"\u6C0F\u540D+0000000001",
+                                                      u"\u6C0F\u540D+0000000002"}));
+    }
+}
+
+TEST(Merging, ProtectedSourcesAndTargets) {
+    const std::string plain = richFile("A").build();
+    const std::string sources[] = {protectPdf(plain, "", "owner"),
+                                   protectPdf(plain, "", "owner", {"128", "--use-aes=y"})};
+    for (const int cipher : {ENCRYPT_NONE, ENCRYPT_RC4, ENCRYPT_AES}) {
+        LoadedFile rc4(sources[0]);
+        LoadedFile aes(sources[1]);
+        LoadedFile target(cipher == ENCRYPT_NONE
+                              ? textPages("T", 1).build()
+                              : protectPdf(textPages("T", 1).build(), "", "owner",
+                                           cipher == ENCRYPT_AES
+                                               ? std::vector<std::string>{"128", "--use-aes=y"}
+                                               : std::vector<std::string>{"128"}));
+        addPages(target.document, rc4.document);
+        addPages(target.document, aes.document);
+        const std::string file = saved(target.document, false);
+        EXPECT_EQ(wordsOf(file), "T1 A1 A2 A3 A1 A2 A3 ");
+        EXPECT_EQ(outlineOf(file), "A: page 4 /Fit\nA: page 7 /Fit\n");
+    }
+}
+
+TEST(Merging, CirclesAndDepth) {
+    PdfBuilder pdf = textPages("A", 1);
+    constexpr int depth = 100'000;
+    pdf.objects[3].insert(2, "/P 3 0 R/Annots[100 0 R 101 0 R]");
+    pdf.objects[100] = "<</Subtype/Text/Rect[0 0 9 9]/IRT 101 0 R/P 3 0 R>>";
+    pdf.objects[101] = "<</Subtype/Text/Rect[0 0 9 9]/IRT 100 0 R/Deep 102 0 R>>";
+    for (int i = 102; i < 102 + depth; ++i) {
+        pdf.objects[i] = "<</Deep " + std::to_string(i + 1) + " 0 R>>";
+    }
+    pdf.objects[102 + depth] = "(the end)";
+    LoadedFile source(pdf.build());
+    PDFDocument target;
+    addPages(target, source.document);
+    const std::string file = saved(target, false);
+    EXPECT_EQ(wordsOf(file), "A1 ");
+    EXPECT_EQ(countOf(file, "(the end)"), 1);
+}
