@@ -125,7 +125,8 @@ void preparePages(PDFDocImpl& document) {
     }
     for (const auto& page : document.pages.pageList) {
         PDFDictionary* const dictionary = page->getPageDic();
-        if (page->getOwner() != document.owner || !dictionary || dictionary->getValueOf("/Parent")) {
+        const bool isAdded = page->getOwner() == document.owner && page->getAddOwner() == document.owner;
+        if (!isAdded || !dictionary || dictionary->getValueOf("/Parent")) {
             continue;
         }
         PDFIndirect* const root = needReference(document, "/Pages");
