@@ -1,12 +1,13 @@
 // Loads and saves large documents, beside "qpdf IN OUT" on the same files, and opens one page of a large and
-// of a small one; deletes every second page. Each measurement is a process of its own: the processor time it
-// took, and its peak memory.
+// of a small one; deletes every second page, and merges files. Each measurement is a process of its own: the
+// processor time it took, and its peak memory.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <memory>
 #include <random>
 #include <string>
 #include <vector>
@@ -91,6 +92,45 @@ std::string makePdf(int pages, std::size_t imageBytes) {
     return pdf.build();
 }
 
+// The first name is that of the result.
+void mergeFiles(char** names, int count) {
+    std::vector<std::unique_ptr<PDF_Base::PDFDocument>> sources;
+    PDF_Base::PDFDocument merged;
+    for (int i = 1; i < count; ++i) {
+        sources.push_back(std::make_unique<PDF_Base::PDFDocument>());
+        sources.back()->load(names[i]);
+        for (int page = 1; page <= sources.back()->getPageNum(); ++page) {
+            merged.addPage(sources.back()->getPage(page));
+        }
+    }
+    merged.save(names[0], false);
+}
+
+void measureMerging(const TemporaryFolder& folder) {
+    std::vector<std::string> ours = {"/proc/self/exe", folder.file("merged.pdf")};
+    std::vector<std::string> theirs = {"qpdf", "--empty", "--pages"};
+    for (std::size_t i = 0; i < 10; ++i) {
+        const std::string name = folder.file("part" + std::to_string(i) + ".pdf");
+        writeFile(name, makePdf(100, 1000 + i));
+        ours.push_back(name);
+        theirs.push_back(name);
+    }
+    theirs.insert(theirs.end(), {"--", folder.file("merged.pdf")});
+    for (auto* const command : {&ours, &theirs}) {
+        const Cost cost = costOf([command] {
+            std::vector<char*> arguments;
+            for (std::string& argument : *command) {
+                arguments.push_back(argument.data());
+            }
+            arguments.push_back(nullptr);
+            execvp(arguments[0], arguments.data());
+            _exit(1);
+        });
+        std::printf("1000 pages of ten files merged by %s: %4.0f ms %3ld MB\n",
+                    command == &ours ? "us" : "qpdf", cost.milliseconds, cost.megabytes);
+    }
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -113,7 +153,12 @@ int main(int argumentCount, char** arguments) {
         document.save(arguments[2], false);
         return 0;
     }
+    if (argumentCount > 3) {
+        mergeFiles(arguments + 1, argumentCount - 1);
+        return 0;
+    }
     const TemporaryFolder folder;
+    measureMerging(folder);
     const std::string out = folder.file("out.pdf");
     const struct {
         const char* name;

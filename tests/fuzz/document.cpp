@@ -1,4 +1,5 @@
-// Loads a file, looks at every object, page and bookmark, edits some bookmarks and pages, and saves it whole.
+// Loads a file, looks at every object, page and bookmark, edits some bookmarks and pages, and saves it whole;
+// takes pages of it into a new one.
 
 #include <algorithm>
 #include <cstddef>
@@ -43,6 +44,22 @@ static void editPages(PDFDocument& document) {
     document.setCheckAnnotation(true);
 }
 
+static void merge(PDFDocument& document) {
+    PDFDocument target;
+    for (int page = 1; page <= std::min(document.getPageNum(), 100); page += 2) {
+        target.addPage(document.getPage(page));
+    }
+    target.addPage(document.getPage(1));
+    PDFIndirect reference(5, 0, &document);
+    const auto container = target.addObject(new PDFDictionary);
+    target.putObject(container.get(), "/A", &document, &reference);
+    for (const bool check : {false, true}) {
+        target.setCheckAnnotation(check);
+        std::ostringstream merged;
+        target.save(merged, false);
+    }
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     std::istringstream file(std::string(reinterpret_cast<const char*>(data), size));
     PDFDocument document;
@@ -67,6 +84,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         }
         std::ostringstream untouched;
         document.save(untouched, false);
+        merge(document);
         editBookmarks(*document.getOutlineEdit());
         std::ostringstream edited;
         document.save(edited, false);

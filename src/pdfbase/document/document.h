@@ -77,7 +77,8 @@ public:
     PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt = true);
     // Makes the object an indirect one under the next free number.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
-    // Place an object of another document into an array, dictionary or stream of this one.
+    // Place an object of another document into an array, dictionary or stream of this one, with all that it
+    // needs. Each save copies it from there, so the other document must stay open, as for addPage().
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value);
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value);
 
@@ -93,6 +94,9 @@ public:
     int getPageNum() const;
     void setPageNum(int count);  // counts until the page list is read
     bool getPageSize(float& width, float& height, int number);
+    // Appends a page, normally of another document. Each save copies it from there: that document must stay
+    // open, and its source with it, until this one is saved for the last time. A page that is here already is
+    // added as a page of its own. Only a whole save can write pages of other documents.
     bool addPage(PDFPage* page);
     bool deletePage(const int& number);
     bool movePage(const int& from, const int& to);
