@@ -118,6 +118,17 @@ TEST(Merging, KeepsThePlacesOfTheOwnPages) {
     }
 }
 
+TEST(Merging, PagesKeepTheirOrder) {
+    LoadedFile target(textPages("T", 2).build());
+    LoadedFile a(textPages("A", 2).build());
+    addPages(target.document, a.document);
+    EXPECT_TRUE(target.document.addPage(target.document.getPage(1)));
+    EXPECT_TRUE(target.document.addPage(a.document.getPage(1)));
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(wordsOf(saved(target.document, false)), "T1 T2 A1 A2 T1 A1 ");
+    }
+}
+
 TEST(Merging, InheritedValuesComeAlong) {
     PdfBuilder turned = textPages("A", 1);
     turned.objects[2].insert(2, "/Rotate 90/CropBox[10 10 150 90]");
