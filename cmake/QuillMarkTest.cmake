@@ -10,6 +10,8 @@ function(quillmark_test name)
   string(REPLACE "." "_" target "test_${name}")
   get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
   add_executable(${target} ${arg_SOURCES})
+  # Line numbers are enough here: the full descriptions of the test framework's types cost a quarter of the time.
+  target_compile_options(${target} PRIVATE -g1)
   target_link_libraries(${target} PRIVATE ${arg_LINK} test_support GTest::gtest GTest::gmock GTest::gtest_main)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${tree}.${name}."
                        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300 ${arg_PROPERTIES})
