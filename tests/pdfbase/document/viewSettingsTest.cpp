@@ -1,5 +1,6 @@
 #include "pdfbase/object/array.h"
 #include "savedDocument.h"
+#include "support/environmentVariable.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -71,6 +72,7 @@ TEST(ViewSettings, LayoutModeAndPreferences) {
 }
 
 TEST(ViewSettings, BaseAddress) {
+    EnvironmentVariable utf8("PLX_MBCS_ENCODING", "UTF-8");
     OpenDocument open(withCatalog("/URI<</Base(http://a.example/%C3%A9%20/)>>").build());
     B_URIEntry entry;
     ASSERT_TRUE(open.document.getURIEntry(entry));
