@@ -22,7 +22,7 @@ PDFSmartPtr<PDFObject> PDFArray<T>::clone(bool deep) {
     if constexpr (std::is_same_v<T, PDFSmartPtr<PDFObject>>) {
         copy->elements.reserve(elements.size());
         for (const T& element : elements) {
-            copy->elements.push_back(element ? element->clone(true) : element);
+            storeIn(*copy, element ? element->clone(true).get() : nullptr);
         }
     } else {
         copy->elements = elements;

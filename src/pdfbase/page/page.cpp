@@ -93,9 +93,9 @@ T* PDFPage::inherited(const PDFName& key, bool remember) {
             continue;
         }
         if (remember && node != page) {
-            // A reference stays one: the object behind it must not end up in two places.
-            PDFObject* const entry = node->getValueOf(key);
-            page->store(key, entry->isA(OBJ_INDIRECT) ? entry->clone(true).get() : entry);
+            // The page gets a value of its own, or a reference of its own to the shared one.
+            page->store(key, node->getValueOf(key)->clone(true).get());
+            return objectAs<T>(page->getParsedValueOf(owner_, key));
         }
         return value;
     }

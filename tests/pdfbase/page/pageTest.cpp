@@ -103,6 +103,13 @@ TEST(Page, InheritsResources) {
     resources->setValue("/A", 1);
     EXPECT_TRUE(direct.page->getPageDic()->isModified());
 
+    // The node keeps its own, and a change there is marked there.
+    auto* const above = objectAs<PDFDictionary>(direct.page->getOwnerParent()->getValueOf("/Resources"));
+    EXPECT_FALSE(direct.page->getOwnerParent()->isModified());
+    above->setValue("/B", 1);
+    EXPECT_TRUE(direct.page->getOwnerParent()->isModified());
+    EXPECT_EQ(resources->getValueOf("/B"), nullptr);
+
     EXPECT_EQ(OnePage("").page->getResource(), nullptr);
 }
 
