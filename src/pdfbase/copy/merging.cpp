@@ -114,20 +114,21 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
 
 }  // namespace
 
-void preparePages(PDFDocImpl& document) {
-    const SourceList sources = sourcesOf(document);
-    if (!sources.empty()) {
-        needReference(document, "/Pages");
-    }
-    if (std::any_of(sources.begin(), sources.end(),
-                    [&](PDFDocImpl* source) { return hasOutlineToMerge(document, *source); })) {
-        needReference(document, "/Outlines");
-    }
+void placeOwnPages(PDFDocImpl& document) {
+    long ownPages = 0;
     for (const auto& page : document.pages.pageList) {
-        PDFDictionary* const dictionary = page->getPageDic();
-        const bool isAdded = page->getOwner() == document.owner && page->getAddOwner() == document.owner;
-        if (!isAdded || !dictionary || dictionary->getValueOf("/Parent")) {
+        if (page->getOwner() != document.owner) {
             continue;
+        }
+        ++ownPages;
+        // Pages of the file have a number there. Some name no parent, although a node names them.
+        const bool isNew = page->getSourceFilePageNo() == 0 || page->getAddOwner() == document.owner;
+        PDFDictionary* const dictionary = page->getPageDic();
+        if (!isNew || !dictionary || dictionary->getValueOf("/Parent")) {
+            continue;
+        }
+        if (!document.getCatalog()) {
+            document.makeCatalog();
         }
         PDFIndirect* const root = needReference(document, "/Pages");
         auto& node = *objectAs<PDFDictionary>(document.parseIndirectObj(root->getReference()));
@@ -138,11 +139,22 @@ void preparePages(PDFDocImpl& document) {
         }
         appendTo(*kids, page->getPageIndObj()->clone(true));
         const auto* const count = numberIn(node.getParsedValueOf(document.owner, "/Count"));
-        setNumber(node, "/Count",
-                  count ? count->getInt() + 1 : static_cast<long>(document.pages.pageList.size()));
+        setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
         page->keepInherited();  // before there is anything that it could inherit
         page->changeParent(root->clone(true).get());
     }
+}
+
+void preparePages(PDFDocImpl& document) {
+    const SourceList sources = sourcesOf(document);
+    if (!sources.empty()) {
+        needReference(document, "/Pages");
+    }
+    if (std::any_of(sources.begin(), sources.end(),
+                    [&](PDFDocImpl* source) { return hasOutlineToMerge(document, *source); })) {
+        needReference(document, "/Outlines");
+    }
+    placeOwnPages(document);
 }
 
 void mergeSources(PDFDocImpl& document, SavePlan& plan) {

@@ -9,8 +9,11 @@ namespace PDF_Base {
 
 // What a save does with the pages that were added to a document, and with what belongs to them.
 
-// The part that changes the document, to be done first: its own new pages, which no node of the page tree has
-// yet, get a place behind the others.
+// Gives the document's own new pages, which no node of the page tree has yet, a place behind the others. They
+// are the last own ones of the page list: every edit of the list begins with this.
+void placeOwnPages(PDFDocImpl& document);
+
+// The part of a save that changes the document, to be done first.
 void preparePages(PDFDocImpl& document);
 
 // Leaves out the parts of articles that stand on pages which the document doesn't have any more.

@@ -239,6 +239,7 @@ public:
     // saving.cpp
     void save(std::ostream& stream, bool incremental);
     void save(const char* path, bool incremental);
+    void makeCatalog();  // for a new document, which has none
 
     // signatureForm.cpp; saving calls it
     void prepareSignatureForm();
@@ -248,7 +249,6 @@ private:
     void replaceOpenAction();
     void putOpenAction(PDFDictionary& catalog);
     PDFDictionary& needDictionary(PDFDictionary& catalog, const char* key);
-    void makeCatalog();
     void checkUpdate() const;
     void raiseVersion();
     void planSave(SavePlan& plan, bool incremental);

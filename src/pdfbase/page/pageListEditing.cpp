@@ -1,12 +1,13 @@
 // The file's page tree and the document's page list change together. An edit first finds the places of its
 // pages in the tree and looks at everything it will need; when something is missing, nothing has changed yet.
 //
-// Pages added from other documents have no place in this tree before the document is saved, so they cannot be
-// edited here: their own document must stay as it is.
+// Pages of other documents are in the list only. Each save puts them between the own ones, so the tree has to
+// follow the order of the own pages, and the other documents stay as they are.
 
 #include <algorithm>
 #include <optional>
 
+#include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/stream.h"
 
@@ -36,12 +37,24 @@ std::vector<PDFDictionary*> nodesFrom(PDFPage& page, PDFDictionary* parent) {
     return nodes;
 }
 
+bool isOwn(PDFDocImpl& document, int number) {
+    return document.getPage(number)->getOwner() == document.owner;
+}
+
+// The first own page on the way from one number to another, which is not looked at; 0 when there is none.
+int firstOwn(PDFDocImpl& document, int from, int to) {
+    for (int number = from; number != to; number += from < to ? 1 : -1) {
+        if (isOwn(document, number)) {
+            return number;
+        }
+    }
+    return 0;
+}
+
+// For an own page.
 std::optional<Place> findPlace(PDFDocImpl& document, int number) {
     Place place;
     place.page = document.getPage(number);
-    if (!place.page || place.page->getOwner() != document.owner) {
-        return std::nullopt;
-    }
     place.parent = place.page->getOwnerParent();
     if (place.parent) {
         place.kids = objectAs<PDFObjectArray>(place.parent->getParsedValueOf(document.owner, "/Kids"));
@@ -60,7 +73,8 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
     // A tree may name a page more than once.
     std::size_t earlier = 0;
     for (std::size_t i = 0; found.size() > 1 && i + 1 < static_cast<std::size_t>(number); ++i) {
-        earlier += isSameObject(document.pages.pageList[i]->getPageIndObj(), object) ? 1 : 0;
+        const PDFPage& other = *document.pages.pageList[i];
+        earlier += other.getOwner() == document.owner && isSameObject(other.getPageIndObj(), object) ? 1 : 0;
     }
     if (earlier >= found.size()) {
         return std::nullopt;
@@ -83,6 +97,54 @@ void insertKid(const Place& beside, std::size_t index, PDFObject* page) {
 
 PDFSmartPtr<PDFObject> parentOf(const Place& place) {
     return place.page->getObject("/Parent", false)->clone(true);
+}
+
+// Brings the tree in step with a page that goes to another number of the list.
+bool moveInTree(PDFDocImpl& document, int from, int to) {
+    const int passed = isOwn(document, from) ? firstOwn(document, to, from) : 0;
+    if (passed == 0) {
+        return true;
+    }
+    const std::optional<Place> a = findPlace(document, from);
+    const std::optional<Place> b = findPlace(document, passed);
+    if (!a || !b) {
+        return false;
+    }
+    const PDFSmartPtr<PDFObject> kid = a->kids->elements[a->index];
+    const bool isSameNode = a->kids == b->kids;
+    if (!isSameNode) {
+        a->page->keepInherited();
+        a->page->changeParent(parentOf(*b).get());
+        changeCounts(*a, -1);
+        changeCounts(*b, 1);
+    }
+    eraseFrom(*a->kids, a->index);
+    const std::size_t index = b->index - (isSameNode && a->index < b->index ? 1 : 0);
+    insertKid(*b, to > from ? index + 1 : index, kid.get());
+    return true;
+}
+
+bool swapInTree(PDFDocImpl& document, int first, int second) {
+    const std::optional<Place> a = findPlace(document, first);
+    const std::optional<Place> b = findPlace(document, second);
+    if (!a || !b) {
+        return false;
+    }
+    if (a->kids != b->kids) {
+        a->page->keepInherited();
+        b->page->keepInherited();
+        const PDFSmartPtr<PDFObject> parent = parentOf(*a);
+        a->page->changeParent(parentOf(*b).get());
+        b->page->changeParent(parent.get());
+    }
+    PDFSmartPtr<PDFObject>& kidA = a->kids->elements[a->index];
+    PDFSmartPtr<PDFObject>& kidB = b->kids->elements[b->index];
+    std::swap(kidA, kidB);
+    kidA->setParent(a->kids);
+    kidB->setParent(b->kids);
+    a->kids->setModified(true);
+    b->kids->setModified(true);
+    return true;
 }
 
 std::ptrdiff_t positionOf(int number) {
@@ -124,13 +186,20 @@ PDFSmartPtr<PDFDictionary> blankPage(PDFDocImpl& document, float width, float he
 }  // namespace
 
 bool PDFDocImpl::deletePage(int number) {
-    const std::optional<Place> place = findPlace(*this, number);
-    if (!place) {
+    const PDFSmartPtr<PDFPage> page(getPage(number));
+    if (!page) {
         return false;
     }
-    const PDFSmartPtr<PDFPage> page(place->page);
-    eraseFrom(*place->kids, place->index);
-    changeCounts(*place, -1);
+    placeOwnPages(*this);
+    if (isOwn(*this, number)) {
+        const std::optional<Place> place = findPlace(*this, number);
+        if (!place) {
+            return false;
+        }
+        eraseFrom(*place->kids, place->index);
+        changeCounts(*place, -1);
+        pages.deletedPages.push_back(page);
+    }
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(number));
     pages.pageEditFlags |= PageListState::PAGE_DELETED;
@@ -141,9 +210,8 @@ bool PDFDocImpl::deletePage(int number) {
                isSameObject(other->getPageIndObj(), page->getPageIndObj());
     });
     if (reference && !isStillThere) {
-        pages.documentPages.erase({reference->getReference(), this});
+        pages.documentPages.erase({reference->getReference(), page->getOwner()->getDocImpl()});
     }
-    pages.deletedPages.push_back(page);
     return true;
 }
 
@@ -173,23 +241,14 @@ bool PDFDocImpl::movePage(int from, int to) {
     if (from == to) {
         return true;
     }
-    const std::optional<Place> a = findPlace(*this, from);
-    const std::optional<Place> b = findPlace(*this, to);
-    if (!a || !b) {
+    const PDFSmartPtr<PDFPage> page(getPage(from));
+    if (!page || !getPage(to)) {
         return false;
     }
-    const PDFSmartPtr<PDFPage> page(a->page);
-    const PDFSmartPtr<PDFObject> kid = a->kids->elements[a->index];
-    const bool isSameNode = a->kids == b->kids;
-    if (!isSameNode) {
-        page->keepInherited();
-        page->changeParent(parentOf(*b).get());
-        changeCounts(*a, -1);
-        changeCounts(*b, 1);
+    placeOwnPages(*this);
+    if (!moveInTree(*this, from, to)) {
+        return false;
     }
-    eraseFrom(*a->kids, a->index);
-    const std::size_t index = b->index - (isSameNode && a->index < b->index ? 1 : 0);
-    insertKid(*b, to > from ? index + 1 : index, kid.get());
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(from));
     list.insert(list.begin() + positionOf(to), page);
@@ -201,25 +260,17 @@ bool PDFDocImpl::swapPage(int first, int second) {
     if (first == second) {
         return true;
     }
-    const std::optional<Place> a = findPlace(*this, first);
-    const std::optional<Place> b = findPlace(*this, second);
-    if (!a || !b) {
+    if (!getPage(first) || !getPage(second)) {
         return false;
     }
-    if (a->kids != b->kids) {
-        a->page->keepInherited();
-        b->page->keepInherited();
-        const PDFSmartPtr<PDFObject> parent = parentOf(*a);
-        a->page->changeParent(parentOf(*b).get());
-        b->page->changeParent(parent.get());
+    placeOwnPages(*this);
+    // For the tree, changing places with a page of another document is a move.
+    const bool isDone = !isOwn(*this, first)    ? moveInTree(*this, second, first)
+                        : !isOwn(*this, second) ? moveInTree(*this, first, second)
+                                                : swapInTree(*this, first, second);
+    if (!isDone) {
+        return false;
     }
-    PDFSmartPtr<PDFObject>& kidA = a->kids->elements[a->index];
-    PDFSmartPtr<PDFObject>& kidB = b->kids->elements[b->index];
-    std::swap(kidA, kidB);
-    kidA->setParent(a->kids);
-    kidB->setParent(b->kids);
-    a->kids->setModified(true);
-    b->kids->setModified(true);
     auto& list = pages.pageList;
     std::swap(list[static_cast<std::size_t>(positionOf(first))],
               list[static_cast<std::size_t>(positionOf(second))]);
@@ -230,18 +281,26 @@ bool PDFDocImpl::swapPage(int first, int second) {
 bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rotation) {
     loadPages();
     const int count = static_cast<int>(pages.pageList.size());
+    if (count == 0) {
+        return false;
+    }
+    placeOwnPages(*this);
     const int number = before < 1 || before > count ? count + 1 : before;
-    const bool isBehind = number > count;
-    const std::optional<Place> place = findPlace(*this, isBehind ? count : number);
-    if (!place) {
+    const int next = firstOwn(*this, number, count + 1);
+    const int beside = next != 0 ? next : firstOwn(*this, number - 1, 0);
+    const std::optional<Place> place = beside != 0 ? findPlace(*this, beside) : std::nullopt;
+    if (beside != 0 && !place) {
         return false;
     }
     const PDFSmartPtr<PDFIndirect> reference = addObject(blankPage(*this, width, height, rotation).get());
     const auto page = makeObject<PDFPage>(owner, reference.get(), 0, 0);
-    page->changeParent(parentOf(*place).get());
-    insertKid(*place, isBehind ? place->index + 1 : place->index, reference.get());
-    changeCounts(*place, 1);
+    if (place) {
+        page->changeParent(parentOf(*place).get());
+        insertKid(*place, next != 0 ? place->index : place->index + 1, reference.get());
+        changeCounts(*place, 1);
+    }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
+    placeOwnPages(*this);  // the first own one
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;
 }

@@ -1,6 +1,9 @@
+#include <random>
+
 #include "mergedFile.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/protectedPdf.h"
+#include "support/shownPages.h"
 
 using namespace PDF_Base;
 
@@ -129,6 +132,87 @@ TEST(Merging, PagesKeepTheirOrder) {
     }
 }
 
+// Own pages of two nodes, new own ones and those of another document are edited like a plain list.
+TEST(Merging, EditedPageListsKeepTheirOrder) {
+    LoadedFile a(textPages("A", 3).build());
+    const std::string before = saved(a.document, false);
+    PdfBuilder nodes = textPages("T", 4);
+    nodes.objects[2].replace(nodes.objects[2].find("3 0 R 5 0 R"), 11, "90 0 R");
+    nodes.objects[90] = "<</Type/Pages/Parent 2 0 R/Count 2/Kids[3 0 R 5 0 R]>>";
+    for (const int page : {3, 5}) {
+        std::string& text = nodes.objects[page];
+        text.replace(text.find("/Parent 2 "), 10, "/Parent 90 ");
+    }
+    const std::string file = nodes.build();
+    for (const unsigned seed : {1U, 2U, 3U, 4U}) {
+        LoadedFile loaded(file);
+        PDFDocument made;
+        PDFDocument& target = seed % 2 ? loaded.document : made;
+        std::vector<std::string> list;
+        if (seed % 2) {
+            list = {"T1", "T2", "T3", "T4"};
+        }
+        std::minstd_rand random(seed);
+        for (int step = 0; step < 120; ++step) {
+            const int count = static_cast<int>(list.size());
+            const int x = count ? static_cast<int>(random() % list.size()) : 0;
+            const int y = count ? static_cast<int>(random() % list.size()) : 0;
+            const auto kind = count < 3 ? random() % 2 : random() % 7;
+            if (kind == 0) {
+                const int number = static_cast<int>(random() % 3) + 1;
+                ASSERT_TRUE(target.addPage(a.document.getPage(number)));
+                list.push_back("A" + std::to_string(number));
+            } else if (kind == 1) {
+                ASSERT_TRUE(target.addPage(new PDFPage(&target)));
+                list.emplace_back();
+            } else if (kind == 2) {
+                ASSERT_TRUE(target.insertBlankPage(x + 1, 50, 60, 0));
+                list.insert(list.begin() + x, "");
+            } else if (kind == 3) {
+                ASSERT_TRUE(target.deletePage(x + 1));
+                list.erase(list.begin() + x);
+            } else if (kind == 4) {
+                ASSERT_TRUE(target.swapPage(x + 1, y + 1));
+                std::swap(list[static_cast<std::size_t>(x)], list[static_cast<std::size_t>(y)]);
+            } else {
+                ASSERT_TRUE(target.movePage(x + 1, y + 1));
+                const std::string moved = list[static_cast<std::size_t>(x)];
+                list.erase(list.begin() + x);
+                list.insert(list.begin() + y, moved);
+            }
+            if (step % 60 == 59) {
+                const std::string bytes = saved(target, false);
+                wordsOf(bytes);  // it is clean
+                EXPECT_EQ(shownBy(bytes), list) << seed << " " << step;
+            }
+        }
+    }
+    const std::string after = saved(a.document, false);
+    EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+}
+
+TEST(Merging, EditsWhereOnlyOtherDocumentsHavePages) {
+    LoadedFile a(richFile("A").build());
+    PDFDocument target;
+    addPages(target, a.document);
+    EXPECT_TRUE(target.insertBlankPage(2, 30, 40, 0));
+    EXPECT_TRUE(target.deletePage(4));
+    PDFIndirect third(7, 0, nullptr);
+    EXPECT_FALSE(target.isThisPageInDoc(&a.document, third));
+    EXPECT_FALSE(target.movePage(1, 4));
+    EXPECT_FALSE(target.deletePage(4));
+    EXPECT_FALSE(target.swapPage(4, 1));
+    // Added elsewhere, it is still a page of this document.
+    PDFDocument other;
+    EXPECT_TRUE(other.addPage(target.getPage(2)));
+    const std::string file = saved(target, false);
+    EXPECT_EQ(shownBy(file), (std::vector<std::string>{"A1", "", "A2"}));
+    EXPECT_EQ(countOf(file, "(A3)"), 0);
+    EXPECT_EQ(outlineOf(file), "A: \n");
+    EXPECT_TRUE(target.addPage(a.document.getPage(3)));
+    EXPECT_EQ(outlineOf(saved(target, false)), "A: page 4 /Fit\n");
+}
+
 TEST(Merging, InheritedValuesComeAlong) {
     PdfBuilder turned = textPages("A", 1);
     turned.objects[2].insert(2, "/Rotate 90/CropBox[10 10 150 90]");
@@ -144,6 +228,8 @@ TEST(Merging, InheritedValuesComeAlong) {
         EXPECT_TRUE(result.document.getPageSize(width, height, 2));
         EXPECT_EQ(width, sources == &a ? 80 : 200);
         EXPECT_EQ(height, sources == &a ? 140 : 100);
+        const std::string before = picture(sources->source.str(), 1);
+        EXPECT_EQ(picture(saved(target.document, false), 2), before);
     }
 }
 

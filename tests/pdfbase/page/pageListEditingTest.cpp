@@ -7,6 +7,7 @@
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/shownPages.h"
 
 using namespace PDF_Base;
 using testing::ElementsAre;
@@ -42,35 +43,6 @@ PdfBuilder threeLevels() {
             "", "BT /F 20 Tf 20 20 Td (" + std::string(1, static_cast<char>('A' + i)) + ") Tj ET");
     }
     return pdf;
-}
-
-// What each page shows; "" for a blank one.
-Names shownBy(const std::string& bytes) {
-    const TemporaryFolder folder;
-    writeFile(folder.file("in.pdf"), bytes);
-    const ToolResult result = runTool({"pdftotext", folder.file("in.pdf"), "-"});
-    EXPECT_EQ(result.exitCode, 0) << result.errors;
-    Names names(1);
-    for (const char c : result.output) {
-        if (c == '\f') {
-            names.emplace_back();
-        } else if (c != '\n') {
-            names.back() += c;
-        }
-    }
-    names.pop_back();
-    return names;
-}
-
-std::string picture(const std::string& bytes, int page) {
-    const TemporaryFolder folder;
-    writeFile(folder.file("in.pdf"), bytes);
-    const std::string number = std::to_string(page);
-    const ToolResult result =
-        runTool({"pdftoppm", "-cropbox", "-r", "72", "-f", number, "-l", number, folder.file("in.pdf")});
-    EXPECT_EQ(result.exitCode, 0) << result.errors;
-    EXPECT_FALSE(result.output.empty());
-    return result.output;
 }
 
 const Names letters = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "J", "K", "L"};
