@@ -30,6 +30,21 @@ bool isSignedBy(X509* certificate, const X509* issuer) {
     return key && X509_verify(certificate, key) == 1;
 }
 
+// Some authorities may only certify the names of one organisation.
+bool permitsNamesOf(const X509* issuer, const std::vector<X509Owner>& chain) {
+    int critical = 0;
+    const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
+        static_cast<NAME_CONSTRAINTS*>(X509_get_ext_d2i(issuer, NID_name_constraints, &critical, nullptr)));
+    if (!constraints) {
+        return critical == -1;  // there are none; others are damaged
+    }
+    return std::ranges::all_of(chain, [&](const X509Owner& member) {
+        X509_check_purpose(member.get(), -1, 0);  // else the check misses the alternative names
+        return (member != chain.front() && isSelfIssued(member.get())) ||
+               NAME_CONSTRAINTS_check(member.get(), constraints.get()) == X509_V_OK;
+    });
+}
+
 class IssuerSearch {
 public:
     explicit IssuerSearch(const std::vector<PDFCert>& extraCerts) {
@@ -84,7 +99,7 @@ private:
         const auto between = std::count_if(chain.begin() + 1, chain.end(), [](const X509Owner& member) {
             return !isSelfIssued(member.get());
         });
-        return allowed < 0 || between <= allowed;
+        return (allowed < 0 || between <= allowed) && permitsNamesOf(candidate, chain);
     }
 
     std::vector<X509Owner> candidates_;

@@ -128,6 +128,19 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(direct, {&narrow}), 2);
     EXPECT_EQ(judge(tooDeep, {&narrow, &below}), 0);
 
+    // An authority for the names of one organisation.
+    const TestIdentity limited = issueCertificate(
+        {.subject = {{"CN", "Limited"}},
+         .issuer = &TestPki::root(),
+         .extensions = {authority, {"nameConstraints", "critical,permitted;email:example.com"}}});
+    const auto certified = [&](const char* address) {
+        return issueCertificate({.subject = {{"CN", "Member"}},
+                                 .issuer = &limited,
+                                 .extensions = {{"subjectAltName", std::string("email:") + address}}});
+    };
+    EXPECT_EQ(judge(certified("a@example.com"), {&limited}), 2);
+    EXPECT_EQ(judge(certified("a@example.org"), {&limited}), 0);
+
     // One's own certificate is no authority, and still the top of its chain.
     const TestIdentity own =
         issueCertificate({.subject = {{"CN", "Own"}}, .extensions = {{"basicConstraints", "CA:FALSE"}}});
