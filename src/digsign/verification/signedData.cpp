@@ -3,6 +3,8 @@
 
 #include "digsign/verification/signedData.h"
 
+#include <openssl/sha.h>
+
 #include <algorithm>
 #include <array>
 #include <istream>
@@ -62,6 +64,12 @@ bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, s
 
 const STACK_OF(X509) * certificatesOf(const PKCS7& signedData) {
     return signedData.d.sign->cert;  // may be null: as an empty set
+}
+
+// Anybody can make two documents with the same MD5 digest, have one signed and show the other.
+bool hasUsableDigest(const PKCS7_SIGNER_INFO& signer) {
+    const EVP_MD* const digest = EVP_get_digestbyobj(signer.digest_alg->algorithm);
+    return digest && EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH;
 }
 
 void append(X509* certificate, std::vector<PDFCert>& out) {
@@ -148,8 +156,9 @@ SignedDataState checkSigners(PKCS7& signedData, BIO& digests) {
     }
     const bool valid = std::all_of(signers.begin(), signers.end(), [&](PKCS7_SIGNER_INFO* signer) {
         X509* const certificate = signerOf(signedData, *signer, digests);
-        return certificate && (!isTimeStamp(signedData) ||
-                               X509_check_purpose(certificate, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
+        return certificate && hasUsableDigest(*signer) &&
+               (!isTimeStamp(signedData) ||
+                X509_check_purpose(certificate, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
     });
     return valid ? SignedDataState::VALID : SignedDataState::INVALID;
 }

@@ -152,6 +152,21 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
                                   {{TestPki::signer()}});
         };
     };
+    const auto digestedWith = [](const EVP_MD* digest) {
+        return [digest](const std::string& content) {
+            const quillmark::BioOwner data(BIO_new_mem_buf(content.data(), static_cast<int>(content.size())));
+            constexpr int flags = PKCS7_DETACHED | PKCS7_BINARY;
+            const quillmark::Pkcs7Owner made(
+                PKCS7_sign(nullptr, nullptr, nullptr, data.get(), flags | PKCS7_PARTIAL));
+            const TestIdentity& signer = TestPki::signer();
+            PKCS7_sign_add_signer(made.get(), signer.certificate.get(), signer.key.get(), digest, flags);
+            EXPECT_EQ(PKCS7_final(made.get(), data.get(), flags), 1);
+            std::string der(static_cast<std::size_t>(i2d_PKCS7(made.get(), nullptr)), '\0');
+            auto* out = reinterpret_cast<unsigned char*>(der.data());
+            i2d_PKCS7(made.get(), &out);
+            return der;
+        };
+    };
     const struct {
         const char* what;
         std::function<std::string(const std::string&)> make;
@@ -159,6 +174,8 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
     } cases[] = {
         {"two signers", detached({{TestPki::signer()}, {TestPki::secondSigner()}}), true},
         {"no signer", detached({}), false},
+        {"SHA-1", digestedWith(EVP_sha1()), true},
+        {"MD5, of which anybody makes two documents", digestedWith(EVP_md5()), false},
         {"embedded digest", embedded(32), true},
         {"embedded part of a digest", embedded(20), false},
         {"another text",
