@@ -347,6 +347,7 @@ int Verification::printNamesOfFile() {
 int Verification::verifyAll() {
     const unsigned int checks = flags();
     const int versions = signedVersions();
+    bool hasError = false;
     for (int version = 1; version <= versions; ++version) {
         // A verdict is printed before the next operation replaces the module's message.
         printVerifyResult(module_.signatureVerify(input_, version, keys_.password(), keys_.certificate()),
@@ -356,11 +357,19 @@ int Verification::verifyAll() {
             version, false);
         const WynVerifyResult timeStamp =
             module_.timestampVerify(input_, version, keys_.password(), keys_.certificate());
+        hasError |= timeStamp == WYN_VERIFY_ERROR;
         if (timeStamp != WYN_VERIFY_NONE) {
             printVerifyResult(timeStamp, version, true);
             printCertResult(
                 module_.timestampCertVerify(input_, version, checks, keys_.password(), keys_.certificate()),
                 version, true);
+        }
+    }
+    // A signature that cannot be read has no version. Beside a good one it must not go unnoticed.
+    if (versions > 0 && !hasError) {
+        const WynVerifyResult all = module_.allVerify(input_, 0, keys_.password(), keys_.certificate());
+        if (all == WYN_VERIFY_ERROR) {
+            printVerifyResult(all, versions + 1, false);
         }
     }
     return 0;

@@ -4,11 +4,14 @@
 #include <cstring>
 #include <istream>
 #include <map>
+#include <set>
+#include <sstream>
 
 #include "common/streams/LxFileStream.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
 #include "operations/signing/signingContext.h"
+#include "pdfbase/fields/signatureSearch.h"
 
 namespace QMPlexaCP {
 
@@ -22,6 +25,12 @@ std::unique_ptr<CPDFAcroformEdit> openFrom(std::istream& input, PDFSTATE& state,
     input.clear();
     input.seekg(0);
     return std::make_unique<CPDFAcroformEdit>(input, state, key...);
+}
+
+std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
+    std::ostringstream contents;
+    signature.getContents(contents);
+    return contents.str();
 }
 
 }  // namespace
@@ -100,7 +109,9 @@ void SigningContext::openWithKey(const QmCertInfo& certificate) {
 }
 
 void SigningContext::scanFields() {
-    std::map<std::int64_t, int> fieldsByEnd;
+    // Several signatures may state the same end, and any of them may be forged: none is left out.
+    std::multimap<std::int64_t, int> fieldsByEnd;
+    std::set<std::string> readContents;
     auto field = signatureFrom(state_.form->findFirstAcroform(0));
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
         qm_DigsignInfo record;
@@ -109,14 +120,19 @@ void SigningContext::scanFields() {
         // A signature that we cannot read is still one that a rewritten file would lose.
         state_.fieldCount = number;
         state_.hasUnreadableSignature |= !isRead && holdsSignature(*field);
-        state_.isSigned |= record.verifier.getHasSigned() || state_.hasUnreadableSignature;
+        state_.isSigned |= record.verifier.getHasSigned();
         if (isRead && record.verifier.getHasSigned()) {
             fieldsByEnd.emplace(endOf(record.byteRange), number);
+            readContents.insert(contentsOf(record.verifier));
             if (!state_.isCertified() && record.certifies) {
                 state_.certifiedPermission = record.permission;
             }
         }
     }
+    for (const std::string& contents : PDF_Base::signaturesInForm(*state_.form->getDoc())) {
+        state_.hasUnreadableSignature |= !readContents.contains(contents);
+    }
+    state_.isSigned |= state_.hasUnreadableSignature;
     for (const auto& [end, number] : fieldsByEnd) {
         state_.signingOrder.push_back(number);
     }

@@ -7,6 +7,7 @@
 #include "console.h"
 #include "platform/digests.h"
 #include "platform/hexText.h"
+#include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/testPki.h"
 #include "support/timeStampServer.h"
@@ -142,6 +143,43 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     const ToolResult damaged = user.run({"-verify", "-all"}, "no PDF");
     EXPECT_EQ(damaged.exitCode, 1);
     EXPECT_THAT(damaged.errors, HasSubstr("Error(-499)"));
+}
+
+// Another reader shows both signatures as those of one document. A good one must not speak for a forged one.
+TEST_F(Documents, CannotHideASignature) {
+    const std::string widget = "/Type/Annot/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R";
+    const struct {
+        const char* what;
+        std::string field, kid;
+    } cases[] = {
+        {"with the same end", "/FT/Sig/V 22 0 R" + widget, ""},
+        {"without a page", "/FT/Sig/V 22 0 R", ""},
+        {"no kids", "/FT/Sig/V 22 0 R/Kids[]" + widget, ""},
+        {"below an empty value", "/FT/Sig/V null/Kids[21 0 R]", "/V 22 0 R" + widget},
+        {"two levels up", "/FT/Sig/V 22 0 R/Kids[21 0 R]", "/Kids[23 0 R]"},
+    };
+    for (const auto& [what, field, kid] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
+        builder.objects[20] = "<</T(Forged)" + field + ">>";
+        builder.objects[21] = "<<" + kid + ">>";
+        builder.objects[23] = "<<" + widget + ">>";
+        std::string end = "00000";
+        for (int round = 0; round < 2; ++round) {  // the first one only tells how long the file gets
+            builder.objects[22] =
+                "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached"
+                "/ByteRange[0 9 0 " +
+                end + "]/Contents<00>>>";
+            writeFile(in, builder.build());
+            expectSuccess(signWith(TestPki::signer()) + Words{"-in", in, "-out", out});
+            end = std::to_string(std::filesystem::file_size(out));
+            ASSERT_EQ(end.size(), 5u);
+        }
+        const std::string report = verify({"-all", "-vrfy-flag", "trust"});
+        EXPECT_THAT(report, HasSubstr("] : Valid.\nCertificates"));
+        EXPECT_THAT(report, testing::ContainsRegex("Verify .[12]. : (Invalid|Verify error)"));
+    }
 }
 
 TEST_F(Documents, AreSignedElsewhere) {
