@@ -20,6 +20,12 @@ inline std::span<const unsigned char> bytesOfAsn1(const ASN1_STRING* value) {
                       : std::span<const unsigned char>();
 }
 
+// The same bytes as a string of their own.
+inline std::string copyOfAsn1(const ASN1_STRING* value) {
+    const auto bytes = bytesOfAsn1(value);
+    return {bytes.begin(), bytes.end()};
+}
+
 // The text of a value by its string type, over its stored length: zero characters are kept. Types that carry
 // no encoding of their own (PrintableString, T61String, ...) are read in narrowEncoding(). Empty for null.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);

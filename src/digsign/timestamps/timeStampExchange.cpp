@@ -7,6 +7,7 @@
 #include <string>
 
 #include "digsign/http/httpTransports.h"
+#include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 #include "platform/digests.h"
 
@@ -165,10 +166,8 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
         OBJ_obj2nid(TS_MSG_IMPRINT_get_algo(imprint)->algorithm) != EVP_MD_get_type(algorithm)) {
         return false;
     }
-    const ASN1_OCTET_STRING* stamped = TS_MSG_IMPRINT_get_msg(imprint);
-    const Span stampedBytes(ASN1_STRING_get0_data(stamped),
-                            static_cast<std::size_t>(ASN1_STRING_length(stamped)));
-    if (!std::equal(stampedBytes.begin(), stampedBytes.end(), digest.begin(), digest.end())) {
+    const auto stamped = quillmark::bytesOfAsn1(TS_MSG_IMPRINT_get_msg(imprint));
+    if (!std::equal(stamped.begin(), stamped.end(), digest.begin(), digest.end())) {
         return false;
     }
     const ASN1_INTEGER* returned = TS_TST_INFO_get_nonce(information.get());

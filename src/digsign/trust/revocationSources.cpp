@@ -9,11 +9,6 @@ namespace PDF_DigSign {
 
 namespace {
 
-std::string bytesOf(const ASN1_STRING* value) {
-    return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
-                       static_cast<std::size_t>(ASN1_STRING_length(value)));
-}
-
 std::string typeName(const ASN1_OBJECT* type) {
     if (const int number = OBJ_obj2nid(type); number != NID_undef) {
         return OBJ_nid2sn(number);
@@ -60,7 +55,7 @@ std::string ocspAddressOf(const X509& certificate) {
     for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {
         const ACCESS_DESCRIPTION* description = sk_ACCESS_DESCRIPTION_value(access.get(), index);
         if (OBJ_obj2nid(description->method) == NID_ad_OCSP && description->location->type == GEN_URI) {
-            return bytesOf(description->location->d.uniformResourceIdentifier);
+            return quillmark::copyOfAsn1(description->location->d.uniformResourceIdentifier);
         }
     }
     return {};
@@ -80,7 +75,7 @@ ListAddresses listAddressesOf(const X509& certificate, const std::string& direct
         for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
             const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);
             if (one->type == GEN_URI) {
-                result.addresses.push_back(bytesOf(one->d.uniformResourceIdentifier));
+                result.addresses.push_back(quillmark::copyOfAsn1(one->d.uniformResourceIdentifier));
             } else if (one->type == GEN_DIRNAME) {
                 const std::string path = directoryPath(one->d.directoryName);
                 for (const std::string& prefix : prefixes) {

@@ -11,6 +11,7 @@
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/nameText.h"
 #include "pdfbase/signature/signedAttributes.h"
+#include "platform/asn1Values.h"
 #include "platform/digests.h"
 #include "platform/fileReplacement.h"
 #include "platform/textEncoding.h"
@@ -103,14 +104,11 @@ Pkcs7Owner tokenOf(const PKCS7_SIGNER_INFO* signer) {
 // Whether the token was made for this signature value.
 bool stampsValueOf(const PKCS7_SIGNER_INFO* signer, TS_TST_INFO* information) {
     TS_MSG_IMPRINT* imprint = TS_TST_INFO_get_msg_imprint(information);
-    const ASN1_STRING* stamped = TS_MSG_IMPRINT_get_msg(imprint);
-    const ASN1_STRING* value = signer->enc_digest;
-    const std::vector<unsigned char> digest = quillmark::digestOf(
-        EVP_get_digestbyobj(TS_MSG_IMPRINT_get_algo(imprint)->algorithm),
-        {ASN1_STRING_get0_data(value), static_cast<std::size_t>(ASN1_STRING_length(value))});
-    const unsigned char* bytes = ASN1_STRING_get0_data(stamped);
-    return !digest.empty() &&
-           std::equal(digest.begin(), digest.end(), bytes, bytes + ASN1_STRING_length(stamped));
+    const auto stamped = quillmark::bytesOfAsn1(TS_MSG_IMPRINT_get_msg(imprint));
+    const std::vector<unsigned char> digest =
+        quillmark::digestOf(EVP_get_digestbyobj(TS_MSG_IMPRINT_get_algo(imprint)->algorithm),
+                            quillmark::bytesOfAsn1(signer->enc_digest));
+    return !digest.empty() && std::equal(digest.begin(), digest.end(), stamped.begin(), stamped.end());
 }
 
 }  // namespace

@@ -2,9 +2,12 @@
 
 #include <ctime>
 
+#include "platform/asn1Values.h"
+
 namespace PDF_Base {
 
 using quillmark::AttributeOwner;
+using quillmark::copyOfAsn1;
 using quillmark::CryptoOwner;
 
 namespace {
@@ -32,16 +35,11 @@ const ASN1_TYPE* valueOf(const PKCS7_SIGNER_INFO& signer, const ASN1_OBJECT* typ
     return position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(X509at_get_attr(signer.auth_attr, position), 0);
 }
 
-std::string bytesOf(const ASN1_STRING* value) {
-    return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
-                       static_cast<std::size_t>(ASN1_STRING_length(value)));
-}
-
 }  // namespace
 
 AttributeOwner makeSigningTime() {
     const CryptoOwner<ASN1_UTCTIME, ASN1_UTCTIME_free> now(ASN1_UTCTIME_set(nullptr, std::time(nullptr)));
-    return now ? makeAttribute(OBJ_nid2obj(NID_pkcs9_signingTime), V_ASN1_UTCTIME, bytesOf(now.get()))
+    return now ? makeAttribute(OBJ_nid2obj(NID_pkcs9_signingTime), V_ASN1_UTCTIME, copyOfAsn1(now.get()))
                : nullptr;
 }
 
@@ -82,7 +80,7 @@ const ASN1_UTCTIME* signingTimeOf(const PKCS7_SIGNER_INFO& signer) {
 
 std::optional<std::string> signedStringOf(const PKCS7_SIGNER_INFO& signer) {
     const ASN1_TYPE* value = valueOf(signer, stringType().get());
-    return value && value->type == V_ASN1_OCTET_STRING ? std::optional(bytesOf(value->value.octet_string))
+    return value && value->type == V_ASN1_OCTET_STRING ? std::optional(copyOfAsn1(value->value.octet_string))
                                                        : std::nullopt;
 }
 
@@ -102,7 +100,7 @@ std::optional<std::pair<std::string, std::string>> signedStringPairOf(const PKCS
     if (first->type != V_ASN1_OCTET_STRING || second->type != V_ASN1_OCTET_STRING) {
         return std::nullopt;
     }
-    return std::pair(bytesOf(first->value.octet_string), bytesOf(second->value.octet_string));
+    return std::pair(copyOfAsn1(first->value.octet_string), copyOfAsn1(second->value.octet_string));
 }
 
 }  // namespace PDF_Base

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "pdfbase/signature/encryptionSignature.h"
+#include "platform/asn1Values.h"
 #include "platform/digests.h"
 #include "platform/fileReplacement.h"
 #include "platform/randomBytes.h"
@@ -14,15 +15,6 @@ namespace PDF_Base {
 using quillmark::IntegerOwner;
 using quillmark::Pkcs7Owner;
 using quillmark::TimeStampRequestOwner;
-
-namespace {
-
-std::span<const unsigned char> valueOf(const PKCS7_SIGNER_INFO* signer) {
-    return {ASN1_STRING_get0_data(signer->enc_digest),
-            static_cast<std::size_t>(ASN1_STRING_length(signer->enc_digest))};
-}
-
-}  // namespace
 
 int PDFEncryptionSignature::generateNonce(int bits, std::vector<unsigned char>& nonce) {
     constexpr int largest = 20;
@@ -54,7 +46,7 @@ int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& diges
         digest.resize(static_cast<std::size_t>(EVP_MD_get_size(algorithm)));
     }
     for (const PKCS7_SIGNER_INFO* signer : signers()) {
-        const auto value = valueOf(signer);
+        const auto value = quillmark::bytesOfAsn1(signer->enc_digest);
         if (!createDigest(value.data(), value.size(), algorithm, digest)) {
             return 0;
         }
@@ -129,7 +121,7 @@ TimeStampRequestOwner PDFEncryptionSignature::createTimeStampQuery(const EVP_MD*
     }
     std::vector<unsigned char> hashed;
     for (const PKCS7_SIGNER_INFO* signer : signers()) {
-        const auto value = valueOf(signer);
+        const auto value = quillmark::bytesOfAsn1(signer->enc_digest);
         createDigest(value.data(), value.size(), digest, hashed);
     }
 
