@@ -39,17 +39,20 @@ if(EXISTS "${PROJECT_SOURCE_DIR}/../shared/corpus/expected.tsv")
 endif()
 set(QUILLMARK_CORPUS "${corpus}" CACHE PATH "Folder of PDF files with an expected.tsv")
 
-# quillmark_corpus_test(<name> <program target> [ARGUMENTS ...] [OPTIONS ...])
+# quillmark_corpus_test(<name> <program: target or path> [ARGUMENTS ...] [OPTIONS ...])
 #
 # Registers <tree>.corpus.<name>: scripts/corpus with these OPTIONS runs the program over the folder. Only in
 # the release and sanitize trees.
 function(quillmark_corpus_test name program)
   cmake_parse_arguments(arg "" "" "ARGUMENTS;OPTIONS" ${ARGN})
   get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
+  if(TARGET ${program})
+    set(program $<TARGET_FILE:${program}>)
+  endif()
   if(QUILLMARK_CORPUS AND tree MATCHES "^(release|sanitize)$")
     add_test(NAME ${tree}.corpus.${name}
              COMMAND "${PROJECT_SOURCE_DIR}/scripts/corpus" --jobs 4 ${arg_OPTIONS} "${QUILLMARK_CORPUS}" --
-                     $<TARGET_FILE:${program}> ${arg_ARGUMENTS})
+                     ${program} ${arg_ARGUMENTS})
     set_tests_properties(${tree}.corpus.${name} PROPERTIES TIMEOUT 900 PROCESSORS 4)
   endif()
 endfunction()
