@@ -68,10 +68,13 @@ InputDocument::InputDocument(const std::u16string& path) {
 
 InputDocument::InputDocument(std::istream& stream) {
     stream.clear();
-    if (!stream.seekg(0)) {
+    if (stream.seekg(0)) {
+        // A copy of a large document would cost more than all the rest.
+        stream_ = std::make_unique<std::istream>(stream.rdbuf());
+    } else {
         stream.clear();
+        stream_ = std::make_unique<LxMemStream>(&stream);
     }
-    stream_ = std::make_unique<LxMemStream>(&stream);
 }
 
 void InputDocument::open(const std::string& path) {

@@ -29,6 +29,8 @@ struct CheckedByteRange {
 
 // Takes a block of bytes; false ends the reading.
 using TakeBlock = std::function<bool(std::string_view)>;
+// Gives a content to `take`, block by block. False when it isn't complete.
+using GiveContent = std::function<bool(const TakeBlock& take)>;
 
 // -1 when the file cannot be sought.
 PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);

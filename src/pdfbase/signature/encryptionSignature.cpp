@@ -100,21 +100,21 @@ int PDFEncryptionSignature::signData(const char* data, std::int64_t length, int 
     if (!data || length <= 0) {
         return fail("read message file fail");
     }
-    const std::string_view whole(data, static_cast<std::size_t>(length));
-    return signRanges({&whole, 1}, digestKind);
+    return signContent(
+        [&](const TakeBlock& take) {
+            return take({data, static_cast<std::size_t>(length)});
+        },
+        digestKind);
 }
 
-int PDFEncryptionSignature::signRanges(std::span<const std::string_view> ranges, int digestKind) {
-    const BioOwner content = startSignature(digestKind);
-    if (!content) {
+int PDFEncryptionSignature::signContent(const GiveContent& content, int digestKind) {
+    const BioOwner digest = startSignature(digestKind);
+    if (!digest) {
         return 0;
     }
-    for (std::string_view range : ranges) {
-        if (!feedContent(content.get(), range)) {
-            return fail("BIO write message data error");
-        }
-    }
-    return finishSignature(content.get());
+    return content([&](std::string_view block) { return feedContent(digest.get(), block); })
+               ? finishSignature(digest.get())
+               : fail("BIO write message data error");
 }
 
 int PDFEncryptionSignature::signFile(const char* path, int digestKind) {

@@ -6,11 +6,11 @@
 #include <functional>
 #include <iosfwd>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/pkcsio.h"
 #include "platform/cryptoHandle.h"
 #include "platform/cryptoObjects.h"
@@ -37,7 +37,7 @@ public:
 
     // `digestKind` is that of quillmark::digestByKind().
     int signData(const char* data, std::int64_t length, int digestKind);
-    int signRanges(std::span<const std::string_view> ranges, int digestKind);
+    int signContent(const GiveContent& content, int digestKind);
     int signFile(const char* path, int digestKind);
 
     int writeSignature(std::ostream& out);

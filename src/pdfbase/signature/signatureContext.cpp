@@ -1,6 +1,6 @@
-// The whole file is read into one buffer. There the placeholder is found, /ByteRange written and the
-// signature made over the buffer's two ranges. Only when all that has succeeded, the changed part is written
-// back.
+// The file's end, from the given offset on, is read into a buffer. There the placeholder is found and
+// /ByteRange written. The signature is made over everything in front, which is read in blocks, and the rest
+// of the buffer. Only when all that has succeeded, the changed part is written back.
 
 #include "pdfbase/signature/signatureContext.h"
 
@@ -30,37 +30,39 @@ constexpr std::size_t mostDigits = 19960;
     throw std::runtime_error("Error:calculate signature is wrong.\n");
 }
 
-struct File {
-    std::unique_ptr<char[]> bytes;
+// A file's bytes from `start` on.
+struct FileEnd {
+    std::int64_t start = 0;
     std::int64_t size = 0;
+    std::unique_ptr<char[]> bytes;
 
     std::string_view text() const { return {bytes.get(), static_cast<std::size_t>(size)}; }
 };
 
-// Empty when the stream is, or cannot tell its length.
-File readWhole(std::iostream& stream) {
-    File file;
+// Empty when nothing is there, or when the stream cannot tell its length.
+FileEnd readEnd(std::iostream& stream, std::int64_t start) {
+    if (start < 0) {
+        return {};
+    }
+    FileEnd file{.start = start, .size = 0, .bytes = nullptr};
     stream.clear();  // an end-of-file bit from earlier reading is no error
     stream.seekp(0, std::ios::end);
-    file.size = std::max<std::int64_t>(stream.tellp(), 0);
+    file.size = std::max<std::int64_t>(stream.tellp() - std::streamoff(start), 0);
     if (file.size == 0) {
-        return file;
+        return {};
     }
     file.bytes = std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(file.size));
-    stream.seekg(0, std::ios::beg);
+    stream.seekg(start, std::ios::beg);
     if (!stream.read(file.bytes.get(), file.size)) {
         throwWrong();
     }
     return file;
 }
 
-// The offset of the key of the first placeholder behind `pos`, when there is room for it.
-std::optional<std::int64_t> findPlaceholder(const File& file, std::int64_t pos) {
-    if (pos < 0 || pos >= file.size) {
-        return std::nullopt;
-    }
-    const std::size_t key = file.text().find(contentsKey, static_cast<std::size_t>(pos));
-    if (key == std::string_view::npos || static_cast<std::int64_t>(key) == pos) {
+// Where in the buffer the key of the first placeholder stands, when there is room for it.
+std::optional<std::int64_t> findPlaceholder(const FileEnd& file) {
+    const std::size_t key = file.text().find(contentsKey);
+    if (key == std::string_view::npos || key == 0) {
         return std::nullopt;
     }
     const std::int64_t hole = static_cast<std::int64_t>(key + contentsKey.size()) + 1;
@@ -115,8 +117,8 @@ SignatureContext::~SignatureContext() = default;
 void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key,
                                      CryptoHandle certificate) {
     const bool signs = key != 0 && certificate != 0;
-    const File file = pos < 0 ? File() : readWhole(stream);
-    const std::optional<std::int64_t> placeholder = findPlaceholder(file, pos);
+    const FileEnd file = readEnd(stream, pos);
+    const std::optional<std::int64_t> placeholder = findPlaceholder(file);
     if (!placeholder) {
         if (signs) {
             throwWrong();
@@ -128,7 +130,10 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
     char* const hole = start + contentsKey.size() + 1;
     char* const field = hole + holeSize;
     char* const end = field + rangeFieldSize;
-    const SignatureByteRange range(hole - file.bytes.get(), file.bytes.get() + file.size - end);
+    const std::string_view beforeHole(file.bytes.get(), static_cast<std::size_t>(hole - file.bytes.get()));
+    const std::string_view behindHole = file.text().substr(beforeHole.size() + holeSize);
+    const SignatureByteRange range(file.start + (hole - file.bytes.get()),
+                                   file.bytes.get() + file.size - end);
     const std::string rangeText = byteRangeText(range);
     hole[-1] = ' ';
     hole[0] = '<';
@@ -137,7 +142,10 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     if (signs) {
         std::ostringstream der;
-        if (!sign(key, certificate, file.bytes.get(), der, range)) {
+        const auto giveSignedBytes = [&](const TakeBlock& take) {
+            return readRange(stream, 0, file.start, take) && take(beforeHole) && take(behindHole);
+        };
+        if (!signContent(key, certificate, giveSignedBytes, der)) {
             throwWrong();
         }
         const std::string bytes = der.str();
@@ -149,7 +157,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
         std::copy(digits.begin(), digits.end(), hole + 1);
     }
 
-    stream.seekp(*placeholder, std::ios::beg);
+    stream.clear();
+    stream.seekp(file.start + *placeholder, std::ios::beg);
     stream.write(start, end - start);
     stream.flush();
     if (!stream.good()) {
@@ -159,6 +168,15 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
 bool SignatureContext::sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
                             const SignatureByteRange& range) {
+    const auto giveSignedBytes = [&](const TakeBlock& take) {
+        return take({output + range.offset1, static_cast<std::size_t>(range.length1)}) &&
+               take({output + range.offset2, static_cast<std::size_t>(range.length2)});
+    };
+    return signContent(key, certificate, giveSignedBytes, der);
+}
+
+bool SignatureContext::signContent(CryptoHandle key, CryptoHandle certificate, const GiveContent& content,
+                                   std::ostream& der) {
     PDFEncryptionSignature signature;
     if (!signature.setSigner(certificate, key)) {
         return false;
@@ -168,9 +186,7 @@ bool SignatureContext::sign(CryptoHandle key, CryptoHandle certificate, const ch
         std::for_each_n(certificates_, count_,
                         [&](CryptoHandle extra) { signature.addCertificate(true, extra); });
     }
-    const std::string_view ranges[] = {{output + range.offset1, static_cast<std::size_t>(range.length1)},
-                                       {output + range.offset2, static_cast<std::size_t>(range.length2)}};
-    if (!signature.signRanges(ranges, digestKind_)) {
+    if (!signature.signContent(content, digestKind_)) {
         return false;
     }
     if (timeStamp_) {

@@ -4,12 +4,12 @@
 #include <iosfwd>
 
 #include "pdfbase/export.h"
+#include "pdfbase/signature/byteRange.h"
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
 
 class TimeStamp;
-struct CheckedByteRange;
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
@@ -51,6 +51,9 @@ public:
                 const CryptoHandle* trusted, int count, std::ostream& report);
 
 private:
+    bool signContent(CryptoHandle key, CryptoHandle certificate, const GiveContent& content,
+                     std::ostream& der);
+
     const TimeStamp* timeStamp_ = nullptr;
     const CryptoHandle* certificates_ = nullptr;
     unsigned count_ = 0;
