@@ -3,6 +3,7 @@
 // download to its end. Connecting is limited by curl, everything else by the loop in State::drive.
 #include "platform/httpClient.h"
 
+#define CURL_DISABLE_TYPECHECK
 #include <curl/curl.h>
 
 #include <algorithm>
@@ -11,14 +12,36 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <stdexcept>
 
 #include "platform/cryptoStartup.h"
+#include "platform/lateFunction.h"
 #include "platform/owner.h"
 #include "platform/withoutPipeSignal.h"
+
+// Macros that only check the number of arguments.
+#undef curl_easy_getinfo
+#undef curl_easy_setopt
 
 namespace quillmark {
 
 namespace {
+
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_cleanup);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_getinfo);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_init);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_setopt);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_strerror);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_global_init);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_add_handle);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_cleanup);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_info_read);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_init);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_perform);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_poll);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_remove_handle);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_slist_append);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_slist_free_all);
 
 using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
@@ -131,13 +154,20 @@ bool HttpDownload::State::addHeader(const std::string& line) {
 void HttpDownload::State::open() {
     static const bool canStart = [] {
         startCrypto();
-        return curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+        try {
+            return curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+        } catch (const std::runtime_error&) {  // curl is missing
+            return false;
+        }
     }();
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
-    transfer.reset(canStart ? curl_easy_init() : nullptr);
-    multi.reset(canStart ? curl_multi_init() : nullptr);
+    if (!canStart) {
+        return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
+    }
+    transfer.reset(curl_easy_init());
+    multi.reset(curl_multi_init());
     // Without these lines curl would name a type for us and wait for a "100 Continue" that many never send.
     bool good = transfer && multi && addHeader("Expect:");
     bool namesType = false;

@@ -5,7 +5,9 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <stdexcept>
 
+#include "platform/lateFunction.h"
 #include "platform/owner.h"
 #include "platform/tcpConnection.h"
 #include "platform/withoutPipeSignal.h"
@@ -16,6 +18,24 @@
 namespace quillmark {
 
 namespace {
+
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ber_free);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ber_sockbuf_ctrl);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_connect);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_first_attribute);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_free_urldesc);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_get_option);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_get_values_len);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_initialize);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_memfree);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_msgfree);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_msgtype);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_result);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_search_ext);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_set_option);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_unbind_ext_s);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_url_parse);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_LDAP, ldap_value_free_len);
 
 using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
@@ -98,7 +118,7 @@ std::string firstValue(LDAP* connection, LDAPMessage* entry) {
 
 }  // namespace
 
-std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) {
+std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) try {
     const Clock::time_point end =
         limits.whole.count() > 0 ? Clock::now() + limits.whole : Clock::now() + std::chrono::hours(24);
     const milliseconds idle = limits.idle.count() > 0 ? limits.idle : std::chrono::hours(24);
@@ -135,6 +155,8 @@ std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) {
             break;
         }
     }
+    return {};
+} catch (const std::runtime_error&) {  // libldap is missing
     return {};
 }
 
