@@ -8,7 +8,7 @@ packages=(
     libicu-dev libssl-dev libxml2-dev libcurl4-openssl-dev libldap-dev zlib1g-dev
     # testing
     clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
-    libxml2-utils openssl slapd qpdf poppler-utils locales
+    libnss3-tools libxml2-utils openssl slapd qpdf poppler-utils locales
     default-jdk-headless libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
 )
 
