@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "pdfbase/fields/pageNumbers.h"
+#include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Acroform {
@@ -73,7 +73,7 @@ void CPDFAcroformEdit::findMissingPages() {
             homeless.emplace(field->getAcroformIndirect()->getNumber(), field);
         }
     });
-    PageNumbers numbers(document_.get());
+    FieldPages numbers(document_.get());
     for (int number = 1; !homeless.empty() && number <= document_->getPageNum(); ++number) {
         PDFPage* const page = document_->getPage(number);
         const auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;

@@ -9,7 +9,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
-#include "pdfbase/fields/pageNumbers.h"
+#include "pdfbase/fields/fieldPages.h"
 
 namespace PDF_Base {
 
@@ -62,21 +62,21 @@ void PDFAcroform::setKidsContent(const KidsContent& content) {
 }
 
 void PDFAcroform::setPageIndirect(PDFIndirect* page) {
-    PageNumbers numbers(document_);
+    FieldPages numbers(document_);
     setPageIndirect(page, numbers);
 }
 
-void PDFAcroform::setPageIndirect(PDFIndirect* page, PageNumbers& numbers) {
+void PDFAcroform::setPageIndirect(PDFIndirect* page, FieldPages& numbers) {
     page_ = page;
     pageNumber_ = numbers.numberOf(page);
 }
 
 void PDFAcroform::getParent() {
-    PageNumbers numbers(document_);
+    FieldPages numbers(document_);
     readPage(numbers);
 }
 
-void PDFAcroform::readPage(PageNumbers& numbers) {
+void PDFAcroform::readPage(FieldPages& numbers) {
     page_ = dictionary_->getValueOf("/P");
     pageNumber_ = numbers.numberOf(page_.get());
 }

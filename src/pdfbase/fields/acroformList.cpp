@@ -8,8 +8,8 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
+#include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/fields/fieldTree.h"
-#include "pdfbase/fields/pageNumbers.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -98,7 +98,7 @@ void PDFAcroformList::init() {
     if (!fields) {
         return;
     }
-    PageNumbers pages(document_);
+    FieldPages pages(document_);
     walkFields(*document_, *fields,
                {[this](FieldLevel& level, const FieldLevel* above) {
                     if (above) {
@@ -167,7 +167,7 @@ bool PDFAcroformList::erase(PDFAcroform& field) {
     if (found == fields_.end() || !reference || !document_) {
         return false;
     }
-    PDFPage* const page = document_->getPage(PageNumbers(document_).numberOf(field.getPageIndirect()));
+    PDFPage* const page = document_->getPage(FieldPages(document_).numberOf(field.getPageIndirect()));
     auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
     if (!annotations) {
         return false;

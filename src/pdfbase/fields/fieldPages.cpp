@@ -1,11 +1,11 @@
-#include "pdfbase/fields/pageNumbers.h"
+#include "pdfbase/fields/fieldPages.h"
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
 
-int PageNumbers::numberOf(const PDFIndirect* page) {
+int FieldPages::numberOf(const PDFIndirect* page) {
     if (!page || !document_) {
         return 0;
     }

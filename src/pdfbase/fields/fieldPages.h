@@ -10,9 +10,9 @@ class PDFDocument;
 
 // The numbers of a document's pages by their references. Pages are looked at once, however many are asked
 // for.
-class PDFCORE_EXPORT PageNumbers {
+class PDFCORE_EXPORT FieldPages {
 public:
-    explicit PageNumbers(PDFDocument* document) : document_(document) {}  // may be null
+    explicit FieldPages(PDFDocument* document) : document_(document) {}  // may be null
 
     // From 1; 0 when there is no such page. Generations don't matter.
     int numberOf(const PDFIndirect* page);
