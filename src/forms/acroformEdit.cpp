@@ -23,6 +23,13 @@ int loadResult(Load&& load) {
     }
 }
 
+// The form is the same in every version.
+std::unique_ptr<PDFDocument> documentToLoad() {
+    auto document = std::make_unique<PDFDocument>();
+    document->acceptLaterVersions();
+    return document;
+}
+
 std::u16string fullName(PDFAcroform& field) {
     const auto* const name = objectAs<PDFString>(field.getContents("/T"));
     return name ? name->text() : std::u16string();
@@ -32,7 +39,7 @@ std::u16string fullName(PDFAcroform& field) {
 
 CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password,
                                    unsigned length)
-    : document_(std::make_unique<PDFDocument>()), fields_(document_.get()) {
+    : document_(documentToLoad()), fields_(document_.get()) {
     open(state, loadResult([&] {
              return password ? document_->load(source, password, length) : document_->load(source);
          }));
@@ -40,7 +47,7 @@ CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const 
 
 CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                                    CryptoHandle certificate)
-    : document_(std::make_unique<PDFDocument>()), fields_(document_.get()) {
+    : document_(documentToLoad()), fields_(document_.get()) {
     open(state, loadResult([&] { return document_->load(source, privateKey, certificate); }));
 }
 

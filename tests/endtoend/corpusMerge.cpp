@@ -36,6 +36,7 @@ std::string problemOf(const std::string (&sources)[2]) {
     PDF_Base::PDFDocument documents[2];
     PDF_Base::PDFDocument merged;
     for (int i = 0; i < 2; ++i) {
+        documents[i].acceptLaterVersions();
         if (documents[i].load(sources[i].c_str()) != PDF_Base::LOAD_DONE || documents[i].isEncrypted()) {
             return "skipped";
         }

@@ -23,6 +23,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     PDF_Base::PDFDocument document;
+    document.acceptLaterVersions();
     if (load(document, argv[1]) != PDF_Base::LOAD_DONE) {
         std::cout << "qpdf_pages\t-\n";
         return 0;

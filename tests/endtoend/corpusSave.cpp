@@ -66,6 +66,7 @@ void decodeStreams(PDF_Base::PDFDocument& document) {
 
 void save(const std::string& from, const std::string& to, Kind kind) {
     PDF_Base::PDFDocument document;
+    document.acceptLaterVersions();
     if (const int result = document.load(from.c_str()); result != PDF_Base::LOAD_DONE) {
         throw std::runtime_error("load " + std::to_string(result));
     }
@@ -96,6 +97,7 @@ int main(int argumentCount, char** arguments) {
     }
     const std::string source = arguments[argumentCount - 1];
     PDF_Base::PDFDocument document;
+    document.acceptLaterVersions();
     if (document.load(source.c_str()) != PDF_Base::LOAD_DONE) {
         return 0;  // the page counts tell which files must load
     }

@@ -14,6 +14,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     PDF_Base::PDFDocument document;
+    document.acceptLaterVersions();
     if (document.load(argv[1]) != PDF_Base::LOAD_DONE) {
         std::cout << "signatures\t-\n";
         return 0;

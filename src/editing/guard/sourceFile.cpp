@@ -44,6 +44,7 @@ void readSecurity(CSourFile& source) {
 
 std::shared_ptr<CSourFile> openSource(const SourceLoader& load) {
     auto source = std::make_shared<CSourFile>();
+    source->document.acceptLaterVersions();
     const int result = load(source->document);
     if (result != PDF_Base::LOAD_DONE && result != PDF_Base::LOAD_WRONG_PASSWORD) {
         return nullptr;

@@ -31,6 +31,10 @@ void PDFDocument::setScreenShowLoad(const bool& quick) {
     impl_->source.screenShowLoad = quick;
 }
 
+void PDFDocument::acceptLaterVersions() {
+    impl_->source.acceptsLaterVersions = true;
+}
+
 int PDFDocument::load(std::istream& source) {
     return freshState().load(source);
 }
@@ -160,11 +164,11 @@ int PDFDocument::CheckPDFVersion(const char* text) {
 }
 
 int PDFDocument::CheckSourceFilePDFVersion() {
-    return CheckPDFVersion(getVersion().c_str());
+    return impl_->versionCode(getVersion());
 }
 
 int PDFDocument::CheckDestFilePDFVersion() {
-    return CheckPDFVersion(impl_->getDestVersion().c_str());
+    return impl_->versionCode(impl_->getDestVersion());
 }
 
 int PDFDocument::CheckPDFVersion() {

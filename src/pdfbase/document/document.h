@@ -62,6 +62,9 @@ public:
     void setLoadOption(const int& option);
     // Reads only what a quick look needs: page count and open action.
     void setScreenShowLoad(const bool& quick);
+    // Also loads documents whose header names a later version than 1.7, which is refused otherwise. What such
+    // a version added stays as it is.
+    void acceptLaterVersions();
 
     int load(std::istream& source);  // these give a B_LoadResult
     int load(std::istream& source, const unsigned char* password, unsigned length);
@@ -111,7 +114,7 @@ public:
     void setVersion(const char* header);
     // 100 for PDF 1.0 to 107 for PDF 1.7; 0 for a text that names none of them.
     int CheckPDFVersion(const char* text);
-    int CheckSourceFilePDFVersion();
+    int CheckSourceFilePDFVersion();  // later versions count as 1.7 here and below
     int CheckDestFilePDFVersion();
     int CheckPDFVersion();  // that of the file to be written
 

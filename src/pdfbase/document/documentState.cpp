@@ -85,12 +85,17 @@ std::string& PDFDocImpl::getVersion() {
         const auto* const name = catalog ? objectAs<PDFName>(catalog->getValueOf("/Version")) : nullptr;
         if (name && name->text().size() == 4) {  // "/1.6"
             const std::string stated = "%PDF-" + name->text().substr(1);
-            if (owner->CheckPDFVersion(stated.c_str()) > owner->CheckPDFVersion(sourceVersion_.c_str())) {
+            if (versionCode(stated) > versionCode(sourceVersion_)) {
                 sourceVersion_ = stated;
             }
         }
     }
     return sourceVersion_;
+}
+
+int PDFDocImpl::versionCode(const std::string& version) const {
+    const bool isLater = version == source.headerVersion && version > "%PDF-1.7";
+    return isLater ? 107 : owner->CheckPDFVersion(version.c_str());
 }
 
 std::string& PDFDocImpl::getDestVersion() {

@@ -35,6 +35,7 @@ struct SourceState {
 
     int loadOption = LOAD_PAGES_FOR_OPEN_ACTION | LOAD_NAMES_AND_OUTLINES | LOAD_ARTICLE_THREADS;
     bool screenShowLoad = false;
+    bool acceptsLaterVersions = false;
     int loadResult = LOAD_DONE;  // that of the last load; a new document counts as loaded
 
     std::string preamble;        // the bytes in front of "%PDF-"
@@ -178,6 +179,8 @@ public:
     std::int64_t getSourceFileIndPos(const PDFIndirect* reference) const;
     std::string& getVersion();
     std::string& getDestVersion();
+    // 100 to 107; a source's later version counts as 1.7.
+    int versionCode(const std::string& version) const;
 
     // pageList.cpp
     bool loadPages();

@@ -18,8 +18,12 @@ namespace PDF_Base {
 
 namespace {
 
-// "%PDF-1.4" out of a text that contains "PDF-1.4".
-std::string versionIn(const std::string& text) {
+// "%PDF-1.4" out of a text that contains "PDF-1.4". The source's own version may be one that we cannot ask
+// for.
+std::string versionIn(const std::string& text, const SourceState& source) {
+    if (text == source.headerVersion) {
+        return text;
+    }
     const std::size_t at = text.find("PDF-1.");
     if (at == std::string::npos || at + 7 > text.size() || text[at + 6] < '0' || text[at + 6] > '9') {
         throw std::runtime_error("Wrong version.");
@@ -50,7 +54,7 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     }
     incremental = incremental && source.reader;
     if (!output.destVersion.empty()) {
-        versionIn(output.destVersion);
+        versionIn(output.destVersion, source);
     }
     if (incremental) {
         checkUpdate();
@@ -130,7 +134,7 @@ void PDFDocImpl::raiseVersion() {
     if (output.destVersion.empty()) {
         return;
     }
-    const std::string wanted = versionIn(output.destVersion);
+    const std::string wanted = versionIn(output.destVersion, source);
     if (wanted > getVersion()) {
         getCatalog()->put("/Version", new PDFName("/" + wanted.substr(5)));
     }
@@ -177,7 +181,7 @@ void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
         }
     }
     if (!output.destVersion.empty()) {
-        plan.version = std::max(plan.version, versionIn(output.destVersion));
+        plan.version = std::max(plan.version, versionIn(output.destVersion, source));
     }
     putIdentifiers(plan, information);
 }

@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/crossReferenceReader.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
@@ -24,8 +25,14 @@ struct Header {
     std::string version;  // "%PDF-1.4"; empty when it is none that we know
 };
 
+// "%PDF-2.0", for example.
+bool isLaterVersion(std::string_view header) {
+    return header.size() == 8 && header > "%PDF-1.7" && isDecimalDigit(header[5]) && header[6] == '.' &&
+           isDecimalDigit(header[7]);
+}
+
 // Lines end at line feeds only. One without an end in sight is the last that is looked at.
-std::optional<Header> findHeader(ByteCursor& cursor) {
+std::optional<Header> findHeader(ByteCursor& cursor, bool acceptsLaterVersions) {
     constexpr int lines = 12;
     constexpr std::size_t longestLine = 1023;
     for (int i = 0; i < lines; ++i) {
@@ -41,6 +48,10 @@ std::optional<Header> findHeader(ByteCursor& cursor) {
                 if (line.find(version) != std::string::npos) {
                     header.version = version;
                 }
+            }
+            const std::string version = line.substr(at, 8);
+            if (header.version.empty() && acceptsLaterVersions && isLaterVersion(version)) {
+                header.version = version;
             }
             return header;
         }
@@ -146,7 +157,7 @@ int PDFReader::readDocument() {
     contents_ = std::make_unique<SourceContents>(*source_);
 
     SourceState& state = document_.source;
-    const auto header = findHeader(*cursor_);
+    const auto header = findHeader(*cursor_, state.acceptsLaterVersions);
     if (!header) {
         return LOAD_NO_PDF;
     }

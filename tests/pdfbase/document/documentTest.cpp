@@ -78,3 +78,29 @@ TEST(Document, Versions) {
         EXPECT_EQ(document.getVersion(), c.version);
     }
 }
+
+TEST(Document, LaterVersionsStay) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.header = "%PDF-2.0";
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Version/1.7>>";
+    const std::string later = builder.build();
+    builder.header = "%PDF-x.0";
+    const std::string unknown = builder.build();
+    for (const bool isProtected : {false, true}) {
+        std::istringstream source(later), none(unknown);
+        PDFDocument document;
+        document.acceptLaterVersions();
+        ASSERT_EQ(document.load(source), LOAD_DONE);
+        EXPECT_EQ(document.getVersion(), "%PDF-2.0");
+        EXPECT_EQ(document.CheckSourceFilePDFVersion(), 107);
+        if (isProtected) {
+            document.getEncrypt()->setUserPwd(reinterpret_cast<const unsigned char*>("a"), 1);
+        }
+        std::ostringstream whole;
+        document.save(whole, false);
+        EXPECT_TRUE(whole.str().starts_with("%PDF-2.0\n"));
+        PDFDocument other;
+        other.acceptLaterVersions();
+        EXPECT_EQ(other.load(none), LOAD_NO_PDF);
+    }
+}
