@@ -133,7 +133,7 @@ PDFAcroform* PDFAcroformList::insert(int page) {
     };
 
     if (PDFPage* const owner = document_->getPage(page)) {
-        field->setPageIndirect(objectAs<PDFIndirect>(owner->getPageIndObj()));
+        field->setPageIndirect(owner->needReference());
         const auto [annotations, isDirect] = owner->getMacroAnnots();
         if (auto* const array = objectAs<PDFObjectArray>(annotations)) {
             appendTo(*array, element);

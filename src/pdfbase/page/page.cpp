@@ -67,6 +67,22 @@ PDFDictionary* PDFPage::getPageDic() {
     return pageDictionary_;
 }
 
+PDFIndirect* PDFPage::needReference() {
+    PDFDictionary* const page = getPageDic();
+    PDFDictionary* const parent = getOwnerParent();
+    auto* const kids = parent ? objectAs<PDFObjectArray>(parent->getParsedValueOf(owner_, "/Kids")) : nullptr;
+    if (kids && page && pageObject_.get() == page) {
+        const auto at = std::find(kids->elements.begin(), kids->elements.end(), pageObject_);
+        if (at != kids->elements.end()) {
+            pageObject_ = owner_->addObject(page);
+            *at = pageObject_;
+            page->setParent(nullptr);
+            kids->setModified(true);
+        }
+    }
+    return objectAs<PDFIndirect>(pageObject_.get());
+}
+
 PDFObject* PDFPage::getObject(const PDFName& key, bool resolve) {
     PDFDictionary* const page = getPageDic();
     if (!page) {

@@ -52,6 +52,8 @@ public:
     int getDestFilePageNo() const { return destFilePageNo_; }
     void setDestFilePageNo(int number) { destFilePageNo_ = number; }
     PDFObject* getPageIndObj() const { return pageObject_.get(); }
+    // What others can name the page by. One that its node holds directly becomes an object for it.
+    PDFIndirect* needReference();
 
     PDFDictionary* getPageDic();  // null when the page object is no dictionary
     PDFObject* getObject(const PDFName& key, bool resolve);

@@ -38,6 +38,15 @@ struct Opened {
     PDFAcroformList fields;
 };
 
+void fillIn(PDFAcroform& field) {
+    field.setType();
+    field.setSubtype();
+    field.setFT(FIELD_TEXT);
+    field.setRect(1, 1, 5, 5);
+    field.setParent();
+    field.setContents("/T", new PDFString("new"));
+}
+
 std::string savedUpdate(PDFDocument& document) {
     std::ostringstream out;
     document.save(out, true);
@@ -145,12 +154,7 @@ TEST(PDFAcroformList, InsertsAndErasesThroughUpdates) {
         Opened original(builder.build());
         PDFAcroform* const field = original.fields.insert(1);
         ASSERT_TRUE(field);
-        field->setType();
-        field->setSubtype();
-        field->setFT(FIELD_TEXT);
-        field->setRect(1, 1, 5, 5);
-        field->setParent();
-        field->setContents("/T", new PDFString("new"));
+        fillIn(*field);
         EXPECT_EQ(field->getPageNo(), 1);
 
         Opened updated(savedUpdate(original.document));
@@ -167,6 +171,21 @@ TEST(PDFAcroformList, InsertsAndErasesThroughUpdates) {
             EXPECT_EQ(Opened(savedUpdate(erased.document)).names(), Names{});
         }
     }
+}
+
+// A field names its page by reference; here the page tree holds the page itself.
+TEST(PDFAcroformList, InsertsOnAPageWithoutANumber) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[2] =
+        "<</Type/Pages/Count 2/Kids[3 0 R<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<<>>>>]>>";
+    Opened original(builder.build());
+    PDFAcroform* const field = original.fields.insert(2);
+    fillIn(*field);
+
+    Opened updated(savedUpdate(original.document));
+    EXPECT_EQ(updated.document.getPageNum(), 2);
+    EXPECT_EQ(updated.names(), Names{u"new"});
+    EXPECT_EQ((*updated.fields.begin(0))->getPageNo(), 2);
 }
 
 TEST(PDFAcroformList, KnowsWhatItCannotDo) {
