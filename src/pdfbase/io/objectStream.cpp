@@ -53,6 +53,14 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream) {
     return result;
 }
 
+std::vector<unsigned> ObjectStream::numbers() const {
+    std::vector<unsigned> numbers;
+    for (const auto& [number, offset] : table_) {
+        numbers.push_back(number);
+    }
+    return numbers;
+}
+
 PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDFDocument* document) const {
     if (index >= table_.size() || table_[index].first != number) {
         return nullptr;

@@ -21,6 +21,8 @@ public:
     // The object at this index of the table, if it has this number there.
     PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document) const;
 
+    std::vector<unsigned> numbers() const;  // by index
+
 private:
     std::vector<std::uint8_t> data_;
     std::vector<std::pair<unsigned, std::int64_t>> table_;  // number, offset in the data

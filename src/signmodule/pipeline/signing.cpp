@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "common/streams/LxMemStream.h"
 #include "operations/toolkit.h"
+#include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/api/textConversion.h"
 #include "signmodule/pipeline/certificateChain.h"
@@ -21,7 +23,7 @@ namespace {
 
 class Signing {
 public:
-    explicit Signing(const Job& job) : job_(job), protection_(job.outputInfo) {}
+    Signing(const Job& job, std::istream& input) : job_(job), input_(input), protection_(job.outputInfo) {}
 
     WynErrCode run();
 
@@ -46,6 +48,7 @@ private:
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
 
     const Job& job_;
+    std::istream& input_;
     OutputProtection protection_;
     int fieldCount_ = 0;
     const WynSigField* fields_ = nullptr;
@@ -91,7 +94,7 @@ WynErrCode Signing::useExistingField() {
     try {
         QmToolkit toolkit;
         QmDigsignInfo field;
-        toolkit.inputDigsign(job_.input, protection_.password(), protection_.key);
+        toolkit.inputDigsign(input_, protection_.password(), protection_.key);
         if (toolkit.getDigsign(field, job_.fieldName->c_str()) && !field.getHasSigDict()) {
             fieldCount_ = 0;
             fields_ = nullptr;
@@ -118,7 +121,7 @@ WynErrCode Signing::checkImage() {
 
 WynErrCode Signing::openInput() {
     try {
-        if (PDF_Base::lengthOf(job_.input) < 0 || !mayChangeInput()) {
+        if (PDF_Base::lengthOf(input_) < 0 || !mayChangeInput()) {
             return WYN_ERROR_SIGN_INPUT;
         }
         if (hasImage_) {
@@ -126,7 +129,7 @@ WynErrCode Signing::openInput() {
                 return failure;
             }
         }
-        toolkit_.inputDigsign(job_.input, protection_.password(), protection_.key);
+        toolkit_.inputDigsign(input_, protection_.password(), protection_.key);
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
     } catch (...) {
         return WYN_ERROR_SIGN_INPUT;
@@ -151,9 +154,9 @@ bool Signing::mayChangeInput() {
         return isInDate(protection_.key) && protection_.key.getHasPrivateKey();
     }
     QmFileInfo document;
-    job_.input.clear();
-    job_.input.seekg(0);
-    QmToolkit().getFileInfo(job_.input, protection_.password(), document);
+    input_.clear();
+    input_.seekg(0);
+    QmToolkit().getFileInfo(input_, protection_.password(), document);
     if (*protection_.password() != '\0') {
         if (document.getHaveOwnerPassword()) {
             return protection_.isForOwner && document.getHaveOpenOwnerPassword();
@@ -297,7 +300,17 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
 }  // namespace
 
 WynErrCode sign(const Job& job) {
-    return Signing(job).run();
+    const WynErrCode result = Signing(job, job.input).run();
+    if (result != WYN_ERROR_SIGN_INPUT && result != WYN_ERROR_CREATE_FIELD) {
+        return result;
+    }
+    // Other readers show documents with damaged cross references, so that people want to sign them.
+    try {
+        TrelCommon::LxMemStream repaired;
+        return PDF_Base::repairCrossReferences(job.input, repaired) ? Signing(job, repaired).run() : result;
+    } catch (...) {
+        return result;
+    }
 }
 
 }  // namespace PdfDigSigSub::signing

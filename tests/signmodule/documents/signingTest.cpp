@@ -44,6 +44,19 @@ TEST_F(SignDocuments, AreAcceptedByOtherReaders) {
     EXPECT_EQ(verifyAll(twice), WYN_VERIFY_MODIFIED);
 }
 
+TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
+    const auto damaged = [](const std::string& file) { return file + "startxref\n17\n%%EOF\n"; };
+    const std::string once = sign(damaged(plain));
+    EXPECT_EQ(complaintsAbout(once, 1), "");
+    EXPECT_EQ(verifyAll(once), WYN_VERIFY_VALID);
+
+    // Who looks for the objects finds the earlier signature, too.
+    const std::string twice = sign(damaged(once), u"Second", TestPki::secondSigner());
+    EXPECT_TRUE(twice.starts_with(damaged(once)));
+    EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
+}
+
 TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     SigningJob first = job();
     first.output.encryptionType = 1;

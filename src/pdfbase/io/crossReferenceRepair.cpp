@@ -1,0 +1,337 @@
+// The source is read once from its start. What stands between "obj" or "trailer" and the next such word is
+// one part; streams are passed over. Of most objects only the place matters; object streams, catalogs and
+// trailers are looked into. The outcome becomes one complete cross-reference section, and the result is
+// opened before anybody gets it.
+
+#include "pdfbase/io/crossReferenceRepair.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <map>
+#include <optional>
+#include <sstream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/objectStream.h"
+#include "pdfbase/io/objectWriter.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/security/pdfEncrypt.h"
+
+namespace PDF_Base {
+
+namespace {
+
+struct FoundObject {
+    int kind = 1;               // 1 in the file, 2 in an object stream, as cross-reference streams have it
+    std::int64_t location = 0;  // offset from the header, or number of the object stream
+    unsigned last = 0;          // generation, or index in the object stream
+};
+
+using FoundObjects = std::map<unsigned, FoundObject>;
+
+bool opens(std::istream& source) {
+    source.clear();
+    try {
+        PDFDocument document;
+        document.acceptLaterVersions();
+        document.setLoadOption(0);
+        switch (document.load(source)) {
+            case LOAD_NO_PDF:
+            case LOAD_NO_CATALOG:
+            case LOAD_NOT_READABLE:
+                return false;
+            case LOAD_DONE:
+                return document.getPage(1) != nullptr;
+            default:  // protected, and so the references have led somewhere
+                return true;
+        }
+    } catch (B_PlexaErr) {
+        return false;
+    }
+}
+
+class SourceScan {
+public:
+    explicit SourceScan(std::istream& source) : cursor_(source) {}
+
+    // False when there is nothing to refer to.
+    bool run();
+
+    std::int64_t headerOffset() const { return header_; }
+
+    FoundObjects objects;                                              // never empty after a success
+    PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
+    bool hasObjectStreams = false;
+
+private:
+    struct Part {
+        enum Kind { NONE, OBJECT, TRAILER } kind = NONE;
+        unsigned number = 0;
+        std::int64_t start = 0;  // behind "obj" or "trailer"
+        bool isStructure = false;
+    };
+
+    bool findHeader();
+    void beginObject(unsigned number, unsigned generation, std::int64_t position);
+    void endPart(std::int64_t end);
+    void passStream(std::int64_t keyword);
+    void listObjectStream(unsigned number, PDFDictionary& dictionary, const std::string& content);
+    std::string read(std::int64_t from, std::int64_t to);
+    PDFSmartPtr<PDFDictionary> dictionaryIn(std::int64_t from, std::int64_t to);
+    void keepTrailer(PDFDictionary& dictionary);
+    bool chooseCatalog();
+
+    ByteCursor cursor_;
+    PDFDocument owner_;  // of the references
+    std::int64_t header_ = 0;
+    Part part_;
+    std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // as trailers name them
+    std::optional<unsigned> catalog_;              // the last one
+};
+
+bool SourceScan::findHeader() {
+    constexpr std::int64_t farthest = 12 * 1024;
+    constexpr std::string_view header = "%PDF-";
+    std::size_t matched = 0;
+    while (matched < header.size() && cursor_.position() < farthest && cursor_.peek() != ByteCursor::atEnd) {
+        const int c = cursor_.get();
+        matched = c == header[matched] ? matched + 1 : c == header[0] ? 1 : 0;
+    }
+    header_ = cursor_.position() - static_cast<std::int64_t>(header.size());
+    return matched == header.size();
+}
+
+bool SourceScan::run() {
+    if (!findHeader()) {
+        return false;
+    }
+    struct Number {
+        std::int64_t position;
+        std::optional<unsigned> value;
+    };
+    std::array<Number, 2> before{};  // what the last two tokens were as numbers
+    bool closedDictionary = false;
+    for (;;) {
+        skipSpace(cursor_);
+        const std::int64_t position = cursor_.position();
+        const std::string token = readToken(cursor_);
+        if (token.empty()) {
+            break;
+        }
+        if (token == "obj" && before[0].value && before[1].value) {
+            endPart(before[0].position);
+            beginObject(*before[0].value, *before[1].value, before[0].position);
+        } else if (token == "endobj" || token == "trailer" || token == "startxref") {
+            endPart(position);
+            part_.kind = token == "trailer" ? Part::TRAILER : Part::NONE;
+            part_.start = cursor_.position();
+        } else if (token == "stream" && closedDictionary && part_.kind == Part::OBJECT) {
+            passStream(position);
+        } else if (token == "/ObjStm" || token == "/XRef" || token == "/Catalog") {
+            part_.isStructure = true;
+        }
+        closedDictionary = token == ">>";
+        before = {before[1], {position, std::nullopt}};
+        constexpr std::size_t mostDigits = 7;  // no object number has more
+        if (token.size() <= mostDigits + 3 && std::all_of(token.begin(), token.end(), isDecimalDigit)) {
+            const std::int64_t value = std::stoll(token);
+            before[1].value = value <= 8'388'607 ? std::optional(static_cast<unsigned>(value)) : std::nullopt;
+        }
+    }
+    endPart(cursor_.position());
+    // The object streams of a protected document could only be listed with its password.
+    return !cursor_.failed() && chooseCatalog() && !(hasObjectStreams && trailer->getValueOf("/Encrypt"));
+}
+
+void SourceScan::beginObject(unsigned number, unsigned generation, std::int64_t position) {
+    part_ = {Part::OBJECT, number, cursor_.position(), false};
+    if (number > 0) {
+        objects[number] = {1, position - header_, generation};
+    }
+}
+
+void SourceScan::endPart(std::int64_t end) {
+    const Part part = std::exchange(part_, {});
+    if (part.kind != Part::TRAILER && !part.isStructure) {
+        return;
+    }
+    const auto dictionary = dictionaryIn(part.start, end);
+    if (dictionary && part.kind == Part::TRAILER) {
+        keepTrailer(*dictionary);
+    } else if (dictionary && dictionary->isType(PDFName("/Catalog"))) {
+        catalog_ = part.number;
+    }
+}
+
+// Stands behind "stream". What looks like an object inside is none.
+void SourceScan::passStream(std::int64_t keyword) {
+    if (!cursor_.skip('\r') && cursor_.peek() != '\n') {
+        return;
+    }
+    cursor_.skip('\n');
+    const std::int64_t start = cursor_.position();
+    constexpr std::string_view closing = "endstream";
+    std::size_t matched = 0;
+    while (matched < closing.size() && cursor_.peek() != ByteCursor::atEnd) {
+        const int c = cursor_.get();
+        matched = c == closing[matched] ? matched + 1 : c == closing[0] ? 1 : 0;
+    }
+    const Part part = std::exchange(part_, {});
+    const auto dictionary = part.isStructure ? dictionaryIn(part.start, keyword) : nullptr;
+    if (dictionary && dictionary->isType(PDFName("/XRef"))) {
+        keepTrailer(*dictionary);
+        objects.erase(part.number);
+    } else if (dictionary && dictionary->isType(PDFName("/ObjStm"))) {
+        listObjectStream(part.number, *dictionary, read(start, cursor_.position()));
+    }
+}
+
+void SourceScan::listObjectStream(unsigned number, PDFDictionary& dictionary, const std::string& content) {
+    hasObjectStreams = true;
+    const auto size = static_cast<std::int64_t>(content.size());
+    const std::int64_t length = integerIn(dictionary.getValueOf("/Length")).value_or(size);
+    const auto stream = makeObject<PDFStream>(&dictionary, content.data(),
+                                              static_cast<long>(std::clamp<std::int64_t>(length, 0, size)));
+    if (const auto contained = ObjectStream::read(*stream)) {
+        unsigned index = 0;
+        for (const unsigned inside : contained->numbers()) {
+            objects[inside] = {2, number, index++};
+        }
+    }
+}
+
+PDFSmartPtr<PDFDictionary> SourceScan::dictionaryIn(std::int64_t from, std::int64_t to) {
+    const std::string text = read(from, to);
+    ByteCursor cursor{std::string_view(text)};
+    return PDFSmartPtr<PDFDictionary>(readFileObject(cursor, &owner_).get());
+}
+
+std::string SourceScan::read(std::int64_t from, std::int64_t to) {
+    const PositionGuard guard(cursor_);
+    cursor_.seek(from);
+    std::string text;
+    while (cursor_.position() < to && cursor_.peek() != ByteCursor::atEnd) {
+        text += static_cast<char>(cursor_.get());
+    }
+    return text;
+}
+
+// Later ones count, entry by entry: a damaged one may have lost some.
+void SourceScan::keepTrailer(PDFDictionary& dictionary) {
+    for (const char* key : {"/Info", "/ID", "/Encrypt"}) {
+        PDFObject* const value = dictionary.getValueOf(key);
+        if (value && !value->isA(OBJ_NULL)) {
+            trailer->store(key, value);
+        }
+    }
+    if (auto* const root = objectAs<PDFIndirect>(dictionary.getValueOf("/Root"))) {
+        roots_.emplace_back(root);
+    }
+}
+
+bool SourceScan::chooseCatalog() {
+    while (!roots_.empty() && !objects.contains(roots_.back()->getNumber())) {
+        roots_.pop_back();
+    }
+    if (roots_.empty() && catalog_ && objects.contains(*catalog_)) {
+        const FoundObject& found = objects[*catalog_];
+        roots_.push_back(makeObject<PDFIndirect>(*catalog_, found.kind == 1 ? found.last : 0U, &owner_));
+    }
+    if (!roots_.empty()) {
+        trailer->store("/Root", roots_.back().get());
+    }
+    return !roots_.empty();
+}
+
+// --- the new section
+
+class SameNumbers : public ReferenceNumbers {
+public:
+    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override {
+        return reference.getReference();
+    }
+};
+
+void writeTable(PDFWriter& writer, const SourceScan& scan) {
+    writer.put("xref\n0 1\n0000000000 65535 f \n");
+    for (const auto& [number, object] : scan.objects) {
+        std::array<char, 64> row;
+        std::snprintf(row.data(), row.size(), "%u 1\n%010lld %05u n \n", number,
+                      static_cast<long long>(object.location), object.last);
+        writer.put(row.data());
+    }
+    writer.put("trailer\n");
+    writer.writeEntries(*scan.trailer);
+}
+
+void writeStream(PDFWriter& writer, const SourceScan& scan, unsigned number, std::int64_t position) {
+    constexpr std::array<int, 3> widths = {1, 8, 4};
+    const auto index = makeObject<PDFObjectArray>();
+    std::string rows;
+    const auto add = [&](unsigned object, const FoundObject& found) {
+        appendTo(*index, new PDFNumeric(static_cast<long>(object)));
+        appendTo(*index, new PDFNumeric(1));
+        const std::array<std::int64_t, 3> values = {found.kind, found.location, found.last};
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            for (int byte = widths[i]; byte-- > 0;) {
+                rows += static_cast<char>(values[i] >> (8 * byte) & 0xFF);
+            }
+        }
+    };
+    for (const auto& [object, found] : scan.objects) {
+        add(object, found);
+    }
+    add(number, {1, position, 0});
+    const auto w = makeObject<PDFObjectArray>();
+    for (const int width : widths) {
+        appendTo(*w, new PDFNumeric(width));
+    }
+    scan.trailer->put("/Type", new PDFName("/XRef"));
+    scan.trailer->put("/W", w.get());
+    scan.trailer->put("/Index", index.get());
+    const auto stream =
+        makeObject<PDFStream>(scan.trailer.get(), rows.data(), static_cast<long>(rows.size()));
+    writer.writeIndirect({number, 0}, *stream);
+}
+
+}  // namespace
+
+bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
+    if (opens(source)) {
+        return false;
+    }
+    source.clear();
+    SourceScan scan(source);
+    if (!scan.run()) {
+        return false;
+    }
+    source.clear();
+    source.seekg(0);
+    repaired << source.rdbuf() << '\n';
+    const std::int64_t start = std::int64_t(repaired.tellp()) - scan.headerOffset();
+
+    const SameNumbers numbers;
+    const PDFEncrypt plain;
+    PDFWriter writer(repaired, numbers, plain, {});
+    const unsigned next = scan.objects.rbegin()->first + 1;
+    if (scan.hasObjectStreams) {
+        scan.trailer->setValue("/Size", static_cast<long>(next) + 1);
+        writeStream(writer, scan, next, start);
+    } else {
+        scan.trailer->setValue("/Size", static_cast<long>(next));
+        writeTable(writer, scan);
+    }
+    writer.put("\nstartxref\n");
+    writer.put(start);
+    writer.put("\n%%EOF\n");
+    writer.finish();
+    return repaired.good() && opens(repaired);
+}
+
+}  // namespace PDF_Base

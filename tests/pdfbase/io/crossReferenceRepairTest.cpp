@@ -1,0 +1,116 @@
+#include "pdfbase/io/crossReferenceRepair.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/page/page.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+    const std::size_t at = text.rfind(from);
+    EXPECT_NE(at, std::string::npos) << from;
+    return text.replace(at, from.size(), to);
+}
+
+// The bytes of the new file; empty when there is none.
+std::string repaired(const std::string& file) {
+    std::istringstream source(file);
+    std::stringstream result;
+    return repairCrossReferences(source, result) ? result.str() : std::string();
+}
+
+long widthOfPage(const std::string& file, int number) {
+    std::istringstream source(file);
+    PDFDocument document;
+    document.acceptLaterVersions();
+    float width = 0, height = 0;
+    return document.load(source) == LOAD_DONE && document.getPageSize(width, height, number)
+               ? static_cast<long>(width)
+               : -1;
+}
+
+PdfBuilder twoPages() {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<<>>/Contents 4 0 R>>";
+    // What an attachment may look like.
+    builder.objects[4] = streamObject("", "q Q\n3 0 obj\n<</Type/Page/MediaBox[0 0 9 9]>>\nendobj\n");
+    return builder;
+}
+
+PdfBuilder secondRevision() {
+    PdfBuilder revision;
+    revision.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Resources<<>>/Contents 4 0 R>>";
+    return revision;
+}
+
+}  // namespace
+
+TEST(CrossReferenceRepair, FindsTheNewestObjects) {
+    const TemporaryFolder folder;
+    const std::string table = twoPages().build();
+    PdfBuilder shiftedBuilder = twoPages();
+    shiftedBuilder.preamble = "mail header\n";
+    shiftedBuilder.header = "%PDF-2.0";
+    const std::string shifted = shiftedBuilder.build();
+    PdfBuilder swapped = twoPages();
+    swapped.wrongOffsets[2] = 5;
+    const std::string updated = secondRevision().update(table);
+    const std::string compressed = twoPages().build(PdfBuilder::OBJECT_STREAMS);
+    const std::string hybrid = twoPages().build(PdfBuilder::HYBRID);
+    const std::string newer = secondRevision().update(compressed, PdfBuilder::OBJECT_STREAMS);
+    const auto start = [](const std::string& file) { return replaced(file, "startxref\n", "startxref\n7"); };
+    const struct {
+        const char* name;
+        std::string file;
+        long width;
+    } cases[] = {
+        {"number behind startxref", start(table), 200},
+        {"cut before the table", table.substr(0, table.rfind("xref\n0")), 200},
+        {"no trailer dictionary", replaced(table, "trailer", "trailing"), 200},
+        {"header further down", start(shifted), 200},
+        {"page tree elsewhere", swapped.build(), 200},
+        {"two revisions", start(updated), 300},
+        {"object streams", start(compressed), 200},
+        {"hybrid", start(hybrid), 200},
+        {"object streams of two revisions", start(newer), 300},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const std::string result = repaired(c.file);
+        ASSERT_TRUE(result.starts_with(c.file));
+        EXPECT_EQ(widthOfPage(result, 1), c.width);
+        EXPECT_NE(widthOfPage(result, 2), -1);
+        writeFile(folder.file("repaired.pdf"), result);
+        const ToolResult judge = runTool({"qpdf", "--check", folder.file("repaired.pdf")});
+        EXPECT_EQ(judge.exitCode, 0) << judge.output << judge.errors;
+    }
+}
+
+TEST(CrossReferenceRepair, LeavesOthersAlone) {
+    const std::string good = twoPages().build();
+    PdfBuilder locked = twoPages();
+    locked.trailer = "/Root 1 0 R/Encrypt<</Filter/Standard/V 4>>";
+    const struct {
+        const char* name;
+        std::string file;
+    } cases[] = {
+        {"good", good},
+        {"empty", ""},
+        {"no PDF", std::string(20000, '\n') + good},
+        {"header alone", "%PDF-1.4\n" + std::string(500, ' ')},
+        {"no pages", replaced(replaced(good, "/Kids", "/Kidz"), "startxref", "startxxxx")},
+        {"object streams under a password",
+         replaced(locked.build(PdfBuilder::OBJECT_STREAMS), "startxref\n", "startxref\n7")},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(repaired(c.file), "") << c.name;
+    }
+}
