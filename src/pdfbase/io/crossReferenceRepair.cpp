@@ -7,8 +7,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +15,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/objectWriter.h"
@@ -26,14 +25,6 @@
 namespace PDF_Base {
 
 namespace {
-
-struct FoundObject {
-    int kind = 1;               // 1 in the file, 2 in an object stream, as cross-reference streams have it
-    std::int64_t location = 0;  // offset from the header, or number of the object stream
-    unsigned last = 0;          // generation, or index in the object stream
-};
-
-using FoundObjects = std::map<unsigned, FoundObject>;
 
 bool opens(std::istream& source) {
     source.clear();
@@ -65,7 +56,7 @@ public:
 
     std::int64_t headerOffset() const { return header_; }
 
-    FoundObjects objects;                                              // never empty after a success
+    CrossReferenceRows objects;                                        // never empty after a success
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
     bool hasObjectStreams = false;
 
@@ -124,7 +115,7 @@ bool SourceScan::run() {
         if (token.empty()) {
             break;
         }
-        if (token == "obj" && before[0].value && before[1].value) {
+        if (token == "obj" && before[0].value && before[1].value && *before[1].value <= 65'535) {
             endPart(before[0].position);
             beginObject(*before[0].value, *before[1].value, before[0].position);
         } else if (token == "endobj" || token == "trailer" || token == "startxref") {
@@ -240,7 +231,7 @@ bool SourceScan::chooseCatalog() {
         roots_.pop_back();
     }
     if (roots_.empty() && catalog_ && objects.contains(*catalog_)) {
-        const FoundObject& found = objects[*catalog_];
+        const CrossReferenceRow& found = objects[*catalog_];
         roots_.push_back(makeObject<PDFIndirect>(*catalog_, found.kind == 1 ? found.last : 0U, &owner_));
     }
     if (!roots_.empty()) {
@@ -249,56 +240,12 @@ bool SourceScan::chooseCatalog() {
     return !roots_.empty();
 }
 
-// --- the new section
-
 class SameNumbers : public ReferenceNumbers {
 public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override {
         return reference.getReference();
     }
 };
-
-void writeTable(PDFWriter& writer, const SourceScan& scan) {
-    writer.put("xref\n0 1\n0000000000 65535 f \n");
-    for (const auto& [number, object] : scan.objects) {
-        std::array<char, 64> row;
-        std::snprintf(row.data(), row.size(), "%u 1\n%010lld %05u n \n", number,
-                      static_cast<long long>(object.location), object.last);
-        writer.put(row.data());
-    }
-    writer.put("trailer\n");
-    writer.writeEntries(*scan.trailer);
-}
-
-void writeStream(PDFWriter& writer, const SourceScan& scan, unsigned number, std::int64_t position) {
-    constexpr std::array<int, 3> widths = {1, 8, 4};
-    const auto index = makeObject<PDFObjectArray>();
-    std::string rows;
-    const auto add = [&](unsigned object, const FoundObject& found) {
-        appendTo(*index, new PDFNumeric(static_cast<long>(object)));
-        appendTo(*index, new PDFNumeric(1));
-        const std::array<std::int64_t, 3> values = {found.kind, found.location, found.last};
-        for (std::size_t i = 0; i < widths.size(); ++i) {
-            for (int byte = widths[i]; byte-- > 0;) {
-                rows += static_cast<char>(values[i] >> (8 * byte) & 0xFF);
-            }
-        }
-    };
-    for (const auto& [object, found] : scan.objects) {
-        add(object, found);
-    }
-    add(number, {1, position, 0});
-    const auto w = makeObject<PDFObjectArray>();
-    for (const int width : widths) {
-        appendTo(*w, new PDFNumeric(width));
-    }
-    scan.trailer->put("/Type", new PDFName("/XRef"));
-    scan.trailer->put("/W", w.get());
-    scan.trailer->put("/Index", index.get());
-    const auto stream =
-        makeObject<PDFStream>(scan.trailer.get(), rows.data(), static_cast<long>(rows.size()));
-    writer.writeIndirect({number, 0}, *stream);
-}
 
 }  // namespace
 
@@ -311,26 +258,18 @@ bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
     if (!scan.run()) {
         return false;
     }
-    source.clear();
-    source.seekg(0);
-    repaired << source.rdbuf() << '\n';
-    const std::int64_t start = std::int64_t(repaired.tellp()) - scan.headerOffset();
-
     const SameNumbers numbers;
     const PDFEncrypt plain;
     PDFWriter writer(repaired, numbers, plain, {});
+    source.clear();
+    source.seekg(0);
+    writer.getStream() << source.rdbuf() << '\n';
     const unsigned next = scan.objects.rbegin()->first + 1;
+    scan.objects[0] = {0, 0, 65'535};
     if (scan.hasObjectStreams) {
-        scan.trailer->setValue("/Size", static_cast<long>(next) + 1);
-        writeStream(writer, scan, next, start);
-    } else {
-        scan.trailer->setValue("/Size", static_cast<long>(next));
-        writeTable(writer, scan);
+        scan.trailer->put("/Type", new PDFName("/XRef"));
     }
-    writer.put("\nstartxref\n");
-    writer.put(start);
-    writer.put("\n%%EOF\n");
-    writer.finish();
+    writeSectionEnd(writer, *scan.trailer, scan.headerOffset(), std::move(scan.objects), next);
     return repaired.good() && opens(repaired);
 }
 

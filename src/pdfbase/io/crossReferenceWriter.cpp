@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/io/objectWriter.h"
@@ -36,19 +37,17 @@ void writeStart(PDFWriter& writer, std::int64_t offset) {
     writer.finish();
 }
 
-using Row = std::pair<const unsigned, PDFWriter::Written>;
-
 // Rows with consecutive numbers.
 struct Run {
     unsigned first;
-    std::vector<const Row*> rows;
+    std::vector<const CrossReferenceRow*> rows;
 };
 
-std::vector<Run> runsOf(const PDFWriter& writer) {
+std::vector<Run> runsOf(const CrossReferenceRows& rows) {
     std::vector<Run> runs;
-    for (const Row& row : writer.written()) {
-        if (runs.empty() || runs.back().first + runs.back().rows.size() != row.first) {
-            runs.push_back({row.first, {}});
+    for (const auto& [number, row] : rows) {
+        if (runs.empty() || runs.back().first + runs.back().rows.size() != number) {
+            runs.push_back({number, {}});
         }
         runs.back().rows.push_back(&row);
     }
@@ -61,12 +60,12 @@ void appendInteger(PDFObjectArray& array, std::int64_t value) {
 
 struct Widths {
     std::int64_t kind = 1;
-    std::int64_t position = 1;
-    std::int64_t generation = 2;
+    std::int64_t location = 2;
+    std::int64_t last = 2;
 };
 
 // Those of the source if they are usable for these values.
-Widths widthsFor(PDFDictionary& trailer, std::int64_t largestOffset, unsigned highestGeneration) {
+Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
     const auto bytesFor = [](std::int64_t value) {
         std::int64_t bytes = 0;
         for (; value > 0; value /= 256) {
@@ -75,7 +74,12 @@ Widths widthsFor(PDFDictionary& trailer, std::int64_t largestOffset, unsigned hi
         return bytes;
     };
     Widths widths;
-    widths.position = std::max<std::int64_t>(2, bytesFor(largestOffset));
+    std::int64_t smallestLast = 0;
+    for (const auto& [number, row] : rows) {
+        widths.location = std::max(widths.location, bytesFor(row.location));
+        smallestLast = std::max(smallestLast, bytesFor(row.last));
+    }
+    widths.last = std::max(widths.last, smallestLast);
     const auto* const old = objectAs<PDFObjectArray>(resolved(trailer.getValueOf("/W")));
     if (!old || old->elements.size() != 3) {
         return widths;
@@ -87,7 +91,7 @@ Widths widthsFor(PDFDictionary& trailer, std::int64_t largestOffset, unsigned hi
     });
     const bool isUsable = std::all_of(values.begin(), values.end(),
                                       [](std::int64_t width) { return width >= 0 && width <= 8; }) &&
-                          values[1] >= widths.position && values[2] >= bytesFor(highestGeneration);
+                          values[1] >= widths.location && values[2] >= smallestLast;
     return isUsable ? Widths{values[0], values[1], values[2]} : widths;
 }
 
@@ -97,34 +101,21 @@ void appendBigEndian(std::vector<std::uint8_t>& bytes, std::int64_t value, std::
     }
 }
 
-void writeStream(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset, unsigned number) {
-    const std::int64_t start = writer.position() - headerOffset;
-    // The stream has a row like every other object, so the rows come before it.
-    std::vector<Run> runs = runsOf(writer);
-    const Row own{number, {0, writer.position()}};
-    if (runs.empty() || runs.back().first + runs.back().rows.size() != number) {
-        runs.push_back({number, {}});
-    }
-    runs.back().rows.push_back(&own);
-
-    unsigned highestGeneration = 0;
-    for (const Row& row : writer.written()) {
-        highestGeneration = std::max(highestGeneration, row.second.generation);
-    }
-    const Widths widths = widthsFor(trailer, start, highestGeneration);
+void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned number) {
+    const Widths widths = widthsFor(trailer, rows);
     const auto index = makeObject<PDFObjectArray>();
-    std::vector<std::uint8_t> rows;
-    for (const Run& run : runs) {
+    std::vector<std::uint8_t> bytes;
+    for (const Run& run : runsOf(rows)) {
         appendInteger(*index, run.first);
         appendInteger(*index, static_cast<std::int64_t>(run.rows.size()));
-        for (const Row* row : run.rows) {
-            appendBigEndian(rows, 1, widths.kind);
-            appendBigEndian(rows, row->second.position - headerOffset, widths.position);
-            appendBigEndian(rows, row->second.generation, widths.generation);
+        for (const CrossReferenceRow* row : run.rows) {
+            appendBigEndian(bytes, row->kind, widths.kind);
+            appendBigEndian(bytes, row->location, widths.location);
+            appendBigEndian(bytes, row->last, widths.last);
         }
     }
     const auto w = makeObject<PDFObjectArray>();
-    for (const std::int64_t width : {widths.kind, widths.position, widths.generation}) {
+    for (const std::int64_t width : {widths.kind, widths.location, widths.last}) {
         appendInteger(*w, width);
     }
     trailer.put("/Index", index.get());
@@ -134,20 +125,21 @@ void writeStream(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerO
     // Held decoded with a filter: the writer compresses it.
     trailer.setValue("/Filter", "/FlateDecode", true);
     const auto stream = makeObject<PDFStream>(&trailer);
-    stream->storeContent(std::move(rows));
+    stream->storeContent(std::move(bytes));
     stream->setIsDecodedStream(true);
     writer.writeIndirect({number, 0}, *stream);
 }
 
-void writeTable(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset, unsigned nextNumber) {
+void writeTable(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
+                unsigned nextNumber) {
     writer.put("xref\r\n");
-    for (const Run& run : runsOf(writer)) {
+    for (const Run& run : runsOf(rows)) {
         writer.put(std::int64_t{run.first});
         writer.put(" ");
         writer.put(static_cast<std::int64_t>(run.rows.size()));
         writer.put("\r\n");
-        for (const Row* row : run.rows) {
-            writeRow(writer, row->second.position - headerOffset, row->second.generation, 'n');
+        for (const CrossReferenceRow* row : run.rows) {
+            writeRow(writer, row->location, row->last, row->kind == 0 ? 'f' : 'n');
         }
     }
     trailer.setValue("/Size", static_cast<long>(nextNumber));
@@ -188,15 +180,26 @@ void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t header
 
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned nextNumber) {
-    const std::int64_t start = writer.position() - headerOffset;
     trailer.remove("/XRefStm");
     const auto offset = makeObject<PDFNumeric>(static_cast<long>(previous));
     offset->keepSourceText(std::to_string(previous));  // it may exceed 32 bits
     trailer.put("/Prev", offset.get());
+    CrossReferenceRows rows;
+    for (const auto& [number, written] : writer.written()) {
+        rows.emplace_hint(rows.end(), number,
+                          CrossReferenceRow{1, written.position - headerOffset, written.generation});
+    }
+    writeSectionEnd(writer, trailer, headerOffset, std::move(rows), nextNumber);
+}
+
+void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
+                     CrossReferenceRows rows, unsigned nextNumber) {
+    const std::int64_t start = writer.position() - headerOffset;
     if (trailer.isType(PDFName("/XRef"))) {
-        writeStream(writer, trailer, headerOffset, nextNumber);
+        rows[nextNumber] = {1, start, 0};  // the stream has a row like every other object
+        writeStream(writer, trailer, rows, nextNumber);
     } else {
-        writeTable(writer, trailer, headerOffset, nextNumber);
+        writeTable(writer, trailer, rows, nextNumber);
     }
     writer.put("\r\n");
     writeStart(writer, start);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string_view>
 
 #include "pdfbase/object/dictionary.h"
@@ -13,6 +14,14 @@ class PDFWriter;
 // `headerOffset` bytes behind the start of the output. `trailer` belongs to this one save and gets the last
 // entries here.
 
+// Where an object stands, in the terms of cross-reference streams.
+struct CrossReferenceRow {
+    int kind = 1;               // 0 free, 1 in the file, 2 in an object stream
+    std::int64_t location = 0;  // offset, or number of the object stream
+    unsigned last = 0;          // generation, or index in the object stream
+};
+using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object number
+
 // A whole file: one table of all numbers.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
@@ -20,5 +29,10 @@ void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t header
 // one, a table or a stream; the stream becomes object `nextNumber`. `previous` is the offset of that section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned nextNumber);
+
+// The same with these rows, and without an older section unless the trailer names one. The trailer is that of
+// a stream when its /Type says so; a table has no place for objects in object streams.
+void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
+                     CrossReferenceRows rows, unsigned nextNumber);
 
 }  // namespace PDF_Base
