@@ -57,16 +57,18 @@ Bytes packLzw(const Bytes& data) {
     int count = 0;
     const auto write = [&](unsigned code) {
         bits = bits << 9 | code;
-        for (count += 9; count >= 8; count -= 8)
+        for (count += 9; count >= 8; count -= 8) {
             packed.push_back(static_cast<std::uint8_t>(bits >> (count - 8)));
+        }
     };
     std::vector<unsigned> pairs(65536);
     std::vector<std::size_t> used;
     unsigned next = 0;
     const auto clear = [&] {
         write(256);
-        for (const std::size_t pair : used)
+        for (const std::size_t pair : used) {
             pairs[pair] = 0;
+        }
         used.clear();
         next = 258;
     };
@@ -80,8 +82,9 @@ Bytes packLzw(const Bytes& data) {
             pairs[pair] = next;
             used.push_back(pair);
         }
-        if (++next == 510)
+        if (++next == 510) {
             clear();
+        }
     }
     write(257);
     packed.push_back(static_cast<std::uint8_t>(bits << (8 - count)));

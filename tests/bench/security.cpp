@@ -14,20 +14,23 @@ int main() {
     for (const B_EncryptType method : {ENCRYPT_RC4, ENCRYPT_AES}) {
         const std::string stored = encryptContent(method, key, content);
         const double encrypting = milliseconds([&] {
-            for (int i = 0; i < rounds; ++i)
+            for (int i = 0; i < rounds; ++i) {
                 encryptContent(method, key, content);
+            }
         });
         const double decrypting = milliseconds([&] {
-            for (int i = 0; i < rounds; ++i)
+            for (int i = 0; i < rounds; ++i) {
                 decryptContent(method, key, stored);
+            }
         });
         std::printf("%s: encrypts %.0f MB/s, decrypts %.0f MB/s\n", method == ENCRYPT_AES ? "AES" : "RC4",
                     rounds * 1e3 / encrypting, rounds * 1e3 / decrypting);
     }
     std::size_t total = 0;
     const double keys = milliseconds([&] {
-        for (unsigned number = 0; number < 100'000; ++number)
+        for (unsigned number = 0; number < 100'000; ++number) {
             total += objectKey(key, number, 0, ENCRYPT_AES).size();
+        }
     });
     std::printf("100,000 object keys: %.0f ms (%zu bytes)\n", keys, total);
 }

@@ -10,12 +10,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     using namespace PDF_Base;
     constexpr std::size_t descriptionSize = 6;
     ByteView input(data, size);
-    if (input.empty())
+    if (input.empty()) {
         return 0;
+    }
     const unsigned count = input[0] % 3 + 1;
     input = input.subspan(1);
-    if (input.size() < count * descriptionSize)
+    if (input.size() < count * descriptionSize) {
         return 0;
+    }
 
     // The largest byte stands for the largest number.
     const auto number = [](std::uint8_t byte) {
@@ -41,7 +43,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (encoded &&
         (chain.decode(*encoded, decoded) != 0 ||
          decoded != std::vector<std::uint8_t>(input.begin(), input.end())) &&
-        !input.empty())
+        !input.empty()) {
         std::abort();
+    }
     return 0;
 }

@@ -19,7 +19,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const IndirectObj object(7, 0);
     security.decrypt(object, text);
     security.decrypt(object, text, &encrypt);
-    for (const B_EncryptType method : {ENCRYPT_NONE, ENCRYPT_RC4, ENCRYPT_AES})
+    for (const B_EncryptType method : {ENCRYPT_NONE, ENCRYPT_RC4, ENCRYPT_AES}) {
         decryptContent(method, text.substr(0, 16), text);
+    }
     return 0;
 }

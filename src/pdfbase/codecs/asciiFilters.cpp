@@ -11,11 +11,13 @@ namespace {
 constexpr int noDigit = -1;
 
 int hexadecimalDigit(std::uint8_t character) {
-    if (character >= '0' && character <= '9')
+    if (character >= '0' && character <= '9') {
         return character - '0';
+    }
     const int lower = character | 0x20;
-    if (lower >= 'a' && lower <= 'f')
+    if (lower >= 'a' && lower <= 'f') {
         return lower - 'a' + 10;
+    }
     return noDigit;
 }
 
@@ -35,10 +37,12 @@ struct Group85 {
     }
     void writeTo(FilterOutput& output) {
         const int count = digits - 1;
-        while (digits > 0 && digits < 5)
+        while (digits > 0 && digits < 5) {
             add(84);
-        for (int i = 0; i < count; ++i)
+        }
+        for (int i = 0; i < count; ++i) {
             output.append(static_cast<std::uint8_t>(value >> (24 - 8 * i)));
+        }
         *this = {};
     }
 };
@@ -48,13 +52,16 @@ struct Group85 {
 int FtCAsciiHexDecode(ByteView input, FilterOutput& output) {
     int high = noDigit;
     for (const std::uint8_t character : input) {
-        if (character == '>')
+        if (character == '>') {
             break;
-        if (isWhiteSpace(character))
+        }
+        if (isWhiteSpace(character)) {
             continue;
+        }
         const int digit = hexadecimalDigit(character);
-        if (digit == noDigit)
+        if (digit == noDigit) {
             return FILTER_ASCIIHEX_ERROR;
+        }
         if (high == noDigit) {
             high = digit;
         } else {
@@ -62,8 +69,9 @@ int FtCAsciiHexDecode(ByteView input, FilterOutput& output) {
             high = noDigit;
         }
     }
-    if (high != noDigit)
+    if (high != noDigit) {
         output.append(static_cast<std::uint8_t>(high * 16));
+    }
     return FILTER_SUCCESS;
 }
 
@@ -85,13 +93,15 @@ int FtCAscii85Decode(ByteView input, FilterOutput& output) {
             return FILTER_SUCCESS;
         }
         if (character == 'z') {
-            if (group.digits > 0)
+            if (group.digits > 0) {
                 return FILTER_ASCII85_ERROR;
+            }
             output.append(4, std::uint8_t{0});
         } else if (character >= '!' && character <= 'u') {
             group.add(character - std::uint32_t{'!'});
-            if (group.digits == 5)
+            if (group.digits == 5) {
                 group.writeTo(output);
+            }
         }
     }
     group.writeTo(output);
@@ -104,16 +114,18 @@ int FtCAscii85Encode(ByteView input, FilterOutput& output, bool endMark) {
     while (!input.empty()) {
         const std::size_t count = input.size() < 4 ? input.size() : 4;
         std::uint32_t value = 0;
-        for (std::size_t i = 0; i < 4; ++i)
+        for (std::size_t i = 0; i < 4; ++i) {
             value = value << 8 | (i < count ? input[i] : 0U);
+        }
         input = input.subspan(count);
         if (value == 0 && count == 4) {
             output.append('z');
             ++column;
         } else {
             std::array<std::uint8_t, 5> characters;
-            for (std::size_t i = 5; i-- > 0; value /= 85)
+            for (std::size_t i = 5; i-- > 0; value /= 85) {
                 characters[i] = static_cast<std::uint8_t>('!' + value % 85);
+            }
             output.append(ByteView(characters).first(count + 1));
             column += 5;
         }

@@ -16,11 +16,13 @@ std::streamsize byteCount(std::size_t size, std::size_t count) {
 }  // namespace
 
 unsigned PDF_Base::codecBlockSize(unsigned sizeHint) {
-    if (sizeHint == 0)
+    if (sizeHint == 0) {
         return usualBlockSize;
+    }
     const auto rounded = [](std::uint64_t size) { return static_cast<unsigned>((size / 32 + 1) * 32); };
-    if (sizeHint < usualBlockSize)
+    if (sizeHint < usualBlockSize) {
         return rounded(sizeHint);
+    }
     const std::uint64_t blocks = (std::uint64_t{sizeHint} + usualBlockSize - 1) / usualBlockSize;
     return rounded((sizeHint + blocks - 1) / blocks);
 }
@@ -43,8 +45,9 @@ int FtCMemStreamClose(FtCMemStream* stream) {
 }
 
 std::size_t FtCMemStreamRead(void* destination, std::size_t size, std::size_t count, FtCMemStream* stream) {
-    if (stream->eof())
+    if (stream->eof()) {
         return 0;
+    }
     stream->read(static_cast<char*>(destination), byteCount(size, count));
     return static_cast<std::size_t>(stream->gcount());
 }
@@ -56,25 +59,29 @@ std::size_t FtCMemStreamWrite(const void* source, std::size_t size, std::size_t 
 
 // The buffer is asked directly: a refused seek of the stream itself would put it into a failed state.
 int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whence) {
-    if (whence != SEEK_SET && whence != SEEK_CUR && whence != SEEK_END)
+    if (whence != SEEK_SET && whence != SEEK_CUR && whence != SEEK_END) {
         return 1;
+    }
     const auto direction = whence == SEEK_SET   ? std::ios_base::beg
                            : whence == SEEK_CUR ? std::ios_base::cur
                                                 : std::ios_base::end;
-    if (!stream->fail())
+    if (!stream->fail()) {
         stream->rdbuf()->pubseekoff(offset, direction, std::ios_base::in);
+    }
     return 0;
 }
 
 long FtCMemStreamTell(FtCMemStream* stream) {
-    if (stream->fail())
+    if (stream->fail()) {
         return -1;
+    }
     return static_cast<long>(stream->rdbuf()->pubseekoff(0, std::ios_base::cur, std::ios_base::in));
 }
 
 int FtCMemStreamFlush(FtCMemStream* stream) {
-    if (stream->good())
+    if (stream->good()) {
         stream->flush();
+    }
     return 0;
 }
 

@@ -41,14 +41,17 @@ std::vector<std::string> namesIn(PDFObject* filter) {
         return name == nullptr ? std::string() : std::string(name->getName());
     };
     PDFObject* value = resolved(filter);
-    if (filter != nullptr && value == nullptr)
+    if (filter != nullptr && value == nullptr) {
         return {std::string()};  // a lost /Filter must not make encoded bytes count as plain ones
+    }
     std::vector<std::string> names;
-    if (auto* array = objectAs<PDFObjectArray>(value))
-        for (const auto& element : array->elements)
+    if (auto* array = objectAs<PDFObjectArray>(value)) {
+        for (const auto& element : array->elements) {
             names.push_back(nameOf(element.get()));
-    else if (objectAs<PDFName>(value) != nullptr)
+        }
+    } else if (objectAs<PDFName>(value) != nullptr) {
         names.push_back(nameOf(value));
+    }
     return names;
 }
 
@@ -75,15 +78,19 @@ FilterContTD filterWith(FILTER_TYPE type, PDFDictionary* parameters) {
 
 // Filters put together by hand leave most fields 0.
 FilterContTD withDefaults(FilterContTD filter) {
-    if (!isFlateOrLzw(FILTER_TYPE(filter.type)))
+    if (!isFlateOrLzw(FILTER_TYPE(filter.type))) {
         filter.predictor = 0;
+    }
     filter.rows = filter.type == FILTER_CCITT ? filter.rows : 0;
-    if (filter.columns == 0)
+    if (filter.columns == 0) {
         filter.columns = 1;
-    if (filter.colors <= 0)
+    }
+    if (filter.colors <= 0) {
         filter.colors = 1;
-    if (filter.bitsPerComponent <= 0)
+    }
+    if (filter.bitsPerComponent <= 0) {
         filter.bitsPerComponent = 8;
+    }
     return filter;
 }
 
@@ -106,16 +113,19 @@ void PDFFilter::read(PDFDictionary* dictionary) {
     auto* array = objectAs<PDFObjectArray>(parameters);
     // One dictionary beside several filters belongs to the one that can use it.
     auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
-    if (owner == types.rend())
+    if (owner == types.rend()) {
         owner = std::find(types.rbegin(), types.rend(), FILTER_CCITT);
+    }
     const std::size_t ownerIndex = static_cast<std::size_t>(types.rend() - owner) - 1;
 
     for (std::size_t i = 0; i < types.size(); ++i) {
-        if (names[i] == "/Crypt")
+        if (names[i] == "/Crypt") {
             continue;  // the security handler has done its work
+        }
         PDFObject* own = i == ownerIndex ? parameters : nullptr;
-        if (array != nullptr)
+        if (array != nullptr) {
             own = i < array->elements.size() ? resolved(array->elements[i].get()) : nullptr;
+        }
         addFilter(static_cast<unsigned>(i), filterWith(types[i], objectAs<PDFDictionary>(own)));
     }
 }
@@ -131,9 +141,11 @@ int PDFFilter::filterStream(PDFStream& stream) const {
 }
 
 int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::size_t limit) const {
-    for (const auto& [index, filter] : filters_)
-        if (filter.type < FILTER_FLATE || filter.type > FILTER_RUNLENGTH)
+    for (const auto& [index, filter] : filters_) {
+        if (filter.type < FILTER_FLATE || filter.type > FILTER_RUNLENGTH) {
             return FILTER_CHAIN_UNSUPPORTED;
+        }
+    }
 
     std::vector<std::uint8_t> current;
     for (const auto& [index, filter] : filters_) {
@@ -142,13 +154,15 @@ int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::s
         // Files without the end mark of ASCII85 are common, and nothing is missing in them.
         const bool onlyMarkMissing =
             filter.type == FILTER_ASCII85 && result == FILTER_ASCII85_ERROR && output.size() > 0;
-        if (result != FILTER_SUCCESS && !onlyMarkMissing)
+        if (result != FILTER_SUCCESS && !onlyMarkMissing) {
             return result;
+        }
         current = output.take();
         bytes = current;
     }
-    if (filters_.empty())
+    if (filters_.empty()) {
         current.assign(bytes.begin(), bytes.end());
+    }
     decoded = std::move(current);
     return FILTER_SUCCESS;
 }
@@ -158,29 +172,33 @@ int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded,
     for (const auto& [index, filter] : filters_) {
         const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_RUNLENGTH &&
                                filter.type != FILTER_LZW && !isPredictor(filter.predictor);
-        if (!canEncode)
+        if (!canEncode) {
             return FILTER_CHAIN_UNSUPPORTED;
+        }
         order.insert(forward ? order.end() : order.begin(), filter);
     }
     std::vector<std::uint8_t> current;
     for (const FilterContTD& filter : order) {
         FilterOutput output(std::numeric_limits<std::int32_t>::max());
         const int result = encodeFilter(bytes, filter, true, output);
-        if (result != FILTER_SUCCESS)
+        if (result != FILTER_SUCCESS) {
             return result;
+        }
         current = output.take();
         bytes = current;
     }
-    if (filters_.empty())
+    if (filters_.empty()) {
         current.assign(bytes.begin(), bytes.end());
+    }
     encoded = std::move(current);
     return FILTER_SUCCESS;
 }
 
 std::optional<std::vector<std::uint8_t>> PDFFilter::encode(ByteView bytes) const {
     std::vector<std::uint8_t> encoded;
-    if (DeflateStream(bytes, encoded, false) != FILTER_SUCCESS)
+    if (DeflateStream(bytes, encoded, false) != FILTER_SUCCESS) {
         return std::nullopt;
+    }
     return encoded;
 }
 
@@ -188,10 +206,12 @@ int PDFFilter::defilterStreamType(char* buffer, unsigned& length, bool forward) 
     constexpr std::size_t spareBytes = 128;
     std::vector<std::uint8_t> encoded;
     const int result = DeflateStream({reinterpret_cast<std::uint8_t*>(buffer), length}, encoded, forward);
-    if (result != FILTER_SUCCESS)
+    if (result != FILTER_SUCCESS) {
         return result;
-    if (encoded.size() > length + spareBytes)
+    }
+    if (encoded.size() > length + spareBytes) {
         return FILTER_NO_MEMORY;
+    }
     std::copy(encoded.begin(), encoded.end(), buffer);
     length = static_cast<unsigned>(encoded.size());
     return FILTER_SUCCESS;

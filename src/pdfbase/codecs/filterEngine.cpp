@@ -19,8 +19,9 @@ constexpr std::size_t largestInput = std::numeric_limits<std::int32_t>::max();
 
 template <typename Codec>
 int resultOf(ByteView input, Codec codec) {
-    if (input.size() > largestInput)
+    if (input.size() > largestInput) {
         return FILTER_NO_MEMORY;
+    }
     try {
         return codec();
     } catch (const std::bad_alloc&) {
@@ -74,10 +75,12 @@ int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark
 }
 
 int appendTo(FtCMemBlockTD& block, ByteView bytes) {
-    if (bytes.empty())
+    if (bytes.empty()) {
         return FILTER_SUCCESS;
-    if (bytes.size() > largestInput)
+    }
+    if (bytes.size() > largestInput) {
         return FILTER_NO_MEMORY;
+    }
     return FtCMemBlockAppend(&block, bytes.data(), static_cast<int>(bytes.size()));
 }
 
@@ -89,12 +92,14 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
     int result = resultOf(input, [&] { return decodeWithCodec(input, parameters, output); });
-    if (result != FILTER_SUCCESS && (parameters.type == FILTER_FLATE || parameters.type == FILTER_LZW))
+    if (result != FILTER_SUCCESS && (parameters.type == FILTER_FLATE || parameters.type == FILTER_LZW)) {
         output.clear();
+    }
     // ASCII85 data that only lacks its end mark is complete enough to go on with.
     const bool usable = result == FILTER_SUCCESS || result == FILTER_ASCII85_ERROR;
-    if (!usable || output.size() == 0 || !isPredictor(parameters.predictor))
+    if (!usable || output.size() == 0 || !isPredictor(parameters.predictor)) {
         return result;
+    }
     const std::vector<std::uint8_t> differences = output.take();
     return resultOf(input, [&] { return FtCPredictDecode(differences, parameters, output); });
 }
@@ -118,8 +123,9 @@ int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output, const PDF_Base::Filte
               int flag) {
     PDF_Base::FilterOutput encoded;
     const int result = PDF_Base::encodeFilter(PDF_Base::contentOf(*input), *parameters, flag == 2, encoded);
-    if (parameters->type == FILTER_FLATE || parameters->type == FILTER_RUNLENGTH)
+    if (parameters->type == FILTER_FLATE || parameters->type == FILTER_RUNLENGTH) {
         FtCMemBlockRewind(output, 1);
+    }
     const int appended = PDF_Base::appendTo(*output, encoded.view());
     return result != FILTER_SUCCESS ? result : appended;
 }

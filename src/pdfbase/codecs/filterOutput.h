@@ -45,8 +45,9 @@ public:
 
 private:
     void checkRoom(std::size_t count) const {
-        if (count > limit_ - bytes_.size())
+        if (count > limit_ - bytes_.size()) {
             throw std::length_error("filter output exceeds its limit");
+        }
     }
 
     std::vector<std::uint8_t> bytes_;

@@ -35,17 +35,20 @@ int runStep(z_stream& stream, Buffer& buffer, FilterOutput& output, Step step) {
 }  // namespace
 
 int FtCFlateDecode(ByteView input, FilterOutput& output) {
-    if (input.empty())
+    if (input.empty()) {
         return FILTER_SUCCESS;
+    }
     z_stream stream = streamOver(input);
-    if (inflateInit(&stream) != Z_OK)
+    if (inflateInit(&stream) != Z_OK) {
         return FILTER_DATA_ERROR;
+    }
     const std::unique_ptr<z_stream, int (*)(z_stream*)> guard(&stream, inflateEnd);
 
     Buffer buffer;
     int result = Z_OK;
-    while (result == Z_OK)
+    while (result == Z_OK) {
         result = runStep(stream, buffer, output, [](z_stream* s) { return inflate(s, Z_NO_FLUSH); });
+    }
     // With a fresh output buffer each time, "no progress" can only mean that the input has run out.
     return result == Z_STREAM_END || result == Z_BUF_ERROR ? FILTER_SUCCESS
            : result == Z_MEM_ERROR                         ? FILTER_NO_MEMORY
@@ -54,14 +57,16 @@ int FtCFlateDecode(ByteView input, FilterOutput& output) {
 
 int FtCFlateEncode(ByteView input, FilterOutput& output) {
     z_stream stream = streamOver(input);
-    if (deflateInit(&stream, Z_BEST_COMPRESSION) != Z_OK)
+    if (deflateInit(&stream, Z_BEST_COMPRESSION) != Z_OK) {
         return FILTER_DATA_ERROR;
+    }
     const std::unique_ptr<z_stream, int (*)(z_stream*)> guard(&stream, deflateEnd);
 
     Buffer buffer;
     int result = Z_OK;
-    while (result == Z_OK)
+    while (result == Z_OK) {
         result = runStep(stream, buffer, output, [](z_stream* s) { return deflate(s, Z_FINISH); });
+    }
     return result == Z_STREAM_END ? FILTER_SUCCESS : FILTER_DATA_ERROR;
 }
 

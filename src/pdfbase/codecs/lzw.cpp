@@ -25,8 +25,9 @@ public:
     // False when fewer bits than that are left.
     bool next(unsigned width, unsigned& code) {
         while (available_ < width) {
-            if (position_ == input_.size())
+            if (position_ == input_.size()) {
                 return false;
+            }
             const std::uint32_t byte = input_[position_++];
             bits_ = lowestBitFirst_ ? bits_ | byte << available_ : bits_ << 8 | byte;
             available_ += 8;
@@ -34,8 +35,9 @@ public:
         available_ -= width;
         const std::uint32_t mask = (1U << width) - 1;
         code = (lowestBitFirst_ ? bits_ : bits_ >> available_) & mask;
-        if (lowestBitFirst_)
+        if (lowestBitFirst_) {
             bits_ >>= width;
+        }
         return true;
     }
     // Bytes of which at least one bit has been read.
@@ -52,8 +54,9 @@ private:
 }  // namespace
 
 std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output) {
-    if (format.minimumCodeSize < 1 || format.minimumCodeSize >= static_cast<int>(widestCode))
+    if (format.minimumCodeSize < 1 || format.minimumCodeSize >= static_cast<int>(widestCode)) {
         return 0;
+    }
     const unsigned clearCode = 1U << format.minimumCodeSize;
     const unsigned endCode = clearCode + 1;
     std::array<Text, tableSize> table;
@@ -64,15 +67,17 @@ std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output) {
     std::size_t consumed = 0;
     unsigned code = 0;
     while (reader.next(std::min(widestCode, unsigned(std::bit_width(next + format.earlyChange))), code)) {
-        if (code == endCode)
+        if (code == endCode) {
             return reader.bytesRead();
+        }
         if (code == clearCode) {
             next = endCode + 1;
             previous = {};
         } else {
             const std::size_t start = output.size();
-            if (previous.length > 0 && next < tableSize)
+            if (previous.length > 0 && next < tableSize) {
                 table[next++] = {previous.start, previous.length + 1};
+            }
             if (code < clearCode) {
                 output.append(static_cast<std::uint8_t>(code));
                 previous = {start, 1};
@@ -81,8 +86,9 @@ std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output) {
                 const Text text = table[code];
                 std::uint8_t* to = output.extend(text.length);
                 const std::uint8_t* from = output.data() + text.start;
-                for (std::size_t i = 0; i < text.length; ++i)
+                for (std::size_t i = 0; i < text.length; ++i) {
                     to[i] = from[i];
+                }
                 previous = {start, text.length};
             } else {
                 return consumed;
@@ -99,10 +105,12 @@ int FtCLzwDecode(ByteView input, const FilterContTD& parameters, FilterOutput& o
         input,
         isPdf ? LzwFormat::pdf(parameters.earlyChange != 0) : LzwFormat::gif(parameters.gifMinimumCodeSize),
         output);
-    if (consumed == 0 && !input.empty())
+    if (consumed == 0 && !input.empty()) {
         return FILTER_DATA_ERROR;
-    while (isPdf && consumed < input.size() && (input[consumed] == '\r' || input[consumed] == '\n'))
+    }
+    while (isPdf && consumed < input.size() && (input[consumed] == '\r' || input[consumed] == '\n')) {
         ++consumed;
+    }
     return consumed == input.size() ? FILTER_SUCCESS : static_cast<int>(consumed);
 }
 

@@ -17,17 +17,20 @@ constexpr std::int64_t largestBlock = std::numeric_limits<std::int32_t>::max();
 // bytes at a time from moving the block each time.
 bool makeRoom(FtCMemBlockTD& block, std::int64_t count) {
     const std::int64_t end = block.position + count;
-    if (count < 0 || end > largestBlock)
+    if (count < 0 || end > largestBlock) {
         return false;
+    }
     const bool isNew = block.data == nullptr;
-    if (!isNew && end < block.capacity)
+    if (!isNew && end < block.capacity) {
         return true;
+    }
     const std::int64_t wanted = isNew ? (end / 32 + 1) * 32 : (end / 1024 + 1) * 5120;
     const std::int64_t capacity = std::min(wanted, largestBlock);
     void* data = isNew ? std::calloc(static_cast<std::size_t>(capacity), 1)
                        : std::realloc(block.data, static_cast<std::size_t>(capacity));
-    if (data == nullptr)
+    if (data == nullptr) {
         return false;
+    }
     block.data = static_cast<std::uint8_t*>(data);
     block.capacity = static_cast<std::int32_t>(capacity);
     return true;
@@ -44,8 +47,9 @@ int FtCMemBlockInit(FtCMemBlockTD* block, int size) {
     FtCMemBlockTD fresh;
     if (size > 0) {
         fresh.data = static_cast<std::uint8_t*>(std::calloc(static_cast<std::size_t>(size), 1));
-        if (fresh.data == nullptr)
+        if (fresh.data == nullptr) {
             return FILTER_NO_MEMORY;
+        }
         fresh.capacity = size;
     }
     *block = fresh;
@@ -53,10 +57,12 @@ int FtCMemBlockInit(FtCMemBlockTD* block, int size) {
 }
 
 int FtCMemBlockAppend(FtCMemBlockTD* block, const void* bytes, int count) {
-    if (!makeRoom(*block, count))
+    if (!makeRoom(*block, count)) {
         return FILTER_NO_MEMORY;
-    if (count > 0)
+    }
+    if (count > 0) {
         std::memcpy(block->data + block->position, bytes, static_cast<std::size_t>(count));
+    }
     advance(*block, count);
     return FILTER_SUCCESS;
 }
@@ -66,8 +72,9 @@ int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream) {
     FtCMemStreamSeek(stream, 0, SEEK_END);
     const std::int64_t count = FtCMemStreamTell(stream) - start;
     FtCMemStreamSeek(stream, start, SEEK_SET);
-    if (start < 0 || !makeRoom(*block, count))
+    if (start < 0 || !makeRoom(*block, count)) {
         return FILTER_NO_MEMORY;
+    }
     const std::size_t read =
         FtCMemStreamRead(block->data + block->position, 1, static_cast<std::size_t>(count), stream);
     advance(*block, static_cast<std::int64_t>(read));
@@ -76,16 +83,18 @@ int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream) {
 
 int FtCMemBlockRead(FtCMemBlockTD* block, void* destination, int count) {
     const int read = std::clamp(count, 0, std::max(0, block->length - block->position));
-    if (read > 0)
+    if (read > 0) {
         std::memcpy(destination, block->data + block->position, static_cast<std::size_t>(read));
+    }
     block->position += read;
     return read;
 }
 
 FtCMemBlockTD* FtCMemBlockRewind(FtCMemBlockTD* block, int flag) {
     block->position = 0;
-    if (flag == 1)
+    if (flag == 1) {
         block->length = 0;
+    }
     return block;
 }
 

@@ -24,14 +24,16 @@ struct Layout {
 Layout layoutOf(std::size_t length, const FilterContTD& parameters) {
     const std::int64_t bitsPerPixel = std::int64_t{parameters.colors} * parameters.bitsPerComponent;
     if (parameters.columns <= 0 || parameters.colors <= 0 || parameters.bitsPerComponent <= 0 ||
-        parameters.columns > static_cast<std::int64_t>(length) * 8 / bitsPerPixel)
+        parameters.columns > static_cast<std::int64_t>(length) * 8 / bitsPerPixel) {
         return {};
+    }
     Layout layout{static_cast<std::size_t>(parameters.columns), static_cast<std::size_t>(parameters.colors),
                   static_cast<std::size_t>(parameters.bitsPerComponent), 0, 0};
     layout.rowBytes = (layout.columns * static_cast<std::size_t>(bitsPerPixel) + 7) / 8;
     layout.rows = length / (layout.rowBytes + (parameters.predictor == tiffPredictor ? 0 : 1));
-    if (parameters.rows > 0)
+    if (parameters.rows > 0) {
         layout.rows = std::min(layout.rows, static_cast<std::size_t>(parameters.rows));
+    }
     return layout;
 }
 
@@ -40,8 +42,9 @@ std::uint8_t paeth(int left, int up, int upperLeft) {
     const int toLeft = std::abs(estimate - left);
     const int toUp = std::abs(estimate - up);
     const int toUpperLeft = std::abs(estimate - upperLeft);
-    if (toLeft <= toUp && toLeft <= toUpperLeft)
+    if (toLeft <= toUp && toLeft <= toUpperLeft) {
         return static_cast<std::uint8_t>(left);
+    }
     return static_cast<std::uint8_t>(toUp <= toUpperLeft ? up : upperLeft);
 }
 
@@ -50,10 +53,12 @@ template <typename Predict>
 void undoPngRow(const std::uint8_t* raw, const std::uint8_t* up, std::uint8_t* out, std::size_t length,
                 std::size_t pixel, Predict predict) {
     const std::size_t first = std::min(pixel, length);
-    for (std::size_t i = 0; i < first; ++i)
+    for (std::size_t i = 0; i < first; ++i) {
         out[i] = static_cast<std::uint8_t>(raw[i] + predict(0, up[i], 0));
-    for (std::size_t i = first; i < length; ++i)
+    }
+    for (std::size_t i = first; i < length; ++i) {
         out[i] = static_cast<std::uint8_t>(raw[i] + predict(out[i - pixel], up[i], up[i - pixel]));
+    }
 }
 
 bool undoPng(const std::uint8_t* in, const Layout& layout, std::uint8_t* out) {
@@ -103,8 +108,9 @@ void undoTiffBits(const std::uint8_t* in, const Layout& layout, std::uint8_t* ou
 
 bool undoTiff(const std::uint8_t* in, const Layout& layout, std::uint8_t* out) {
     const bool packed = (layout.bits == 1 || layout.bits == 2 || layout.bits == 4) && layout.colors == 1;
-    if (!packed && layout.bits != 8 && layout.bits != 16)
+    if (!packed && layout.bits != 8 && layout.bits != 16) {
         return false;
+    }
     const std::size_t pixel = layout.colors * layout.bits / 8;
     for (std::size_t row = 0; row < layout.rows; ++row, in += layout.rowBytes, out += layout.rowBytes) {
         if (packed) {
@@ -113,8 +119,9 @@ bool undoTiff(const std::uint8_t* in, const Layout& layout, std::uint8_t* out) {
         }
         std::memcpy(out, in, pixel);
         if (layout.bits == 8) {
-            for (std::size_t i = pixel; i < layout.rowBytes; ++i)
+            for (std::size_t i = pixel; i < layout.rowBytes; ++i) {
                 out[i] = static_cast<std::uint8_t>(in[i] + out[i - pixel]);
+            }
         } else {
             for (std::size_t i = pixel; i < layout.rowBytes; i += 2) {
                 const unsigned low = in[i + 1] + out[i + 1 - pixel];
@@ -130,13 +137,15 @@ bool undoTiff(const std::uint8_t* in, const Layout& layout, std::uint8_t* out) {
 
 int FtCPredictDecode(ByteView data, const FilterContTD& parameters, FilterOutput& output) {
     const Layout layout = layoutOf(data.size(), parameters);
-    if (layout.rows == 0)
+    if (layout.rows == 0) {
         return FILTER_DATA_ERROR;
+    }
     std::uint8_t* out = output.extend(layout.rows * layout.rowBytes);
     const bool undone = parameters.predictor == tiffPredictor ? undoTiff(data.data(), layout, out)
                                                               : undoPng(data.data(), layout, out);
-    if (!undone)
+    if (!undone) {
         output.clear();
+    }
     return undone ? FILTER_SUCCESS : FILTER_DATA_ERROR;
 }
 

@@ -51,8 +51,9 @@ int FtCRunLengthEncode(ByteView input, FilterOutput& output) {
             position += run;
         } else {
             ++position;
-            if (++literals == longestRun)
+            if (++literals == longestRun) {
                 writeLiterals();
+            }
         }
     }
     writeLiterals();

@@ -13,37 +13,42 @@ MemStrStreamBuf::MemStrStreamBuf(std::istream* source, int blockSize) : blockSiz
     std::array<char, 4096> piece;
     while (source != nullptr && source->good()) {
         const std::streamsize count = readUntilInterrupted(*source, piece.data(), piece.size());
-        if (xsputn(piece.data(), count) < 0)
+        if (xsputn(piece.data(), count) < 0) {
             throw std::bad_alloc();
+        }
     }
     put_ = 0;
 }
 
 MemStrStreamBuf::int_type MemStrStreamBuf::underflow() {
-    if (get_ >= size_)
+    if (get_ >= size_) {
         return traits_type::eof();
+    }
     return traits_type::to_int_type(
         blocks_[static_cast<std::size_t>(get_ / blockSize_)][static_cast<std::size_t>(get_ % blockSize_)]);
 }
 
 MemStrStreamBuf::int_type MemStrStreamBuf::uflow() {
     const int_type result = underflow();
-    if (!traits_type::eq_int_type(result, traits_type::eof()))
+    if (!traits_type::eq_int_type(result, traits_type::eof())) {
         ++get_;
+    }
     return result;
 }
 
 MemStrStreamBuf::int_type MemStrStreamBuf::pbackfail(int_type character) {
-    if (get_ == 0 || traits_type::eq_int_type(character, traits_type::eof()))
+    if (get_ == 0 || traits_type::eq_int_type(character, traits_type::eof())) {
         return traits_type::eof();
+    }
     --get_;
     return character;
 }
 
 std::streamsize MemStrStreamBuf::xsputn(const char* bytes, std::streamsize count) {
     try {
-        while (static_cast<std::int64_t>(blocks_.size()) * blockSize_ < put_ + count)
+        while (static_cast<std::int64_t>(blocks_.size()) * blockSize_ < put_ + count) {
             blocks_.push_back(std::make_unique<char[]>(static_cast<std::size_t>(blockSize_)));
+        }
     } catch (const std::bad_alloc&) {
         return -1;
     }
@@ -59,8 +64,9 @@ std::streamsize MemStrStreamBuf::xsputn(const char* bytes, std::streamsize count
 }
 
 MemStrStreamBuf::int_type MemStrStreamBuf::overflow(int_type character) {
-    if (traits_type::eq_int_type(character, traits_type::eof()))
+    if (traits_type::eq_int_type(character, traits_type::eof())) {
         return traits_type::not_eof(character);
+    }
     const char byte = traits_type::to_char_type(character);
     return xsputn(&byte, 1) == 1 ? character : traits_type::eof();
 }
@@ -71,12 +77,14 @@ MemStrStreamBuf::pos_type MemStrStreamBuf::seekoff(off_type offset, std::ios_bas
                               : direction == std::ios_base::end ? size_
                               : which == std::ios_base::in      ? get_
                                                                 : put_;
-    if (offset < -base || offset > size_ - base)
+    if (offset < -base || offset > size_ - base) {
         return pos_type(off_type(-1));
-    if (which == std::ios_base::in)
+    }
+    if (which == std::ios_base::in) {
         get_ = base + offset;
-    else if (which == std::ios_base::out)
+    } else if (which == std::ios_base::out) {
         put_ = base + offset;
+    }
     return pos_type(base + offset);
 }
 
@@ -86,8 +94,9 @@ MemStrStreamBuf::pos_type MemStrStreamBuf::seekpos(pos_type position, std::ios_b
 
 MemStrStream::MemStrStream(std::istream* source) : std::iostream(nullptr), buffer_(source, 4132) {
     rdbuf(&buffer_);
-    if (source != nullptr && source->bad())
+    if (source != nullptr && source->bad()) {
         setstate(std::ios_base::badbit);
+    }
 }
 
 std::iostream* MemStrStream::getGzipStream() {

@@ -18,8 +18,9 @@ PDFMemStreamBuf::~PDFMemStreamBuf() {
 }
 
 void PDFMemStreamBuf::setSource(std::istream* source, bool ownsSource) {
-    if (source != source_)
+    if (source != source_) {
         dropSource();
+    }
     source_ = source;
     ownsSource_ = ownsSource;
     broken_ = false;
@@ -30,8 +31,9 @@ void PDFMemStreamBuf::initialize() {
     setg(nullptr, nullptr, nullptr);
     setp(nullptr, nullptr);
     getStart_ = putStart_ = 0;
-    if (keepMemory_ || source_ == nullptr)
+    if (keepMemory_ || source_ == nullptr) {
         return;
+    }
     source_->clear();
     if (source_->seekg(0)) {
         blocks_.clear();
@@ -62,33 +64,38 @@ void PDFMemStreamBuf::appendBuffer() {
         blocks_.pop_front();
         firstStart_ += blockSize_;
     }
-    if (block)
+    if (block) {
         std::fill_n(block.get(), blockSize_, '\0');
-    else
+    } else {
         block = std::make_unique<char[]>(static_cast<std::size_t>(blockSize_));
+    }
     blocks_.push_back(std::move(block));
 }
 
 // Fetches as much as the last block still takes.
 void PDFMemStreamBuf::readSource() {
-    if (length_ == endOfBlocks())
+    if (length_ == endOfBlocks()) {
         appendBuffer();
+    }
     const std::int64_t start = blockOf(length_);
     const std::int64_t offset = length_ - start;
     length_ += readUntilInterrupted(*source_, block(start) + offset, blockSize_ - offset);
     broken_ = source_->bad();
-    if (broken_ || !source_->good())
+    if (broken_ || !source_->good()) {
         dropSource();
+    }
 }
 
 void PDFMemStreamBuf::readSourceTo(std::int64_t position) {
-    while (source_ != nullptr && length_ < position)
+    while (source_ != nullptr && length_ < position) {
         readSource();
+    }
 }
 
 void PDFMemStreamBuf::dropSource() {
-    if (ownsSource_)
+    if (ownsSource_) {
         delete source_;
+    }
     source_ = nullptr;
 }
 
@@ -107,8 +114,9 @@ char* PDFMemStreamBuf::block(std::int64_t start) const {
 // A position behind the last block lies at the end of that block.
 void PDFMemStreamBuf::setGetArea(std::int64_t position) {
     getStart_ = blockOf(position == endOfBlocks() ? std::max<std::int64_t>(0, position - 1) : position);
-    if (blocks_.empty())
+    if (blocks_.empty()) {
         return setg(nullptr, nullptr, nullptr);
+    }
     char* start = block(getStart_);
     setg(start, start + (position - getStart_),
          start + std::min<std::int64_t>(blockSize_, length_ - getStart_));
@@ -116,8 +124,9 @@ void PDFMemStreamBuf::setGetArea(std::int64_t position) {
 
 void PDFMemStreamBuf::setPutArea(std::int64_t position) {
     putStart_ = blockOf(position == endOfBlocks() ? std::max<std::int64_t>(0, position - 1) : position);
-    if (blocks_.empty())
+    if (blocks_.empty()) {
         return setp(nullptr, nullptr);
+    }
     char* start = block(putStart_);
     setp(start, start + blockSize_);
     pbump(static_cast<int>(position - putStart_));
@@ -126,13 +135,16 @@ void PDFMemStreamBuf::setPutArea(std::int64_t position) {
 PDFMemStreamBuf::int_type PDFMemStreamBuf::underflow() {
     flushBuffer();
     const std::int64_t position = getPosition();
-    if (position == length_)
-        readSourceTo(position + 1);
-    if (!holds(position))
-        throw std::ios_base::failure("this part of the stream is no longer in memory");
     if (position == length_) {
-        if (broken_)
+        readSourceTo(position + 1);
+    }
+    if (!holds(position)) {
+        throw std::ios_base::failure("this part of the stream is no longer in memory");
+    }
+    if (position == length_) {
+        if (broken_) {
             throw std::ios_base::failure("the source of the stream broke off");
+        }
         return traits_type::eof();
     }
     setGetArea(position);
@@ -140,16 +152,20 @@ PDFMemStreamBuf::int_type PDFMemStreamBuf::underflow() {
 }
 
 PDFMemStreamBuf::int_type PDFMemStreamBuf::overflow(int_type character) {
-    if (traits_type::eq_int_type(character, traits_type::eof()))
+    if (traits_type::eq_int_type(character, traits_type::eof())) {
         return traits_type::not_eof(character);
+    }
     flushBuffer();
     const std::int64_t position = putPosition();
-    if (position == length_)
+    if (position == length_) {
         readSourceTo(position + 1);
-    if (!holds(position))
+    }
+    if (!holds(position)) {
         return traits_type::eof();
-    if (position == endOfBlocks())
+    }
+    if (position == endOfBlocks()) {
         appendBuffer();
+    }
     setPutArea(position);
     *pptr() = traits_type::to_char_type(character);
     pbump(1);
@@ -160,8 +176,9 @@ PDFMemStreamBuf::int_type PDFMemStreamBuf::overflow(int_type character) {
 PDFMemStreamBuf::int_type PDFMemStreamBuf::pbackfail(int_type character) {
     flushBuffer();
     const std::int64_t position = getPosition() - 1;
-    if (!holds(position))
+    if (!holds(position)) {
         return traits_type::eof();
+    }
     setGetArea(position);
     return traits_type::not_eof(character);
 }
@@ -174,13 +191,15 @@ PDFMemStreamBuf::pos_type PDFMemStreamBuf::seekoff(off_type offset, std::ios_bas
         base = which == std::ios_base::in ? getPosition() : putPosition();
     } else if (direction == std::ios_base::end) {
         base = length();
-        if (broken_)
+        if (broken_) {
             return pos_type(off_type(-1));
+        }
     } else if (direction != std::ios_base::beg) {
         return pos_type(off_type(-1));
     }
-    if (offset > std::numeric_limits<off_type>::max() - base)
+    if (offset > std::numeric_limits<off_type>::max() - base) {
         return pos_type(off_type(-1));
+    }
     return seekpos(base + offset, which);
 }
 
@@ -188,12 +207,15 @@ PDFMemStreamBuf::pos_type PDFMemStreamBuf::seekpos(pos_type position, std::ios_b
     flushBuffer();
     const std::int64_t target = position;
     readSourceTo(target);
-    if (!holds(target))
+    if (!holds(target)) {
         return pos_type(off_type(-1));
-    if ((which & std::ios_base::in) != 0)
+    }
+    if ((which & std::ios_base::in) != 0) {
         setGetArea(target);
-    if ((which & std::ios_base::out) != 0)
+    }
+    if ((which & std::ios_base::out) != 0) {
         setPutArea(target);
+    }
     return position;
 }
 
@@ -204,8 +226,9 @@ PDFMemStream::PDFMemStream(std::istream* source, int blockSize, bool ownsSource)
 
 std::int64_t PDFMemStream::length() {
     const std::int64_t result = buffer_.length();
-    if (buffer_.isBroken())
+    if (buffer_.isBroken()) {
         setstate(std::ios_base::badbit);
+    }
     return result;
 }
 

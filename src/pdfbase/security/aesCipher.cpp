@@ -40,9 +40,11 @@ const EVP_CIPHER* algorithm(int mode, int keyLengthCode) {
                                              {"AES-128-CBC", "AES-192-CBC", "AES-256-CBC"},
                                              {"AES-128-CFB1", "AES-192-CFB1", "AES-256-CFB1"}};
         std::array<std::array<const EVP_CIPHER*, 3>, 3> found;
-        for (int m = 0; m < 3; ++m)
-            for (int k = 0; k < 3; ++k)
+        for (int m = 0; m < 3; ++m) {
+            for (int k = 0; k < 3; ++k) {
                 found[m][k] = EVP_CIPHER_fetch(nullptr, names[m][k], nullptr);
+            }
+        }
         return found;
     }();
     return all[mode][keyLengthCode];
@@ -51,8 +53,9 @@ const EVP_CIPHER* algorithm(int mode, int keyLengthCode) {
 // The number of padding bytes at the end of a decrypted block, or 0 when it is no padding.
 int paddingOf(const Block& block) {
     const int count = static_cast<unsigned char>(block.back());
-    if (count < 1 || count > blockSize)
+    if (count < 1 || count > blockSize) {
         return 0;
+    }
     const bool equal =
         std::all_of(block.end() - count, block.end(), [&](char c) { return c == block.back(); });
     return equal ? count : 0;
@@ -94,40 +97,48 @@ AESCipher& AESCipher::operator=(AESCipher&&) noexcept = default;
 
 int AESCipher::init(int mode, int direction, const char* key, int keyLengthCode, const char* vector) {
     const std::unique_ptr<State> old = std::move(state_);
-    if (mode < ecb || mode > cfb1)
+    if (mode < ecb || mode > cfb1) {
         return badMode;
-    if (direction != encrypt && direction != decrypt)
+    }
+    if (direction != encrypt && direction != decrypt) {
         return badDirection;
-    if (keyLengthCode < 0 || keyLengthCode > 2)
+    }
+    if (keyLengthCode < 0 || keyLengthCode > 2) {
         return badKeyLength;
-    if (!key)
+    }
+    if (!key) {
         return noKey;
+    }
 
     auto state = std::make_unique<State>();
     state->mode = mode;
     state->direction = direction;
-    if (vector)
+    if (vector) {
         std::copy_n(vector, blockSize, state->vector.begin());
+    }
     state->chaining = state->vector;
     const EVP_CIPHER* cipher = algorithm(mode, keyLengthCode);
     if (!cipher || !state->context ||
         EVP_CipherInit_ex2(state->context.get(), cipher, bytes(key), bytes(state->vector.data()),
-                           direction == encrypt, nullptr) != 1)
+                           direction == encrypt, nullptr) != 1) {
         return notReady;
+    }
     EVP_CIPHER_CTX_set_padding(state->context.get(), 0);
     state_ = std::move(state);
     return 0;
 }
 
 int AESCipher::readiness(int direction) const {
-    if (!state_)
+    if (!state_) {
         return notReady;
+    }
     return state_->direction == direction ? 0 : otherDirection;
 }
 
 int AESCipher::blocks(int direction, const char* input, int bits, char* output) {
-    if (!input || bits <= 0)
+    if (!input || bits <= 0) {
         return 0;
+    }
     const int length = bits / 128 * blockSize;
     return state_->start(state_->vector, direction) && state_->run(input, length, output) ? length * 8
                                                                                           : notReady;
@@ -146,61 +157,79 @@ int AESCipher::decryptBlocks(const char* input, int bits, char* output) {
 }
 
 int AESCipher::encryptPadded(const char* input, int length, char* output) {
-    if (!state_ || state_->direction != encrypt)
+    if (!state_ || state_->direction != encrypt) {
         return notReady;
-    if (!input || length <= 0)
+    }
+    if (!input || length <= 0) {
         return 0;
-    if (state_->mode == cfb1)
+    }
+    if (state_->mode == cfb1) {
         return badMode;
+    }
     const int whole = length / blockSize * blockSize;
-    if (whole > INT_MAX - blockSize)
+    if (whole > INT_MAX - blockSize) {
         return corrupted;  // the result could not be told
+    }
     const Block last = padded(input + whole, length - whole);
     if (!state_->start(state_->vector, encrypt) || !state_->run(input, whole, output) ||
-        !state_->run(last.data(), blockSize, output + whole))
+        !state_->run(last.data(), blockSize, output + whole)) {
         return notReady;
+    }
     return whole + blockSize;
 }
 
 int AESCipher::decryptPadded(const char* input, int length, char* output) {
-    if (const int code = readiness(decrypt); code != 0)
+    if (const int code = readiness(decrypt); code != 0) {
         return code;
-    if (!input || length <= 0)
+    }
+    if (!input || length <= 0) {
         return 0;
-    if (length % blockSize != 0)
+    }
+    if (length % blockSize != 0) {
         return corrupted;
-    if (state_->mode == cfb1)
+    }
+    if (state_->mode == cfb1) {
         return badMode;
+    }
     const int whole = length - blockSize;
     Block last;
     std::copy_n(input + whole, blockSize, last.begin());
     if (!state_->start(state_->vector, decrypt) || !state_->run(input, whole, output) ||
-        !state_->run(last.data(), blockSize, last.data()))
+        !state_->run(last.data(), blockSize, last.data())) {
         return notReady;
+    }
     const int padding = paddingOf(last);
-    if (padding == 0)
+    if (padding == 0) {
         return corrupted;
+    }
     std::copy_n(last.begin(), blockSize - padding, output + whole);
     return length - padding;
 }
 
 int AESCipher::chained(int direction, const char* input, int length, char* output) {
-    if (const int code = readiness(direction); code != 0)
+    if (const int code = readiness(direction); code != 0) {
         return code;
-    if (!input || length <= 0)
+    }
+    if (!input || length <= 0) {
         return 0;
-    if (state_->mode != cbc)
+    }
+    if (state_->mode != cbc) {
         return badMode;
+    }
     const int whole = length / blockSize * blockSize;
-    if (whole == 0)
+    if (whole == 0) {
         return 0;
+    }
     Block next{};  // the last encrypted block; taken first when decrypting, as the output may be the input
-    if (direction == decrypt)
+    if (direction == decrypt) {
         std::copy_n(input + whole - blockSize, blockSize, next.begin());
-    if (!state_->start(state_->chaining, direction) || !state_->run(input, whole, output))
+    }
+    if (!state_->start(state_->chaining, direction) || !state_->run(input, whole, output)) {
         return notReady;
-    if (direction == encrypt)
+    }
+    if (direction == encrypt) {
         std::copy_n(output + whole - blockSize, blockSize, next.begin());
+    }
     state_->chaining = next;
     return whole;
 }
@@ -214,32 +243,41 @@ int AESCipher::decryptChained(const char* input, int length, char* output) {
 }
 
 int AESCipher::encryptChainedFinal(const char* input, int length, char* output) {
-    if (const int code = readiness(encrypt); code != 0)
+    if (const int code = readiness(encrypt); code != 0) {
         return code;
-    if (!input || length < 0 || length > blockSize)
+    }
+    if (!input || length < 0 || length > blockSize) {
         return 0;
-    if (state_->mode != cbc)
+    }
+    if (state_->mode != cbc) {
         return badMode;
+    }
     const Block last = padded(input, length);
     return state_->start(state_->chaining, encrypt) && state_->run(last.data(), blockSize, output) ? blockSize
                                                                                                    : notReady;
 }
 
 int AESCipher::decryptChainedFinal(const char* input, int length, char* output) {
-    if (const int code = readiness(decrypt); code != 0)
+    if (const int code = readiness(decrypt); code != 0) {
         return code;
-    if (!input || length <= 0 || length > blockSize)
+    }
+    if (!input || length <= 0 || length > blockSize) {
         return 0;
-    if (state_->mode != cbc)
+    }
+    if (state_->mode != cbc) {
         return badMode;
-    if (length != blockSize)
+    }
+    if (length != blockSize) {
         return corrupted;
+    }
     Block last;
-    if (!state_->start(state_->chaining, decrypt) || !state_->run(input, blockSize, last.data()))
+    if (!state_->start(state_->chaining, decrypt) || !state_->run(input, blockSize, last.data())) {
         return notReady;
+    }
     const int padding = paddingOf(last);
-    if (padding == 0)
+    if (padding == 0) {
         return corrupted;
+    }
     std::copy_n(last.begin(), blockSize - padding, output);
     return blockSize - padding;
 }

@@ -19,12 +19,15 @@ std::optional<std::string> ownFilter(const PDFDictionary& stream) {
     PDFObject* parameters = resolved(stream.getValueOf("/DecodeParms"));
     if (auto* filters = objectAs<PDFObjectArray>(filter)) {
         std::size_t index = 0;
-        while (index < filters->elements.size() && !isName(filters->elements[index].get(), "/Crypt"))
+        while (index < filters->elements.size() && !isName(filters->elements[index].get(), "/Crypt")) {
             ++index;
-        if (index == filters->elements.size())
+        }
+        if (index == filters->elements.size()) {
             return std::nullopt;
-        if (auto* all = objectAs<PDFObjectArray>(parameters))
+        }
+        if (auto* all = objectAs<PDFObjectArray>(parameters)) {
             parameters = index < all->elements.size() ? resolved(all->elements[index].get()) : nullptr;
+        }
     } else if (!isName(filter, "/Crypt")) {
         return std::nullopt;
     } else if (auto* all = objectAs<PDFObjectArray>(parameters)) {
@@ -36,12 +39,15 @@ std::optional<std::string> ownFilter(const PDFDictionary& stream) {
 }
 
 std::optional<B_EncryptType> methodNamed(const std::string& name) {
-    if (name == "/V2")
+    if (name == "/V2") {
         return ENCRYPT_RC4;
-    if (name == "/AESV2")
+    }
+    if (name == "/AESV2") {
         return ENCRYPT_AES;
-    if (name.empty() || name == "/None")
+    }
+    if (name.empty() || name == "/None") {
         return ENCRYPT_NONE;
+    }
     return std::nullopt;
 }
 
@@ -53,15 +59,19 @@ std::string nameIn(const PDFDictionary& dictionary, const char* key) {
 }
 
 B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictionary* stream) const {
-    if (!stream)
+    if (!stream) {
         return encryptObject.number != 0 && object.number == encryptObject.number ? ENCRYPT_NONE : strings;
+    }
     const std::string type = nameIn(*stream, "/Type");
-    if (type == "/XRef")
+    if (type == "/XRef") {
         return ENCRYPT_NONE;
-    if (!named)
+    }
+    if (!named) {
         return streams;
-    if (type == "/Metadata" && !encryptMetadata)
+    }
+    if (type == "/Metadata" && !encryptMetadata) {
         return ENCRYPT_NONE;
+    }
     if (const auto filter = ownFilter(*stream)) {
         // A filter that isn't there can't be undone: such data stay as they are.
         const auto found = methods.find(*filter);
@@ -73,41 +83,52 @@ B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictio
 std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
     NamedFilters result;
     const auto* filters = objectAs<PDFDictionary>(encrypt.getValueOf("/CF"));
-    if (filters)
-        for (const auto& [name, value] : filters->entries())
+    if (filters) {
+        for (const auto& [name, value] : filters->entries()) {
             if (const auto* filter = objectAs<PDFDictionary>(value.get())) {
                 const auto method = methodNamed(nameIn(*filter, "/CFM"));
-                if (!method)
+                if (!method) {
                     return std::nullopt;
+                }
                 result.methods[name] = *method;
             }
+        }
+    }
 
     // Without a name the usual filters count, and RC4 when there are none.
     const auto chosen = [&](const char* key) {
         const std::string name = nameIn(encrypt, key);
-        if (!name.empty())
+        if (!name.empty()) {
             return name;
-        for (const char* usual : {"/StdCF", "/DefaultCryptFilter"})
-            if (result.methods.contains(usual))
+        }
+        for (const char* usual : {"/StdCF", "/DefaultCryptFilter"}) {
+            if (result.methods.contains(usual)) {
                 return std::string(usual);
+            }
+        }
         return std::string();
     };
     const auto take = [&](const std::string& name, B_EncryptType& method) {
-        if (name.empty())
+        if (name.empty()) {
             return true;
+        }
         const auto found = result.methods.find(name);
-        if (name != identity && found == result.methods.end())
+        if (name != identity && found == result.methods.end()) {
             return false;
+        }
         method = name == identity ? ENCRYPT_NONE : found->second;
         return true;
     };
     const std::string streamName = chosen("/StmF");
-    if (!take(streamName, result.streams) || !take(chosen("/StrF"), result.strings))
+    if (!take(streamName, result.streams) || !take(chosen("/StrF"), result.strings)) {
         return std::nullopt;
+    }
     // When only attachments are encrypted, the streams' filter is /Identity, which has no dictionary.
-    for (const std::string& name : {streamName, std::string("/StdCF"), std::string("/DefaultCryptFilter")})
-        if (filters && !result.streamFilter)
+    for (const std::string& name : {streamName, std::string("/StdCF"), std::string("/DefaultCryptFilter")}) {
+        if (filters && !result.streamFilter) {
             result.streamFilter = objectAs<PDFDictionary>(filters->getValueOf(name));
+        }
+    }
     return result;
 }
 

@@ -52,10 +52,12 @@ int DecryptStreamBuf::readAes() {
     const bool isLast = remaining_ <= size;
     const int length = std::min(remaining_, size);
     remaining_ -= length;
-    if (length % 16 != 0 || !source_->read(area_.data(), length))
+    if (length % 16 != 0 || !source_->read(area_.data(), length)) {
         return 0;
-    if (!isLast)
+    }
+    if (!isLast) {
         return aes_->decryptChained(area_.data(), length, area_.data());
+    }
     char* const lastBlock = area_.data() + length - 16;
     const int whole = aes_->decryptChained(area_.data(), length - 16, area_.data());
     const int rest = aes_->decryptChainedFinal(lastBlock, 16, lastBlock);
@@ -71,8 +73,9 @@ DecryptStreamBuf::int_type DecryptStreamBuf::underflow() {
         }
         remaining_ = 0;
     }
-    if (file_ && remaining_ <= 0)
+    if (file_ && remaining_ <= 0) {
         close();
+    }
     setg(area_.data(), area_.data(), area_.data());
     return traits_type::eof();
 }
@@ -100,8 +103,9 @@ void DecryptStream::open(const char* path) {
 }
 
 void DecryptStream::open(const std::string& path) {
-    if (!buffer_.open(path))
+    if (!buffer_.open(path)) {
         setstate(failbit);
+    }
 }
 
 void DecryptStream::close() {

@@ -18,8 +18,9 @@ const EVP_MD* fetch(const char* name) {
     quillmark::startCrypto();
     // Never freed: other static objects may still need it while the process ends.
     const EVP_MD* digest = EVP_MD_fetch(nullptr, name, nullptr);
-    if (!digest)
+    if (!digest) {
         throw std::runtime_error(std::string("no digest ") + name);
+    }
     return digest;
 }
 
@@ -28,11 +29,13 @@ std::array<char, size> digestOf(const EVP_MD* algorithm, std::initializer_list<s
     thread_local const DigestContextOwner context(EVP_MD_CTX_new());
     std::array<char, size> result;
     bool good = context && EVP_DigestInit_ex2(context.get(), algorithm, nullptr) == 1;
-    for (const std::string_view piece : pieces)
+    for (const std::string_view piece : pieces) {
         good = good && EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1;
+    }
     if (!good ||
-        EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(result.data()), nullptr) != 1)
+        EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(result.data()), nullptr) != 1) {
         throw std::runtime_error("digest failed");
+    }
     return result;
 }
 

@@ -66,10 +66,12 @@ void EncryptStreamBuf::setAESKey(const char* key, const char* vector) {
 
 bool EncryptStreamBuf::flush() {
     const int waiting = static_cast<int>(pptr() - pbase());
-    if (waiting == 0)
+    if (waiting == 0) {
         return !destination_ || destination_->good();
-    if (!destination_ || !destination_->good())
+    }
+    if (!destination_ || !destination_->good()) {
         return false;
+    }
     int ready = 0;
     if (rc4_) {
         ready = waiting;
@@ -80,30 +82,36 @@ bool EncryptStreamBuf::flush() {
     } else {
         return false;
     }
-    if (ready < 0)
+    if (ready < 0) {
         return false;
+    }
     std::copy(pbase() + ready, pptr(), area_.data());
     clearArea(static_cast<std::size_t>(waiting - ready));
     return destination_->write(work_.data(), ready).good();
 }
 
 bool EncryptStreamBuf::finish() {
-    if (!flush())
+    if (!flush()) {
         return false;
-    if (!aes_)
+    }
+    if (!aes_) {
         return true;
-    if (!destination_)
+    }
+    if (!destination_) {
         return false;
+    }
     const int written = aes_->encryptChainedFinal(pbase(), static_cast<int>(pptr() - pbase()), work_.data());
-    if (written <= 0)
+    if (written <= 0) {
         return false;
+    }
     clearArea();
     return destination_->write(work_.data(), written).good();
 }
 
 EncryptStreamBuf::int_type EncryptStreamBuf::overflow(int_type character) {
-    if (!flush() || pptr() == epptr())
+    if (!flush() || pptr() == epptr()) {
         return traits_type::eof();
+    }
     if (!traits_type::eq_int_type(character, traits_type::eof())) {
         *pptr() = traits_type::to_char_type(character);
         pbump(1);
@@ -138,13 +146,15 @@ void EncryptStream::open(const char* path) {
 }
 
 void EncryptStream::open(const std::string& path) {
-    if (!buffer_.open(path))
+    if (!buffer_.open(path)) {
         setstate(failbit);
+    }
 }
 
 void EncryptStream::close() {
-    if (!buffer_.close())
+    if (!buffer_.close()) {
         setstate(failbit);
+    }
 }
 
 void EncryptStream::setRC4Key(const unsigned char* key, int length) {
@@ -156,8 +166,9 @@ void EncryptStream::setAESKey(const char* key, const char* vector) {
 }
 
 void EncryptStream::finish() {
-    if (!buffer_.finish())
+    if (!buffer_.finish()) {
         setstate(badbit);
+    }
 }
 
 }  // namespace PDF_Base

@@ -12,16 +12,21 @@ namespace PDF_Base {
 namespace {
 
 const EVP_CIPHER* cipherNamed(std::string_view name) {
-    if (name == "des3")
+    if (name == "des3") {
         return EVP_des_ede3_cbc();
-    if (name == "des")
+    }
+    if (name == "des") {
         return EVP_des_cbc();
-    if (name == "rc2-40")
+    }
+    if (name == "rc2-40") {
         return EVP_rc2_40_cbc();
-    if (name == "rc2-64")
+    }
+    if (name == "rc2-64") {
         return EVP_rc2_64_cbc();
-    if (name == "rc2-128")
+    }
+    if (name == "rc2-128") {
         return EVP_rc2_cbc();
+    }
     return nullptr;
 }
 
@@ -52,23 +57,27 @@ int PDFEncryptionEnvelope::fail(const char* text) {
 }
 
 void PDFEncryptionEnvelope::setCipher(const char* name) {
-    if (const EVP_CIPHER* cipher = name ? cipherNamed(name) : nullptr)
+    if (const EVP_CIPHER* cipher = name ? cipherNamed(name) : nullptr) {
         state_->cipher = cipher;
+    }
 }
 
 void PDFEncryptionEnvelope::addRecipient(CryptoHandle certificate) {
-    if (certificate != 0)
+    if (certificate != 0) {
         state_->recipients.push_back(reinterpret_cast<X509*>(certificate));
+    }
 }
 
 int PDFEncryptionEnvelope::encrypt(std::istream& message) {
     std::string text;
-    if (!readAll(message, text))
+    if (!readAll(message, text)) {
         return fail("read message file fail");
+    }
     const std::unique_ptr<STACK_OF(X509), FreeStack> certificates(sk_X509_new_null());
     bool good = certificates && !state_->recipients.empty();
-    for (X509* certificate : state_->recipients)
+    for (X509* certificate : state_->recipients) {
         good = good && sk_X509_push(certificates.get(), certificate) > 0;
+    }
     const quillmark::BioOwner source(BIO_new_mem_buf(text.data(), static_cast<int>(text.size())));
     state_->object.reset(good && source
                              ? PKCS7_encrypt(certificates.get(), source.get(), state_->cipher, PKCS7_BINARY)
@@ -95,8 +104,9 @@ int PDFEncryptionEnvelope::setDecryptKey(CryptoHandle certificate, CryptoHandle 
 int PDFEncryptionEnvelope::decrypt(std::ostream& out) {
     const quillmark::BioOwner message(BIO_new(BIO_s_mem()));
     if (!state_->object || !message || !state_->certificate || !state_->privateKey ||
-        PKCS7_decrypt(state_->object.get(), state_->privateKey, state_->certificate, message.get(), 0) != 1)
+        PKCS7_decrypt(state_->object.get(), state_->privateKey, state_->certificate, message.get(), 0) != 1) {
         return fail("PKCS7 decrypt fial !");
+    }
     char* data = nullptr;
     const long length = BIO_get_mem_data(message.get(), &data);
     return out.write(data, length).good();
@@ -108,28 +118,33 @@ int PDFEncryptionEnvelope::encryptFile(const char* path) {
 }
 
 int PDFEncryptionEnvelope::writeDerFile(const char* path) {
-    if (!path)
+    if (!path) {
         return fail("p7file invalid");
+    }
     quillmark::FileReplacement file(path);
     return writeDer(file.stream()) && file.commit() ? 1 : fail("write p7file error");
 }
 
 int PDFEncryptionEnvelope::readDerFile(const char* path) {
-    if (!path)
+    if (!path) {
         return fail("p7file invalid");
+    }
     std::ifstream file(path, std::ios::binary);
     readDer(file);
     return state_->object ? 1 : fail("read p7file error");
 }
 
 int PDFEncryptionEnvelope::decryptFile(const char* path) {
-    if (!path)
+    if (!path) {
         return fail("message file invalid");
+    }
     quillmark::FileReplacement file(path);
-    if (!file.isOpen())
+    if (!file.isOpen()) {
         return fail("write message file error");
-    if (!decrypt(file.stream()))
+    }
+    if (!decrypt(file.stream())) {
         return 0;
+    }
     return file.commit() ? 1 : fail("write message file error");
 }
 

@@ -20,8 +20,9 @@ constexpr std::size_t pieceSize = std::size_t{1} << 30;
 std::string applyRc4(std::string_view key, std::string_view bytes) {
     std::string result(bytes);
     RC4Cipher cipher(reinterpret_cast<const unsigned char*>(key.data()), static_cast<int>(key.size()));
-    for (std::size_t at = 0; at < result.size(); at += pieceSize)
+    for (std::size_t at = 0; at < result.size(); at += pieceSize) {
         cipher.crypt(result.data() + at, static_cast<int>(std::min(pieceSize, result.size() - at)));
+    }
     return result;
 }
 
@@ -45,10 +46,12 @@ std::string objectKey(std::string_view fileKey, unsigned number, unsigned genera
 }
 
 std::string encryptContent(B_EncryptType method, std::string_view key, std::string_view bytes) {
-    if (method == ENCRYPT_RC4)
+    if (method == ENCRYPT_RC4) {
         return applyRc4(key, bytes);
-    if (method != ENCRYPT_AES)
+    }
+    if (method != ENCRYPT_AES) {
         return std::string(bytes);
+    }
 
     const std::size_t whole = bytes.size() / blockSize * blockSize;
     std::string result(blockSize + whole + blockSize, '\0');
@@ -62,37 +65,45 @@ std::string encryptContent(B_EncryptType method, std::string_view key, std::stri
     const std::string rest(bytes.substr(whole));
     good = good && cipher.encryptChainedFinal(rest.data(), static_cast<int>(rest.size()),
                                               result.data() + blockSize + whole) == blockSize;
-    if (!good)
+    if (!good) {
         throw std::runtime_error("AES encrypt wrong!");
+    }
     return result;
 }
 
 std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,
                                           std::string_view bytes) {
-    if (method == ENCRYPT_RC4)
+    if (method == ENCRYPT_RC4) {
         return applyRc4(key, bytes);
-    if (method != ENCRYPT_AES)
+    }
+    if (method != ENCRYPT_AES) {
         return std::string(bytes);
+    }
 
     // Some writers give an empty content no padding, or not even a vector.
-    if (bytes.empty() || bytes.size() == blockSize)
+    if (bytes.empty() || bytes.size() == blockSize) {
         return std::string();
-    if (bytes.size() % blockSize != 0)
+    }
+    if (bytes.size() % blockSize != 0) {
         return std::nullopt;
+    }
     AESCipher cipher;
-    if (!keyAes(cipher, 1, key, bytes.data()))
+    if (!keyAes(cipher, 1, key, bytes.data())) {
         return std::nullopt;
+    }
     bytes.remove_prefix(blockSize);
     const std::size_t whole = bytes.size() - blockSize;
     std::string result(bytes.size(), '\0');
     for (std::size_t at = 0; at < whole; at += pieceSize) {
         const int piece = static_cast<int>(std::min(pieceSize, whole - at));
-        if (cipher.decryptChained(bytes.data() + at, piece, result.data() + at) != piece)
+        if (cipher.decryptChained(bytes.data() + at, piece, result.data() + at) != piece) {
             return std::nullopt;
+        }
     }
     const int last = cipher.decryptChainedFinal(bytes.data() + whole, blockSize, result.data() + whole);
-    if (last < 0)
+    if (last < 0) {
         return std::nullopt;
+    }
     result.resize(whole + static_cast<std::size_t>(last));
     return result;
 }

@@ -18,16 +18,18 @@ namespace PDF_Base {
 namespace {
 
 std::string passwordFrom(const unsigned char* password, std::size_t length) {
-    if (!password)
+    if (!password) {
         return {};
+    }
     return {reinterpret_cast<const char*>(password), std::min(length, passwordLimit)};
 }
 
 // An integer, also one that exceeds 32 bits: /P is often written unsigned.
 std::optional<long> integerIn(const PDFDictionary& dictionary, const char* key, bool alsoReal = false) {
     const PDFNumeric* number = numberIn(dictionary.getValueOf(key));
-    if (!number || (!alsoReal && !number->isA(OBJ_INTEGER)))
+    if (!number || (!alsoReal && !number->isA(OBJ_INTEGER))) {
         return std::nullopt;
+    }
     return number->getInt();
 }
 
@@ -50,12 +52,15 @@ void putPasswordEntry(PDFDictionary& dictionary, const char* key, const std::str
 }
 
 int defaultKeyLength(int version, int revision) {
-    if (version == 1)
+    if (version == 1) {
         return 40;
-    if (version == 3)
+    }
+    if (version == 3) {
         return 128;
-    if (revision == 2)
+    }
+    if (revision == 2) {
         return 40;
+    }
     return revision >= 3 ? 128 : 0;
 }
 
@@ -106,8 +111,9 @@ void PDFEncrypt::setPermission(int permissions) {
 }
 
 bool PDFEncrypt::setPKIEnkey(const B_PKIProperty* recipients, int count) {
-    for (int i = 0; recipients && i < count; ++i)
+    for (int i = 0; recipients && i < count; ++i) {
         recipients_[recipients[i].permissions].push_back(recipients[i].certificate);
+    }
     requested_ |= requestPermissions;
     settingsChanged_ = true;
     return true;
@@ -138,8 +144,9 @@ void PDFEncrypt::initParams(std::string_view firstIdentifier) {
 }
 
 void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
-    if (!encrypt)
+    if (!encrypt) {
         return;
+    }
     CryptFilters filters;
     filters.encryptObject = getReference();
     userEntry_ = passwordEntry(*encrypt, "/U");
@@ -148,23 +155,27 @@ void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
     revision_ = static_cast<int>(integerIn(*encrypt, "/R").value_or(revision_));
     permissions_ = static_cast<int>(integerIn(*encrypt, "/P", true).value_or(permissions_));
     source_.keyLength = static_cast<int>(integerIn(*encrypt, "/Length").value_or(0));
-    if (source_.keyLength <= 0)
+    if (source_.keyLength <= 0) {
         source_.keyLength = defaultKeyLength(version_, revision_);
+    }
 
     const std::string handler = nameIn(*encrypt, "/Filter");
-    if (handler == "/Standard")
+    if (handler == "/Standard") {
         filterType_ = FILTER_STANDARD;
-    else if (handler == "/Adobe.PubSec" || handler == "/Adobe.PPKLite" || handler == "/Entrust.PPKEF")
+    } else if (handler == "/Adobe.PubSec" || handler == "/Adobe.PPKLite" || handler == "/Entrust.PPKEF") {
         filterType_ = FILTER_PUBLIC_KEY;
-    else if (!handler.empty())
+    } else if (!handler.empty()) {
         filterType_ = FILTER_UNSUPPORTED;
+    }
 
     if (version_ == 4) {
-        if (source_.keyLength < 40 || source_.keyLength > 128 || source_.keyLength % 8 != 0)
+        if (source_.keyLength < 40 || source_.keyLength > 128 || source_.keyLength % 8 != 0) {
             source_.keyLength = 128;
+        }
         const auto readFlag = [this](const PDFDictionary& dictionary) {
-            if (const auto* flag = objectAs<PDFBoolean>(dictionary.getValueOf("/EncryptMetadata")))
+            if (const auto* flag = objectAs<PDFBoolean>(dictionary.getValueOf("/EncryptMetadata"))) {
                 encryptMetadata_ = flag->getValue();
+            }
         };
         if (const auto named = readNamedFilters(*encrypt)) {
             filters.strings = named->strings;
@@ -174,10 +185,13 @@ void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
                 readFlag(*named->streamFilter);
                 const auto* recipients =
                     objectAs<PDFObjectArray>(named->streamFilter->getValueOf("/Recipients"));
-                if (recipients)
-                    for (const auto& element : recipients->elements)
-                        if (const auto* envelope = objectAs<PDFString>(element.get()))
+                if (recipients) {
+                    for (const auto& element : recipients->elements) {
+                        if (const auto* envelope = objectAs<PDFString>(element.get())) {
                             envelopes_.emplace_back(envelope->bytes());
+                        }
+                    }
+                }
             }
         } else {
             filterType_ = FILTER_UNSUPPORTED;
@@ -192,8 +206,9 @@ void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
 
 int PDFEncrypt::calPassWordState() {
     source_.fileKey.clear();
-    if (!source_.filters)
+    if (!source_.filters) {
         return passwordState_ = PASSWORD_NONE_FITS;
+    }
 
     const PasswordEntries entries{
         .revision = revision_,
@@ -210,8 +225,9 @@ int PDFEncrypt::calPassWordState() {
         source_.fileKey = *key;
         hasOwnerPassword_ = true;
         hasUserPassword_ = false;
-        if (!ownersKey)
+        if (!ownersKey) {
             return passwordState_ = PASSWORD_WRONG_NO_USER;
+        }
         userPassword_.clear();
         ownerPassword_ = openPassword_;
         return passwordState_ = PASSWORD_OWNER_NO_USER;
@@ -219,25 +235,29 @@ int PDFEncrypt::calPassWordState() {
 
     hasUserPassword_ = true;
     const auto usersKey = keyForUserPassword(entries, openPassword_);
-    if (!usersKey && !ownersKey)
+    if (!usersKey && !ownersKey) {
         return passwordState_ = PASSWORD_WRONG;
+    }
     source_.fileKey = usersKey ? *usersKey : *ownersKey;
     userPassword_ = usersKey ? openPassword_ : regained;
     ownerPassword_ = usersKey ? std::string() : openPassword_;
     hasOwnerPassword_ = !(usersKey && ownersKey);
-    if (usersKey)
+    if (usersKey) {
         return passwordState_ = ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
+    }
     return passwordState_ = PASSWORD_OWNER;
 }
 
 void PDFEncrypt::calcPKIKeyState() {
     publicKeyState_ = false;
     source_.fileKey.clear();
-    if (privateKey_ == 0 || envelopes_.empty())
+    if (privateKey_ == 0 || envelopes_.empty()) {
         return;
+    }
     const auto opened = openEnvelopes(envelopes_, certificate_, privateKey_, encryptMetadata_);
-    if (!opened)
+    if (!opened) {
         return;
+    }
     permissions_ = opened->permissions;
     source_.fileKey = opened->fileKey.substr(0, static_cast<std::size_t>(source_.keyLength / 8));
     publicKeyState_ = true;
@@ -272,32 +292,38 @@ void PDFEncrypt::calcFileID(std::string& id, std::string& date) {
 
 void PDFEncrypt::calcFileID(std::string_view storedIdentifier, PDFDictionary& information) {
     output_.identifier = storedIdentifier;
-    if (!storedIdentifier.empty())
+    if (!storedIdentifier.empty()) {
         return;
+    }
 
     std::string date;
     PDFInfoObj::getCurrentDate(date);
     std::string texts;
-    for (const char* key : {"/Author", "/Creator", "/Keywords", "/Subject", "/Title"})
+    for (const char* key : {"/Author", "/Creator", "/Keywords", "/Subject", "/Title"}) {
         if (const auto* value = objectAs<PDFString>(information.getValueOf(key))) {
             const std::string_view text = value->bytes().substr(0, value->bytes().find('\0'));
-            if (texts.size() + text.size() + date.size() < 256)
+            if (texts.size() + text.size() + date.size() < 256) {
                 texts += text;
+            }
         }
+    }
     const auto digest = md5({date, texts});
     output_.identifier.assign(digest.data(), digest.size());
-    if (!information.getValueOf("/CreationDate"))
+    if (!information.getValueOf("/CreationDate")) {
         information.setValue("/CreationDate", date.c_str(), false);
+    }
     information.setValue("/ModDate", date.c_str(), false);
 }
 
 void PDFEncrypt::doEncryption(PDFDictionary& encrypt) {
-    if (output_.cipher != ENCRYPT_AES)
+    if (output_.cipher != ENCRYPT_AES) {
         output_.cipher = ENCRYPT_RC4;
-    if (filterType_ == FILTER_PUBLIC_KEY)
+    }
+    if (filterType_ == FILTER_PUBLIC_KEY) {
         doPKIEncryption(encrypt);
-    else
+    } else {
         doStandardEncryption(encrypt);
+    }
     encrypt.setValue("/R", revision_);
     encrypt.setValue("/V", version_);
 }
@@ -315,10 +341,12 @@ void PDFEncrypt::doStandardEncryption(PDFDictionary& encrypt) {
     encrypt.setValue("/Filter", "/Standard", true);
     encrypt.setValue("/P", permissions_);
 
-    if (output_.cipher == ENCRYPT_AES)
+    if (output_.cipher == ENCRYPT_AES) {
         revision_ = 4;
-    if (revision_ < 2 || revision_ > 4)
+    }
+    if (revision_ < 2 || revision_ > 4) {
         revision_ = 3;
+    }
     version_ = revision_ == 4 ? 4 : revision_ - 1;
     output_.keyLength = revision_ == 2 ? 40 : 128;
     if (version_ == 4) {
@@ -335,8 +363,9 @@ void PDFEncrypt::doStandardEncryption(PDFDictionary& encrypt) {
         encryptMetadata_ = true;
     }
 
-    if ((requested_ & requestUserPassword) == 0)
+    if ((requested_ & requestUserPassword) == 0) {
         userPassword_.clear();
+    }
     PasswordEntries entries{.revision = revision_,
                             .keyLength = static_cast<std::size_t>(output_.keyLength / 8),
                             .permissions = permissions_,
@@ -368,8 +397,9 @@ void PDFEncrypt::doPKIEncryption(PDFDictionary& encrypt) {
         appendTo(*envelopes, text.get());
     }
     const auto filter = makeObject<PDFDictionary>();
-    if (!encryptMetadata_)
+    if (!encryptMetadata_) {
         filter->setValue("/EncryptMetadata", false);
+    }
     filter->put("/Recipients", envelopes.get());
     // Without a length other readers take 40 bits for granted.
     filter->setValue("/Length", output_.keyLength);

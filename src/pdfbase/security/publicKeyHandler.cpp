@@ -19,8 +19,9 @@ constexpr std::size_t messageSize = seedSize + 4;  // and the permissions, least
 std::string fileKeyFrom(std::string_view seed, const std::vector<std::string>& envelopes,
                         bool encryptMetadata) {
     std::string all;
-    for (const std::string& envelope : envelopes)
+    for (const std::string& envelope : envelopes) {
         all += envelope;
+    }
     const auto digest = sha1({seed, all, encryptMetadata ? "" : "\xFF\xFF\xFF\xFF"});
     return {digest.data(), digest.size()};
 }
@@ -31,8 +32,9 @@ std::optional<std::string> openEnvelope(const std::string& bytes, CryptoHandle c
     std::istringstream source(bytes);
     std::ostringstream message;
     envelope.readDer(source);
-    if (!envelope.setDecryptKey(certificate, privateKey) || !envelope.decrypt(message))
+    if (!envelope.setDecryptKey(certificate, privateKey) || !envelope.decrypt(message)) {
         return std::nullopt;
+    }
     return message.str();
 }
 
@@ -41,12 +43,15 @@ std::string sealEnvelope(const std::string& message, const std::vector<CryptoHan
     std::istringstream source(message);
     std::ostringstream bytes;
     envelope.setCipher("des3");
-    for (const CryptoHandle certificate : certificates)
+    for (const CryptoHandle certificate : certificates) {
         envelope.addRecipient(certificate);
-    if (!envelope.encrypt(source))
+    }
+    if (!envelope.encrypt(source)) {
         throw std::runtime_error(envelope.errorText());
-    if (!envelope.writeDer(bytes))
+    }
+    if (!envelope.writeDer(bytes)) {
         throw std::runtime_error("encrypt message file fail");
+    }
     return bytes.str();
 }
 
@@ -56,14 +61,18 @@ std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& enve
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata) {
     std::optional<std::string> message;
-    for (const std::string& envelope : envelopes)
-        if (!message)
+    for (const std::string& envelope : envelopes) {
+        if (!message) {
             message = openEnvelope(envelope, certificate, privateKey);
-    if (!message || message->size() != messageSize)
+        }
+    }
+    if (!message || message->size() != messageSize) {
         return std::nullopt;
+    }
     std::uint32_t permissions = 0;
-    for (std::size_t i = 0; i < 4; ++i)
+    for (std::size_t i = 0; i < 4; ++i) {
         permissions |= std::uint32_t{static_cast<unsigned char>((*message)[seedSize + i])} << (8 * i);
+    }
     return OpenedEnvelope{
         static_cast<int>(permissions),
         fileKeyFrom(std::string_view(*message).substr(0, seedSize), envelopes, encryptMetadata)};
@@ -77,13 +86,15 @@ SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& re
     std::string message(messageSize, '\0');
     // A seed that isn't random would be a key known to everybody.
     if (recipients.empty() || !complete ||
-        !quillmark::randomBytes(std::as_writable_bytes(std::span(message).first(seedSize))))
+        !quillmark::randomBytes(std::as_writable_bytes(std::span(message).first(seedSize)))) {
         throw std::runtime_error("encrypt message file fail");
+    }
 
     SealedEnvelopes result;
     for (const auto& [permissions, certificates] : recipients) {
-        for (std::size_t i = 0; i < 4; ++i)
+        for (std::size_t i = 0; i < 4; ++i) {
             message[seedSize + i] = static_cast<char>(static_cast<unsigned>(permissions) >> (8 * i));
+        }
         result.envelopes.push_back(sealEnvelope(message, certificates));
     }
     result.fileKey =

@@ -12,8 +12,9 @@ RC4Cipher::RC4Cipher(const unsigned char* key, int keyLength) {
 void RC4Cipher::setKey(const unsigned char* key, int keyLength) {
     i_ = j_ = 0;
     keyed_ = key && keyLength > 0;
-    if (!keyed_)
+    if (!keyed_) {
         return;
+    }
     std::iota(permutation_.begin(), permutation_.end(), std::uint8_t{0});
     std::uint8_t j = 0;
     for (int k = 0; k < 256; ++k) {
@@ -23,8 +24,9 @@ void RC4Cipher::setKey(const unsigned char* key, int keyLength) {
 }
 
 int RC4Cipher::crypt(char* buffer, int length) {
-    if (!keyed_)
+    if (!keyed_) {
         return 0;
+    }
     std::uint8_t i = i_;
     std::uint8_t j = j_;
     for (int k = 0; k < length; ++k) {

@@ -23,9 +23,11 @@ std::string padded(std::string_view password) {
 }
 
 std::string unpadded(std::string text) {
-    for (std::size_t length = 0; length < text.size(); ++length)
-        if (text.compare(length, std::string::npos, padding, 0, text.size() - length) == 0)
+    for (std::size_t length = 0; length < text.size(); ++length) {
+        if (text.compare(length, std::string::npos, padding, 0, text.size() - length) == 0) {
             return text.substr(0, length);
+        }
+    }
     return text;
 }
 
@@ -42,17 +44,20 @@ std::string cut(std::string text, std::size_t length) {
 // RC4 with the key, every byte of which is changed by the number of the round.
 void cryptRound(std::string_view key, int round, std::string& text) {
     std::string roundKey(key);
-    for (char& c : roundKey)
+    for (char& c : roundKey) {
         c = static_cast<char>(c ^ round);
+    }
     RC4Cipher(reinterpret_cast<const unsigned char*>(roundKey.data()), static_cast<int>(roundKey.size()))
         .crypt(text.data(), static_cast<int>(text.size()));
 }
 
 std::string ownerKey(const PasswordEntries& entries, std::string_view ownerPassword) {
     std::string digest = textOf(md5({padded(ownerPassword)}));
-    if (entries.revision >= 3)
-        for (int i = 0; i < 50; ++i)
+    if (entries.revision >= 3) {
+        for (int i = 0; i < 50; ++i) {
             digest = textOf(md5({digest}));
+        }
+    }
     return cut(digest, entries.keyLength);
 }
 
@@ -72,28 +77,33 @@ std::string fileKey(const PasswordEntries& entries, std::string_view userPasswor
                                   entries.fileIdentifier,
                                   entries.encryptMetadata ? "" : "\xFF\xFF\xFF\xFF"}));
     key = cut(key, entries.keyLength);
-    if (entries.revision >= 3)
-        for (int i = 0; i < 50; ++i)
+    if (entries.revision >= 3) {
+        for (int i = 0; i < 50; ++i) {
             key = cut(textOf(md5({key})), entries.keyLength);
+        }
+    }
     return key;
 }
 
 std::optional<std::string> keyForUserPassword(const PasswordEntries& entries, std::string_view userPassword) {
-    if (!isSupported(entries))
+    if (!isSupported(entries)) {
         return std::nullopt;
+    }
     std::string key = fileKey(entries, userPassword);
     // From revision 3 on the second half of /U is arbitrary.
     const std::size_t compared = entries.revision >= 3 ? 16 : passwordLimit;
-    if (userEntry(entries, key).compare(0, compared, entries.user, 0, compared) != 0)
+    if (userEntry(entries, key).compare(0, compared, entries.user, 0, compared) != 0) {
         return std::nullopt;
+    }
     return key;
 }
 
 std::string userPasswordFromOwner(const PasswordEntries& entries, std::string_view ownerPassword) {
     const std::string key = ownerKey(entries, ownerPassword);
     std::string text = entries.owner;
-    for (int round = entries.revision >= 3 ? lastRound : 0; round >= 0; --round)
+    for (int round = entries.revision >= 3 ? lastRound : 0; round >= 0; --round) {
         cryptRound(key, round, text);
+    }
     return unpadded(text);
 }
 
@@ -101,16 +111,18 @@ std::string ownerEntry(const PasswordEntries& entries, std::string_view ownerPas
                        std::string_view userPassword) {
     const std::string key = ownerKey(entries, ownerPassword);
     std::string text = padded(userPassword);
-    for (int round = 0; round <= (entries.revision >= 3 ? lastRound : 0); ++round)
+    for (int round = 0; round <= (entries.revision >= 3 ? lastRound : 0); ++round) {
         cryptRound(key, round, text);
+    }
     return text;
 }
 
 std::string userEntry(const PasswordEntries& entries, std::string_view key) {
     const bool digested = entries.revision >= 3;
     std::string text = digested ? textOf(md5({padding, entries.fileIdentifier})) : std::string(padding);
-    for (int round = 0; round <= (digested ? lastRound : 0); ++round)
+    for (int round = 0; round <= (digested ? lastRound : 0); ++round) {
         cryptRound(key, round, text);
+    }
     text.resize(passwordLimit);
     return text;
 }

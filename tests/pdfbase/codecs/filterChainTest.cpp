@@ -35,8 +35,9 @@ Object arrayOf(std::vector<Object> elements) {
 Object dictionaryOf(const Numbers& numbers) {
     auto* dictionary = new PDFDictionary;
     const Object held(dictionary);
-    for (const auto& [key, number] : numbers)
+    for (const auto& [key, number] : numbers) {
         dictionary->setValue(PDFName(key), number);
+    }
     return held;
 }
 
@@ -54,10 +55,12 @@ Bytes encoded(int type, const Bytes& data) {
 PDFSmartPtr<PDFStream> streamOf(const Object& filter, const Object& parameters, const Bytes& content) {
     auto* dictionary = new PDFDictionary;
     auto stream = makeObject<PDFStream>(dictionary);
-    if (filter)
+    if (filter) {
         dictionary->store(PDFName("/Filter"), filter.get());
-    if (parameters)
+    }
+    if (parameters) {
         dictionary->store(PDFName("/DecodeParms"), parameters.get());
+    }
     dictionary->store(PDFName("/Length"), new PDFNumeric(4711));
     dictionary->setModified(false);
     stream->storeContent(content);
@@ -91,13 +94,16 @@ TEST(FilterChain, AgreesWithQpdf) {
                                                 {"/ASCIIHexDecode", FILTER_ASCIIHEX},
                                                 {"/ASCII85Decode", FILTER_ASCII85},
                                                 {"/RunLengthDecode", FILTER_RUNLENGTH}};
-    for (const auto& [filter, type] : ours)
-        for (const Bytes& data : {noise, steps, Bytes(1000, 0), Bytes{1}})
+    for (const auto& [filter, type] : ours) {
+        for (const Bytes& data : {noise, steps, Bytes(1000, 0), Bytes{1}}) {
             cases.push_back({filter, {}, encoded(type, data)});
-    for (const int early : {0, 1})
+        }
+    }
+    for (const int early : {0, 1}) {
         cases.push_back({"/LZWDecode", {{"/EarlyChange", early}}, encodeLzw(steps, {false, early == 1})});
+    }
     cases.push_back({"/LZWDecode", {}, encodeLzw(Bytes(9000, 'x'))});
-    for (const int pixel : {1, 2, 3, 4, 6})
+    for (const int pixel : {1, 2, 3, 4, 6}) {
         for (int row = 0; row <= 5; ++row) {
             const int bits = pixel % 2 == 0 && pixel > 2 ? 16 : 8;
             const Samples samples{20, pixel * 8 / bits, bits};
@@ -108,22 +114,25 @@ TEST(FilterChain, AgreesWithQpdf) {
             cases.push_back(
                 {"/FlateDecode", parameters, encoded(FILTER_FLATE, predictPng(noise, samples, row))});
         }
+    }
     for (const Samples samples : {Samples{21, 1, 1}, Samples{21, 1, 2}, Samples{21, 1, 4}, Samples{20, 1, 8},
-                                  Samples{20, 3, 8}, Samples{20, 1, 16}, Samples{20, 3, 16}})
+                                  Samples{20, 3, 8}, Samples{20, 1, 16}, Samples{20, 3, 16}}) {
         cases.push_back({"/LZWDecode",
                          {{"/Predictor", 2},
                           {"/Columns", samples.columns},
                           {"/Colors", samples.colors},
                           {"/BitsPerComponent", samples.bits}},
                          encodeLzw(predictTiff(noise, samples))});
+    }
 
     constexpr int firstStream = 10;
     PdfBuilder pdf = PdfBuilder::withPages(1);
     std::vector<std::string> dictionaries;
     for (const Case& one : cases) {
         std::string parameters;
-        for (const auto& [key, number] : one.parameters)
+        for (const auto& [key, number] : one.parameters) {
             parameters += std::string(key) + " " + std::to_string(number) + " ";
+        }
         dictionaries.push_back(std::string("/Filter ") + one.filter +
                                (parameters.empty() ? "" : " /DecodeParms <<" + parameters + ">>"));
         pdf.objects[firstStream + static_cast<int>(dictionaries.size()) - 1] =

@@ -98,9 +98,10 @@ TEST(FilterEngine, DecodesAndReportsFaults) {
         {0, "x", {0, ""}},
         {12, "x", {0, ""}},
     };
-    for (const auto& one : cases)
+    for (const auto& one : cases) {
         EXPECT_EQ(decode(filterOf(one.type), one.input), one.expected)
             << "type " << one.type << " of " << testing::PrintToString(one.input);
+    }
 }
 
 TEST(FilterEngine, Encodes) {
@@ -125,9 +126,10 @@ TEST(FilterEngine, Encodes) {
         {FILTER_JBIG2, "A", 0, {0, ""}},
         {FILTER_UNSUPPORTED, "A", 0, {5, ""}},
     };
-    for (const auto& one : cases)
+    for (const auto& one : cases) {
         EXPECT_EQ(encode(filterOf(one.type), one.input, one.flag), one.expected)
             << "type " << one.type << " of " << testing::PrintToString(one.input);
+    }
     const std::string lines = encode(filterOf(FILTER_ASCII85), std::string(14 * 4, 'x')).output;
     EXPECT_EQ(lines.find('\n'), 65U);
     EXPECT_EQ(decode(filterOf(FILTER_FLATE), deflated("")), (Outcome{0, ""}));
@@ -136,16 +138,19 @@ TEST(FilterEngine, Encodes) {
 TEST(FilterEngine, EncodedBytesComeBack) {
     std::mt19937 random(7);
     std::string noise(1000000, '\0'), text;
-    for (char& byte : noise)
+    for (char& byte : noise) {
         byte = static_cast<char>(random());
-    while (text.size() < 100000)
+    }
+    while (text.size() < 100000) {
         text.append(random() % 300, static_cast<char>(random() % 3 * 100));
-    for (const int type : {FILTER_FLATE, FILTER_ASCIIHEX, FILTER_ASCII85, FILTER_RUNLENGTH})
+    }
+    for (const int type : {FILTER_FLATE, FILTER_ASCIIHEX, FILTER_ASCII85, FILTER_RUNLENGTH}) {
         for (const std::string& data : {noise, text}) {
             const Outcome encoded = encode(filterOf(type), data, 2);
             EXPECT_EQ(encoded.result, 0);
             EXPECT_TRUE(decode(filterOf(type), encoded.output) == (Outcome{0, data})) << type;
         }
+    }
 }
 
 // Every way in which Flate data can end too early, down to bytes that zlib still holds back when it has read
@@ -182,8 +187,9 @@ TEST(FilterEngine, FlateDataWithPresetDictionaryIsRefused) {
 TEST(FilterEngine, DecodesLzw) {
     std::mt19937 random(3);
     Bytes data(60000);  // fills the table several times
-    for (auto& byte : data)
+    for (auto& byte : data) {
         byte = static_cast<std::uint8_t>(random() % 16);
+    }
     const Bytes equal(5000, 7);  // each code names the entry that it completes
     for (const LzwSample sample : {LzwSample{}, LzwSample{false, false}, LzwSample{false, true, 8, false},
                                    LzwSample{true, false, 8}, LzwSample{true, false, 4}}) {
@@ -191,9 +197,10 @@ TEST(FilterEngine, DecodesLzw) {
         filter.earlyChange = sample.earlyChange;
         filter.lzwVariant = sample.lowestBitFirst;
         filter.gifMinimumCodeSize = sample.minimumCodeSize;
-        for (const Bytes& content : {data, equal, Bytes{}})
+        for (const Bytes& content : {data, equal, Bytes{}}) {
             EXPECT_TRUE(decode(filter, textOf(encodeLzw(content, sample))) == (Outcome{0, textOf(content)}))
                 << sample.earlyChange << sample.lowestBitFirst << sample.minimumCodeSize << content.size();
+        }
     }
 
     FilterContTD filter = filterOf(FILTER_LZW);
@@ -251,7 +258,7 @@ TEST(FilterEngine, UndoesPredictors) {
 TEST(FilterEngine, OutputStopsAtItsLimit) {
     constexpr std::size_t limit = 100000;
     const Bytes zeros(limit + 1);
-    for (const int type : {FILTER_FLATE, FILTER_LZW, FILTER_ASCIIHEX, FILTER_ASCII85, FILTER_RUNLENGTH})
+    for (const int type : {FILTER_FLATE, FILTER_LZW, FILTER_ASCIIHEX, FILTER_ASCII85, FILTER_RUNLENGTH}) {
         for (const std::size_t excess : {0U, 1U}) {
             FilterContTD filter = filterOf(type);
             filter.earlyChange = 1;
@@ -266,6 +273,7 @@ TEST(FilterEngine, OutputStopsAtItsLimit) {
             EXPECT_EQ(PDF_Base::decodeFilter(packed, filter, output), excess == 0 ? 0 : 2) << type;
             EXPECT_LE(output.size(), limit);
         }
+    }
 }
 
 TEST(MemoryBlock, GrowsInSteps) {
@@ -309,8 +317,9 @@ TEST(MemoryBlock, GrowsInSteps) {
 
 TEST(CodecStream, BehavesLikeAFile) {
     const unsigned sizes[][2] = {{0, 8192}, {100, 128}, {8160, 8192}, {8192, 8224}, {20000, 6688}};
-    for (const auto& [hint, size] : sizes)
+    for (const auto& [hint, size] : sizes) {
         EXPECT_EQ(PDF_Base::codecBlockSize(hint), size);
+    }
 
     const std::string data = std::string(9000, 'a') + std::string(1000, 'b');
     std::unique_ptr<FtCMemStream, int (*)(FtCMemStream*)> stream(FtCMemStreamOpen(), FtCMemStreamClose);

@@ -13,8 +13,9 @@ public:
     void write(unsigned code, int width) {
         for (int i = 0; i < width; ++i) {
             const unsigned bit = code >> (lowestBitFirst_ ? i : width - 1 - i) & 1;
-            if (count_ % 8 == 0)
+            if (count_ % 8 == 0) {
                 bytes.push_back(0);
+            }
             bytes.back() |= static_cast<std::uint8_t>(bit << (lowestBitFirst_ ? count_ % 8 : 7 - count_ % 8));
             ++count_;
         }
@@ -35,8 +36,9 @@ Bytes encodeLzw(const Bytes& data, LzwSample sample) {
     int width = 0;
     const auto reset = [&] {
         table.clear();
-        for (unsigned i = 0; i < clear; ++i)
+        for (unsigned i = 0; i < clear; ++i) {
             table[std::string(1, static_cast<char>(i))] = i;
+        }
         next = clear + 2;
         width = sample.minimumCodeSize + 1;
     };
@@ -54,8 +56,9 @@ Bytes encodeLzw(const Bytes& data, LzwSample sample) {
         writer.write(table[text], width);
         // The decoder knows this entry one code later, so the width follows the entry before it.
         if (next < 4096) {
-            if (next + (sample.earlyChange ? 1U : 0U) == 1U << width && width < 12)
+            if (next + (sample.earlyChange ? 1U : 0U) == 1U << width && width < 12) {
                 ++width;
+            }
             table[longer] = next++;
         } else if (sample.clearFullTable) {
             writer.write(clear, width);
@@ -65,8 +68,9 @@ Bytes encodeLzw(const Bytes& data, LzwSample sample) {
     }
     if (!text.empty()) {
         writer.write(table[text], width);
-        if (next + (sample.earlyChange ? 1U : 0U) == 1U << width && width < 12)
+        if (next + (sample.earlyChange ? 1U : 0U) == 1U << width && width < 12) {
             ++width;
+        }
     }
     writer.write(clear + 1, width);
     return writer.bytes;
@@ -102,8 +106,9 @@ Bytes predictTiff(const Bytes& data, Samples samples) {
     for (std::size_t row = 0; row < result.size(); row += length) {
         const auto sample = [&](int index) {
             unsigned value = 0;
-            for (int bit = index * samples.bits; bit < (index + 1) * samples.bits; ++bit)
+            for (int bit = index * samples.bits; bit < (index + 1) * samples.bits; ++bit) {
                 value = value << 1 | (data[row + static_cast<std::size_t>(bit / 8)] >> (7 - bit % 8) & 1);
+            }
             return value;
         };
         for (int i = 0; i < samples.columns * samples.colors; ++i) {

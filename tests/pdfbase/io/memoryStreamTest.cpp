@@ -15,8 +15,9 @@ namespace {
 
 std::string numbered(std::size_t length) {
     std::string text(length, '\0');
-    for (std::size_t i = 0; i < length; ++i)
+    for (std::size_t i = 0; i < length; ++i) {
         text[i] = static_cast<char>(i * 31 / 7);
+    }
     return text;
 }
 
@@ -36,7 +37,7 @@ private:
 
 TEST(MemoryStream, AgreesWithAString) {
     std::mt19937 random(11);
-    for (const int blockSize : {2, 7, 8192})
+    for (const int blockSize : {2, 7, 8192}) {
         for (const std::size_t sourceLength : {0U, 14U, 20000U}) {
             std::string model = numbered(sourceLength);
             std::istringstream source(model);
@@ -57,8 +58,9 @@ TEST(MemoryStream, AgreesWithAString) {
                         break;
                     }
                     case 2: {
-                        if (model.size() > 50000)
+                        if (model.size() > 50000) {
                             break;
+                        }
                         const std::string bytes = numbered(length);
                         stream.write(bytes.data(), static_cast<std::streamsize>(length));
                         model.replace(put, std::min(length, model.size() - put), bytes);
@@ -88,6 +90,7 @@ TEST(MemoryStream, AgreesWithAString) {
             }
             EXPECT_EQ(stream.length(), static_cast<std::int64_t>(model.size()));
         }
+    }
 }
 
 TEST(MemoryStream, SearchesAForwardSource) {

@@ -7,9 +7,11 @@
 
 inline std::string fromHex(std::string_view text) {
     std::string digits, bytes;
-    for (const char c : text)
-        if (std::isxdigit(static_cast<unsigned char>(c)))
+    for (const char c : text) {
+        if (std::isxdigit(static_cast<unsigned char>(c))) {
             digits += c;
+        }
+    }
     for (std::size_t i = 0; i + 1 < digits.size(); i += 2) {
         int value = 0;
         std::from_chars(digits.data() + i, digits.data() + i + 2, value, 16);

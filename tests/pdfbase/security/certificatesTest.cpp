@@ -46,7 +46,7 @@ TEST(Certificates, EachRecipientOpensWithHisPermissions) {
     const TestIdentity& first = TestPki::signer();
     const TestIdentity& second = TestPki::secondSigner();
     const TestIdentity& third = TestPki::longSerial();
-    for (const int version : {4, 6})
+    for (const int version : {4, 6}) {
         for (const bool metadata : {true, false}) {
             PDFEncrypt security;
             security.setMetaDataflag(metadata);
@@ -62,6 +62,7 @@ TEST(Certificates, EachRecipientOpensWithHisPermissions) {
             EXPECT_FALSE(openWith(pdf, first, second).GetPKIKeyState()) << "another certificate's key";
             EXPECT_FALSE(openWith(pdf, TestPki::root(), TestPki::root()).GetPKIKeyState()) << "no recipient";
         }
+    }
 }
 
 TEST(Certificates, NobodyToEncryptForIsAnError) {

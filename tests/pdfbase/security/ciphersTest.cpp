@@ -29,8 +29,9 @@ const std::string sampleCbc = fromHex(
 
 std::string counted(std::size_t size) {
     std::string text(size, '\0');
-    for (std::size_t i = 0; i < size; ++i)
+    for (std::size_t i = 0; i < size; ++i) {
         text[i] = static_cast<char>(i * 7 + i / 256);
+    }
     return text;
 }
 
@@ -298,8 +299,9 @@ TEST(EncryptStream, RefusesWhatItCannotPassOn) {
     } cases[] = {{"no key", &target, false}, {"no destination", nullptr, true}, {"broken", &broken, true}};
     for (const auto& c : cases) {
         EncryptStream stream(c.destination);
-        if (c.keyed)
+        if (c.keyed) {
             stream.setRC4Key(bytesOf(sampleKey), 16);
+        }
         EXPECT_LE(stream.rdbuf()->sputn(plain.data(), 10'000), 4096) << c.name;
         EXPECT_EQ(stream.rdbuf()->sputc('x'), EOF) << c.name;
         EXPECT_EQ(stream.rdbuf()->pubsync(), -1) << c.name;

@@ -25,8 +25,9 @@ public:
         command.insert(command.end(), options.begin(), options.end());
         command.insert(command.end(), {"--", folder_.file("plain.pdf"), folder_.file("protected.pdf")});
         const ToolResult result = runTool(command);
-        if (result.exitCode != 0)
+        if (result.exitCode != 0) {
             throw std::runtime_error(result.errors);
+        }
         pdf = SmallPdf::parse(readFile(folder_.file("protected.pdf")));
     }
     SmallPdf pdf;
@@ -75,7 +76,7 @@ TEST(Passwords, StatesOfProtectedFiles) {
           {"same", 7, true, false, "same", ""},
           {"wrong", 5, true, false, "", ""}}},
     };
-    for (const auto& revision : revisions)
+    for (const auto& revision : revisions) {
         for (const auto& document : documents) {
             std::vector<std::string> options = {document.user, document.owner};
             options.insert(options.end(), revision.begin(), revision.end());
@@ -92,10 +93,12 @@ TEST(Passwords, StatesOfProtectedFiles) {
                 EXPECT_EQ(security.hasOwnerPwd(), given.hasOwner);
                 EXPECT_STREQ(security.getUserPwd(), given.user);
                 EXPECT_STREQ(security.getOwnerPwd(), given.owner);
-                if (given.state != 5)
+                if (given.state != 5) {
                     expectReadable(file.pdf, security);
+                }
             }
         }
+    }
 }
 
 // qpdf's answer about a file with this password; its standard output.
@@ -123,19 +126,22 @@ TEST(Passwords, OtherReadersOpenOurFiles) {
     const struct {
         const char *user, *owner;
     } combinations[] = {{"", ""}, {"user", ""}, {"", "owner"}, {"user", "owner"}, {"same", "same"}};
-    for (const int version : {3, 4, 6})
+    for (const int version : {3, 4, 6}) {
         for (const auto& c : combinations) {
             SCOPED_TRACE(testing::Message() << "1." << version << " '" << c.user << "' '" << c.owner << "'");
             PDFEncrypt security;
-            if (*c.user)
+            if (*c.user) {
                 security.setUserPwd(bytesOf(c.user), static_cast<unsigned>(strlen(c.user)));
-            if (*c.owner)
+            }
+            if (*c.owner) {
                 security.setOwnerPwd(bytesOf(c.owner), static_cast<unsigned>(strlen(c.owner)));
+            }
             security.setPermission(-3900);  // printing in low resolution only
             const std::string file = sample.write(security, version);
             for (const char* password : {c.user, c.owner}) {
-                if (!*password && *c.user)
+                if (!*password && *c.user) {
                     continue;
+                }
                 expectReadable(decryptWithQpdf(file, password), PDFEncrypt());
                 const std::string told = askQpdf(file, password, "--show-encryption");
                 EXPECT_THAT(told, testing::HasSubstr("P = -3900"));
@@ -146,6 +152,7 @@ TEST(Passwords, OtherReadersOpenOurFiles) {
                                                                     : "R = 4"));
             }
         }
+    }
 }
 
 TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
@@ -158,7 +165,7 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
         // The padding begins with a bracket: these two are the same password.
         {"1234567890123456789012345678901(", "1234567890123456789012345678901"},
     };
-    for (const auto& revision : revisions)
+    for (const auto& revision : revisions) {
         for (const auto& c : cases) {
             std::vector<std::string> options = {c.password, "owner"};
             options.insert(options.end(), revision.begin(), revision.end());
@@ -173,11 +180,12 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
             EXPECT_EQ(user.GetPassWordState(), PASSWORD_USER);
             expectReadable(file.pdf, user);
         }
+    }
 }
 
 // With some keys the test of the owner password gives a usable result by chance; the user's key must survive.
 TEST(Passwords, TheOwnerTestLeavesTheUsersKeyAlone) {
-    for (const int revision : {2, 3})
+    for (const int revision : {2, 3}) {
         for (int i = 0; i < 300; ++i) {
             const auto encrypt = makeObject<PDFDictionary>();
             const std::string identifier = "file " + std::to_string(i);
@@ -193,6 +201,7 @@ TEST(Passwords, TheOwnerTestLeavesTheUsersKeyAlone) {
             ASSERT_EQ(source.calPassWordState(), PASSWORD_USER);
             ASSERT_EQ(source.sourceFileKey(), output.outputFileKey());
         }
+    }
 }
 
 TEST(Passwords, OddEntriesOfEncryptionDictionaries) {
@@ -249,8 +258,9 @@ TEST(Passwords, MethodsOfStringsAndStreams) {
         PDFEncrypt security;
         pdf.open(security);
         EXPECT_EQ(security.getFilterType() == FILTER_UNSUPPORTED, c.strings < 0) << c.name;
-        if (c.strings < 0)
+        if (c.strings < 0) {
             continue;
+        }
         const auto plain = makeObject<PDFDictionary>();
         EXPECT_EQ(security.sourceMethod(object), c.strings) << c.name;
         EXPECT_EQ(security.sourceMethod(object, plain.get()), c.streams) << c.name;

@@ -19,12 +19,14 @@ PDFSmartPtr<PDFObject> objectAt(const std::string& bytes, std::size_t position) 
     std::istringstream source(bytes);
     source.seekg(static_cast<std::streamoff>(position));
     PDFSmartPtr<PDFObject> object;
-    if (!readObject(source, object))
+    if (!readObject(source, object)) {
         throw std::runtime_error("no object");
+    }
     auto* const parameters = objectAs<PDFDictionary>(object.get());
     std::string word;
-    if (!parameters || !(source >> word) || word != "stream")
+    if (!parameters || !(source >> word) || word != "stream") {
         return object;
+    }
     const std::size_t start = bytes.find('\n', static_cast<std::size_t>(source.tellg())) + 1;
     const long length = numberIn(parameters->getValueOf("/Length"))->getInt();
     return PDFSmartPtr<PDFObject>(new PDFStream(parameters, bytes.data() + start, length));
@@ -32,16 +34,22 @@ PDFSmartPtr<PDFObject> objectAt(const std::string& bytes, std::size_t position) 
 
 // Calls `change` for every string inside the object.
 void forStrings(PDFObject* object, const std::function<void(PDFString&)>& change) {
-    if (auto* text = objectAs<PDFString>(object))
+    if (auto* text = objectAs<PDFString>(object)) {
         change(*text);
-    if (auto* array = objectAs<PDFObjectArray>(object))
-        for (const auto& element : array->elements)
+    }
+    if (auto* array = objectAs<PDFObjectArray>(object)) {
+        for (const auto& element : array->elements) {
             forStrings(element.get(), change);
-    if (auto* dictionary = objectAs<PDFDictionary>(object))
-        for (const auto& entry : dictionary->entries())
+        }
+    }
+    if (auto* dictionary = objectAs<PDFDictionary>(object)) {
+        for (const auto& entry : dictionary->entries()) {
             forStrings(entry.second.get(), change);
-    if (auto* stream = objectAs<PDFStream>(object))
+        }
+    }
+    if (auto* stream = objectAs<PDFStream>(object)) {
         forStrings(stream->getParam(), change);
+    }
 }
 
 std::string_view contentOf(const PDFStream& stream) {
@@ -49,27 +57,35 @@ std::string_view contentOf(const PDFStream& stream) {
 }
 
 std::string text(PDFObject* object) {
-    if (auto* value = objectAs<PDFString>(object))
+    if (auto* value = objectAs<PDFString>(object)) {
         return "<" + toHex(value->bytes()) + ">";
-    if (auto* value = objectAs<PDFName>(object))
+    }
+    if (auto* value = objectAs<PDFName>(object)) {
         return value->text();
-    if (auto* value = objectAs<PDFBoolean>(object))
+    }
+    if (auto* value = objectAs<PDFBoolean>(object)) {
         return value->getValue() ? "true" : "false";
-    if (auto* value = objectAs<PDFIndirect>(object))
+    }
+    if (auto* value = objectAs<PDFIndirect>(object)) {
         return std::to_string(value->getNumber()) + " 0 R";
-    if (auto* value = numberIn(object))
+    }
+    if (auto* value = numberIn(object)) {
         return std::to_string(value->getInt());
+    }
     std::string result;
     if (auto* array = objectAs<PDFObjectArray>(object)) {
-        for (const auto& element : array->elements)
+        for (const auto& element : array->elements) {
             result += text(element.get()) + " ";
+        }
         return "[" + result + "]";
     }
-    if (auto* stream = objectAs<PDFStream>(object))
+    if (auto* stream = objectAs<PDFStream>(object)) {
         return text(stream->getParam()) + "\nstream\n" + std::string(contentOf(*stream)) + "\nendstream";
+    }
     if (auto* dictionary = objectAs<PDFDictionary>(object)) {
-        for (const auto& [key, value] : dictionary->entries())
+        for (const auto& [key, value] : dictionary->entries()) {
             result += key + " " + text(value.get()) + " ";
+        }
         return "<<" + result + ">>";
     }
     return "null";
@@ -91,8 +107,9 @@ SmallPdf SmallPdf::parse(const std::string& bytes) {
 
 PDFDictionary* SmallPdf::dictionary(unsigned number) const {
     PDFObject* const object = objects.at(number).get();
-    if (auto* stream = objectAs<PDFStream>(object))
+    if (auto* stream = objectAs<PDFStream>(object)) {
         return stream->getParam();
+    }
     return objectAs<PDFDictionary>(object);
 }
 
@@ -103,16 +120,19 @@ PDFDictionary* SmallPdf::fromTrailer(const char* key) const {
 }
 
 void SmallPdf::open(PDFEncrypt& security) const {
-    if (const auto* reference = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt")))
+    if (const auto* reference = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt"))) {
         security.init(*reference);
+    }
     const auto* identifiers = objectAs<PDFObjectArray>(trailer->getValueOf("/ID"));
     const auto* first = identifiers ? objectAs<PDFString>(identifiers->elements.at(0).get()) : nullptr;
     security.initParams(first ? first->bytes() : std::string_view());
     security.setDictionary(fromTrailer("/Encrypt"));
-    if (security.getFilterType() == FILTER_STANDARD)
+    if (security.getFilterType() == FILTER_STANDARD) {
         security.calPassWordState();
-    if (security.getFilterType() == FILTER_PUBLIC_KEY)
+    }
+    if (security.getFilterType() == FILTER_PUBLIC_KEY) {
         security.calcPKIKeyState();
+    }
 }
 
 SmallPdf SmallPdf::decrypted(const PDFEncrypt& security) const {
@@ -134,22 +154,27 @@ SmallPdf SmallPdf::decrypted(const PDFEncrypt& security) const {
 
 std::string SmallPdf::write(PDFEncrypt& security, int version) const {
     std::map<unsigned, PDFSmartPtr<PDFObject>> written;
-    for (const auto& [number, object] : objects)
+    for (const auto& [number, object] : objects) {
         written[number] = object->clone(true);
+    }
     const PDFSmartPtr<PDFDictionary> newTrailer(trailer->clone(true).get());
 
     security.keepSourceSecurity();
-    if (security.wantsPlainOutput())
+    if (security.wantsPlainOutput()) {
         newTrailer->remove("/Encrypt");
+    }
     if (security.wantsEncryption() && !security.wantsPlainOutput()) {
-        if (const auto* old = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt")))
+        if (const auto* old = objectAs<PDFIndirect>(trailer->getValueOf("/Encrypt"))) {
             written.erase(old->getNumber());
+        }
         const unsigned number = written.rbegin()->first + 1;
         security.calcFileID(security.fileIdentifier(), *makeObject<PDFDictionary>());
-        if (version >= 6)
+        if (version >= 6) {
             security.setEncryptMode(ENCRYPT_AES);
-        if (security.getFilterType() == FILTER_STANDARD)
+        }
+        if (security.getFilterType() == FILTER_STANDARD) {
             security.setRevision(version >= 4 ? 3 : 2);
+        }
         security.setValue(number, 0);
         const auto encrypt = makeObject<PDFDictionary>();
         security.doEncryption(*encrypt);
@@ -173,8 +198,9 @@ std::string SmallPdf::write(PDFEncrypt& security, int version) const {
             const std::string content = security.encrypt(reference, contentOf(*stream), stream->getParam());
             stream->setContent(content.data(), static_cast<long>(content.size()));
         }
-        for (; next < number; ++next)
+        for (; next < number; ++next) {
             table += "0000000000 65535 f \n";
+        }
         std::string position = std::to_string(bytes.size());
         table += std::string(10 - position.size(), '0') + position + " 00000 n \n";
         ++next;
@@ -200,8 +226,9 @@ std::string samplePdf() {
     };
     std::string bytes;
     unsigned number = 0;
-    for (const std::string& object : objects)
+    for (const std::string& object : objects) {
         bytes += std::to_string(++number) + " 0 obj\n" + object + "\nendobj\n";
+    }
     PDFEncrypt none;
     return SmallPdf::parse(bytes + "trailer\n<</Root 1 0 R/Info 5 0 R>>").write(none);
 }
@@ -210,8 +237,10 @@ void expectReadable(const SmallPdf& stored, const PDFEncrypt& security) {
     const SmallPdf pdf = stored.decrypted(security);
     EXPECT_EQ(objectAs<PDFString>(pdf.fromTrailer("/Info")->getValueOf("/Title"))->bytes(), sampleTitle);
     std::vector<std::string> streams;
-    for (const auto& entry : pdf.objects)
-        if (const auto* stream = objectAs<PDFStream>(entry.second.get()))
+    for (const auto& entry : pdf.objects) {
+        if (const auto* stream = objectAs<PDFStream>(entry.second.get())) {
             streams.emplace_back(stream->getContent(), stream->bytes().size());
+        }
+    }
     EXPECT_THAT(streams, testing::UnorderedElementsAre(sampleContents, sampleMetadata));
 }
