@@ -3,7 +3,7 @@
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
-scripts/install-packages.sh
+scripts/install-packages.sh run
 
 cmake --preset release -DQUILLMARK_TESTS=OFF >/dev/null
 cmake --build --preset release

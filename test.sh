@@ -7,7 +7,7 @@ cd "$(dirname "$(readlink -f "$0")")"
 trees=("$@")
 [ ${#trees[@]} -gt 0 ] || trees=(release sanitize fuzz)
 
-scripts/install-packages.sh
+scripts/install-packages.sh test
 
 find src tests docs \( -name '*.cpp' -o -name '*.h' -o -name '*.c' \) -print0 |
     xargs -0 -r clang-format --dry-run -Werror

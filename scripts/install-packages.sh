@@ -1,16 +1,39 @@
 #!/usr/bin/env bash
-# Installs the Debian packages that building and testing need. The one list of them is here.
+# Installs the Debian packages that are missing. The one list of them is here.
+#
+#   install-packages.sh run    what quickstart.sh builds and uses
+#   install-packages.sh test   that, and what building everything and testing need (default)
 set -euo pipefail
 
-packages=(
-    # building
-    g++ cmake ninja-build git python3 ca-certificates
+run=(
+    g++ cmake ninja-build ca-certificates
     libicu-dev libssl-dev libxml2-dev libcurl4-openssl-dev libldap-dev zlib1g-dev
-    # testing
+    pkg-config libfreetype-dev libfontconfig-dev libharfbuzz-dev poppler-data
+    libjpeg62-turbo-dev libpng-dev libtiff-dev libopenjp2-7-dev
+    fonts-liberation fonts-ipafont-mincho
+    openssl poppler-utils
+)
+test=(
+    git python3 ccache binutils
     clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
-    libnss3-tools libxml2-utils openssl slapd qpdf poppler-utils locales
+    libnss3-tools libxml2-utils slapd qpdf locales
+    fonts-noto-cjk fonts-urw-base35 fonts-ipafont-gothic fonts-dejavu-core
+    netpbm libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
+    libgsf-bin file zip unzip
+    qt6-base-dev qt6-translations-l10n xvfb xdotool x11-utils
+    chromium xdg-utils desktop-file-utils
+    libc++-dev libc++abi-dev
     default-jdk-headless libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
 )
+
+case "${1-test}" in
+    run) packages=("${run[@]}") ;;
+    test) packages=("${run[@]}" "${test[@]}") ;;
+    *)
+        echo "usage: $0 [run|test]" >&2
+        exit 2
+        ;;
+esac
 
 missing=()
 for package in "${packages[@]}"; do

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "signmodule/api/wideString.h"
+#include "signmodule/records/wideString.h"
 
 namespace quillmark::cmd {
 

@@ -4,8 +4,8 @@
 
 #include "platform/paths.h"
 #include "signmodule/api/WynModuleImpl.h"
-#include "signmodule/api/resultMessages.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/resultMessages.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

@@ -2,11 +2,11 @@
 
 #include <iosfwd>
 
-#include "signmodule/api/names.h"
-#include "signmodule/api/parameters.h"
-#include "signmodule/api/resultCodes.h"
-#include "signmodule/api/settingValues.h"
 #include "signmodule/export.h"
+#include "signmodule/records/names.h"
+#include "signmodule/records/parameters.h"
+#include "signmodule/records/resultCodes.h"
+#include "signmodule/records/settingValues.h"
 
 namespace PdfDigSigSub {
 

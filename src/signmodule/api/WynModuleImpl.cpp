@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "signmodule/api/WynModule.h"
-#include "signmodule/api/resultMessages.h"
+#include "signmodule/records/resultMessages.h"
 #include "signmodule/settings/moduleSettings.h"
 
 namespace PdfDigSigSub {

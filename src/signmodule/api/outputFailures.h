@@ -1,6 +1,6 @@
 #pragma once
 
-#include "signmodule/api/resultCodes.h"
+#include "signmodule/records/resultCodes.h"
 
 // The result when an operation went well but its output didn't take everything: the same for standard
 // streams and for callbacks.

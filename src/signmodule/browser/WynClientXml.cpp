@@ -6,9 +6,9 @@
 #include <ostream>
 
 #include "platform/xmlDocument.h"
-#include "signmodule/api/resultMessages.h"
-#include "signmodule/api/textConversion.h"
 #include "signmodule/api/wholeStream.h"
+#include "signmodule/records/resultMessages.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

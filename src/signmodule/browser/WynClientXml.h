@@ -2,8 +2,8 @@
 
 #include <iosfwd>
 
-#include "signmodule/api/wideString.h"
 #include "signmodule/export.h"
+#include "signmodule/records/wideString.h"
 
 namespace PdfDigSigSub {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "signmodule/api/settingValues.h"
 #include "signmodule/callback/LxNNStreamIO.h"
+#include "signmodule/records/settingValues.h"
 
 namespace PdfDigSigSub {
 

@@ -1,6 +1,6 @@
 #include "signmodule/inspect/certificateNames.h"
 
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

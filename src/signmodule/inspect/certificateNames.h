@@ -3,7 +3,7 @@
 // Only for this library's sources.
 
 #include "operations/certificates/certInfo.h"
-#include "signmodule/api/names.h"
+#include "signmodule/records/names.h"
 
 namespace PdfDigSigSub {
 

@@ -5,7 +5,7 @@
 #include "operations/settings/fileInfo.h"
 #include "portability/narrowText.h"
 #include "signmodule/inspect/certificateNames.h"
-#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/inspect/openedPdf.h"
 
 namespace PdfDigSigSub::inspection {
 

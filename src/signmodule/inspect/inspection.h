@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "signmodule/api/names.h"
-#include "signmodule/pipeline/documentInput.h"
+#include "signmodule/inspect/documentInput.h"
+#include "signmodule/records/names.h"
 
 // What a signed document carries. The workers of WynModuleImpl's operations of the same name; they return a
 // result, or a number that isn't negative, and let no exception out. WynModuleImpl flushes and tests the

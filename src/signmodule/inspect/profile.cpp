@@ -6,7 +6,7 @@
 #include "portability/narrowText.h"
 #include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/inspection.h"
-#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/inspect/openedPdf.h"
 
 namespace PdfDigSigSub::inspection {
 

@@ -4,8 +4,8 @@
 #include <ctime>
 
 #include "digsign/certificates/certificateDates.h"
-#include "signmodule/pipeline/certificateChain.h"
-#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/inspect/certificateChain.h"
+#include "signmodule/inspect/openedPdf.h"
 
 namespace PdfDigSigSub::verification {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "signmodule/api/resultCodes.h"
-#include "signmodule/pipeline/documentInput.h"
+#include "signmodule/inspect/documentInput.h"
+#include "signmodule/records/resultCodes.h"
 
 // The workers of WynModuleImpl's operations of the same name; they let no exception out.
 namespace PdfDigSigSub::verification {

@@ -11,9 +11,9 @@
 #include "platform/cryptoObjects.h"
 #include "platform/digests.h"
 #include "platform/hexText.h"
-#include "signmodule/api/textConversion.h"
-#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/inspect/openedPdf.h"
 #include "signmodule/pipeline/signing.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub::signing {
 

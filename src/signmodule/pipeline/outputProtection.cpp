@@ -2,8 +2,8 @@
 
 #include "operations/certificates/windowsStore.h"
 #include "platform/paths.h"
-#include "signmodule/api/textConversion.h"
-#include "signmodule/pipeline/certificateChain.h"
+#include "signmodule/inspect/certificateChain.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

@@ -6,8 +6,8 @@
 
 #include "operations/certificates/certLists.h"
 #include "operations/settings/fileInfo.h"
-#include "signmodule/api/resultCodes.h"
-#include "signmodule/api/settingValues.h"
+#include "signmodule/records/resultCodes.h"
+#include "signmodule/records/settingValues.h"
 
 namespace PdfDigSigSub {
 

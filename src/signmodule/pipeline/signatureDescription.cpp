@@ -9,7 +9,7 @@
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 #include "signmodule/api/WynModuleImpl.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

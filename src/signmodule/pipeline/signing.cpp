@@ -10,10 +10,10 @@
 #include "operations/toolkit.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
-#include "signmodule/api/textConversion.h"
-#include "signmodule/pipeline/certificateChain.h"
+#include "signmodule/inspect/certificateChain.h"
 #include "signmodule/pipeline/outputProtection.h"
 #include "signmodule/pipeline/signatureDescription.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub::signing {
 

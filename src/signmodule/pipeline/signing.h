@@ -2,7 +2,7 @@
 
 #include <iosfwd>
 
-#include "signmodule/pipeline/documentInput.h"
+#include "signmodule/inspect/documentInput.h"
 
 // Signing itself, and the steps of a signature that is made elsewhere. The workers of the operations of the
 // same name; they return a result and let no exception out. WynModuleImpl flushes and tests the output after

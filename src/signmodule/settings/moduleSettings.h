@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "signmodule/api/names.h"
-#include "signmodule/api/settingValues.h"
+#include "signmodule/records/names.h"
+#include "signmodule/records/settingValues.h"
 
 namespace PdfDigSigSub {
 

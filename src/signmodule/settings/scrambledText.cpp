@@ -3,7 +3,7 @@
 #include <array>
 
 #include "platform/randomBytes.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 // The record under the hexadecimal text: a count from 1 to 8, so many bytes of padding, the text's code units
 // with the low byte first. Each byte is combined with the scrambled byte before it.

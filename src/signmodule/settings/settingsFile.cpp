@@ -6,7 +6,7 @@
 
 #include "platform/paths.h"
 #include "platform/xmlDocument.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 #include "signmodule/settings/scrambledText.h"
 #include "signmodule/settings/settingsNumbers.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "signmodule/api/wideString.h"
+#include "signmodule/records/wideString.h"
 
 namespace PdfDigSigSub {
 

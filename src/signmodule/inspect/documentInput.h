@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <iosfwd>
 
-#include "signmodule/api/settingValues.h"
+#include "signmodule/records/settingValues.h"
 
 namespace PdfDigSigSub {
 

@@ -5,9 +5,9 @@
 #include <ostream>
 #include <string>
 
-#include "signmodule/api/resultCodes.h"
 #include "signmodule/api/wholeStream.h"
 #include "signmodule/export.h"
+#include "signmodule/records/resultCodes.h"
 
 namespace PdfDigSigSub {
 

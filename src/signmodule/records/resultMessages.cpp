@@ -1,4 +1,4 @@
-#include "signmodule/api/resultMessages.h"
+#include "signmodule/records/resultMessages.h"
 
 #include <span>
 

@@ -1,11 +1,11 @@
-#include "signmodule/api/settingValues.h"
+#include "signmodule/records/settingValues.h"
 
 #include <algorithm>
 #include <memory>
 #include <tuple>
 
 #include "platform/textEncoding.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

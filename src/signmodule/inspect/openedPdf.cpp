@@ -1,9 +1,9 @@
-#include "signmodule/pipeline/openedPdf.h"
+#include "signmodule/inspect/openedPdf.h"
 
 #include <array>
 
 #include "operations/certificates/windowsStore.h"
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 

@@ -1,4 +1,4 @@
-#include "signmodule/api/names.h"
+#include "signmodule/records/names.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "signmodule/api/wideString.h"
+#include "signmodule/records/wideString.h"
 
 #include <algorithm>
 #include <string_view>

@@ -1,4 +1,4 @@
-#include "signmodule/api/textConversion.h"
+#include "signmodule/records/textConversion.h"
 
 #include <charconv>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "signmodule/api/wideString.h"
 #include "signmodule/export.h"
+#include "signmodule/records/wideString.h"
 
 namespace PdfDigSigSub {
 

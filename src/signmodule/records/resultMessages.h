@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "signmodule/api/resultCodes.h"
+#include "signmodule/records/resultCodes.h"
 
 namespace PdfDigSigSub {
 

@@ -4,9 +4,9 @@
 #include <istream>
 #include <string>
 
-#include "signmodule/api/parameters.h"
-#include "signmodule/api/wideString.h"
 #include "signmodule/export.h"
+#include "signmodule/records/parameters.h"
+#include "signmodule/records/wideString.h"
 
 // What a signature is made with. Each of the three kinds WynSignInfo, WynCertInfo and WynOutputInfo can be
 // kept in the user's settings under a name. File paths name files as they are; a fingerprint is the SHA-1

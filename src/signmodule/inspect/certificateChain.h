@@ -3,7 +3,7 @@
 // Only for this library's sources.
 
 #include "operations/certificates/certLists.h"
-#include "signmodule/pipeline/documentInput.h"
+#include "signmodule/inspect/documentInput.h"
 
 namespace PdfDigSigSub {
 

@@ -7,7 +7,7 @@
 #include "operations/signing/digsignInfo.h"
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
-#include "signmodule/pipeline/documentInput.h"
+#include "signmodule/inspect/documentInput.h"
 
 namespace PdfDigSigSub {
 

@@ -1,8 +1,8 @@
-#include "signmodule/pipeline/certificateChain.h"
+#include "signmodule/inspect/certificateChain.h"
 
 #include <algorithm>
 
-#include "signmodule/api/parameters.h"
+#include "signmodule/records/parameters.h"
 
 namespace PdfDigSigSub {
 
