@@ -1,0 +1,11 @@
+#pragma once
+
+#include <any>
+
+namespace PDF_Base {
+
+// A value of any type, for lists of unlike parameters. std::any_cast<T>(&variant) gives a pointer to the
+// value, or null when it is of another type.
+using Variant = std::any;
+
+}  // namespace PDF_Base
