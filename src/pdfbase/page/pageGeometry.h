@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+
+#include "pdfbase/export.h"
+#include "pdfcommon/annotationRecords.h"
+
+namespace PDF_Base {
+
+class PDFPage;
+
+// Translates between a page's own coordinates and those that its reader sees: the page turned by its
+// rotation, with the lower left corner of its visible area at the origin. Both use the same unit. It is a
+// plain value: later changes of the page don't reach it.
+class PDFCORE_EXPORT PageGeometry {
+public:
+    PageGeometry() = default;  // both sides are the same
+    // Null, or a page without any usable box, gives the same as no page.
+    explicit PageGeometry(PDFPage* page);
+
+    PointAnnot toPage(const PointAnnot& reader) const;
+    PointAnnot toReader(const PointAnnot& page) const;
+
+    // The numbers for a "cm" operator, which makes contents in coordinates of the one side land on the other.
+    using Matrix = std::array<double, 6>;
+    const Matrix& toPageMatrix() const { return matrix_; }
+    Matrix toReaderMatrix() const;
+
+    enum Placement {
+        TURNING,  // the rectangle lies on the page and turns with it
+        // The upper left corner lies on the page; what hangs from it keeps its width and height, since the
+        // viewer shows it upright.
+        UPRIGHT,
+    };
+    RectangleAnnot toPage(const RectangleAnnot& reader, Placement placement) const;
+    RectangleAnnot toReader(const RectangleAnnot& page, Placement placement) const;
+
+    // Of the visible area as the reader sees it; 0 x 0 when the page has none.
+    double width() const { return width_; }
+    double height() const { return height_; }
+    // Clockwise: 0, 90, 180 or 270.
+    int rotation() const { return rotation_; }
+
+private:
+    Matrix matrix_ = {1, 0, 0, 1, 0, 0};
+    double width_ = 0;
+    double height_ = 0;
+    int rotation_ = 0;
+};
+
+}  // namespace PDF_Base
