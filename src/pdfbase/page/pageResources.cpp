@@ -39,7 +39,10 @@ PDFName PageResources::add(PDFDictionary& category, const PDFName& wanted, PDFIn
     if (known != referenceNames_.end()) {
         return PDFName(known->second);
     }
-    const PDFName name = translateName(wanted);
+    PDFName name = translateName(wanted);
+    while (category.getValueOf(name) != nullptr) {
+        name = translateName(wanted);  // somebody else who works on these resources has taken it
+    }
     category.put(name, reference);
     referenceNames_.emplace(reference->getReference(), name.text());
     return name;

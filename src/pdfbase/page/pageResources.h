@@ -10,7 +10,8 @@
 namespace PDF_Base {
 
 // Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources, and
-// keeps it. Copies work on the same dictionaries, but don't learn of each other's new names.
+// keeps it. Several may work on the same dictionaries at a time: none takes a name that another has given
+// away.
 class PDFCORE_EXPORT PageResources {
 public:
     explicit PageResources(PDFDocument* document);  // with new, empty resources

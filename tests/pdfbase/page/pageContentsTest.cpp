@@ -117,4 +117,11 @@ TEST(PageResources, OneNameForEachReference) {
     EXPECT_EQ(more.translateName("/F"), "/F1");
     EXPECT_EQ(more.translateName("/F"), "/F2");
     EXPECT_EQ(fonts->size(), 2);
+
+    // Two that work on one dictionary at a time.
+    PageResources first(&document, existing.get());
+    PageResources second(&document, existing.get());
+    EXPECT_EQ(first.addFont("/F", makeObject<PDFIndirect>(10U, 0U, &document).get()), "/F1");
+    EXPECT_EQ(second.addFont("/F", makeObject<PDFIndirect>(11U, 0U, &document).get()), "/F2");
+    EXPECT_EQ(fonts->size(), 4);
 }
