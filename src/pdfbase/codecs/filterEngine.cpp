@@ -57,7 +57,7 @@ int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput
 int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark, FilterOutput& output) {
     switch (parameters.type) {
         case FILTER_FLATE:
-            return FtCFlateEncode(input, output);
+            return FtCFlateEncode(input, parameters.quality, output);
         case FILTER_ASCIIHEX:
             return FtCAsciiHexEncode(input, output);
         case FILTER_ASCII85:

@@ -36,8 +36,8 @@ namespace PDF_Base {
 struct FilterContTD {
     std::int32_t type = 0;
     std::int32_t columns = 0;
-    std::int32_t rows = 0;  // 0: as many as the data holds
-    std::int32_t quality = 0;
+    std::int32_t rows = 0;     // 0: as many as the data holds
+    std::int32_t quality = 0;  // of Flate: 1 packs quickly, 9 and 0 pack best
     std::int32_t colors = 0;
     std::int32_t k = 0;
     std::int32_t encodedByteAlign = 1;

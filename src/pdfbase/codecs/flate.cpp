@@ -55,9 +55,9 @@ int FtCFlateDecode(ByteView input, FilterOutput& output) {
                                                            : FILTER_DATA_ERROR;
 }
 
-int FtCFlateEncode(ByteView input, FilterOutput& output) {
+int FtCFlateEncode(ByteView input, int level, FilterOutput& output) {
     z_stream stream = streamOver(input);
-    if (deflateInit(&stream, Z_BEST_COMPRESSION) != Z_OK) {
+    if (deflateInit(&stream, level >= 1 && level <= 9 ? level : Z_BEST_COMPRESSION) != Z_OK) {
         return FILTER_DATA_ERROR;
     }
     const std::unique_ptr<z_stream, int (*)(z_stream*)> guard(&stream, deflateEnd);

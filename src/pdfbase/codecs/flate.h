@@ -7,6 +7,7 @@ namespace PDF_Base {
 // FlateDecode over zlib. Both give a FILTER_RESULT. A stream that is cut short decodes to what it still
 // holds; bytes behind its end are ignored.
 int FtCFlateDecode(ByteView input, FilterOutput& output);
-int FtCFlateEncode(ByteView input, FilterOutput& output);
+// `level` is zlib's, 1 to 9; others mean 9.
+int FtCFlateEncode(ByteView input, int level, FilterOutput& output);
 
 }  // namespace PDF_Base

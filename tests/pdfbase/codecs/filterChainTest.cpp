@@ -250,6 +250,16 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     EXPECT_EQ(unpacked, data);
     EXPECT_EQ(chain.decode(*packed, unpacked, data.size() - 1), 2);
 
+    const std::string text = readFile(__FILE__);
+    std::vector<std::size_t> sizes;
+    for (const int quality : {1, 9, 0}) {
+        PDFFilter level;
+        level.addFilter(0, {.type = FILTER_FLATE, .quality = quality});
+        sizes.push_back(level.encode(bytesOf(text))->size());
+    }
+    EXPECT_GT(sizes[0], sizes[1]);
+    EXPECT_EQ(sizes[1], sizes[2]);
+
     // In place, as far as the buffer can hold it.
     PDFFilter flate;
     filter.type = FILTER_FLATE;
