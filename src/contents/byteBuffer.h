@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstddef>
+#include <iosfwd>
+#include <string>
+#include <string_view>
+
+#include "contents/export.h"
+
+namespace PDF_Base {
+
+// The bytes of a content stream, which only grow. Numbers are written as such streams need them: a blank,
+// then plain digits without exponent and trailing zeros, whatever the locale. A C text gets a blank in front,
+// too; any other text doesn't. An `unsigned char` counts as a number.
+class PDFCONTENT_EXPORT ByteBuffer {
+public:
+    static int HIGH_PRECISION;  // decimals of every number without a precision of its own; 5
+    static constexpr char SPACE = ' ';
+    static constexpr char ZERO = 0;
+
+    virtual ~ByteBuffer();
+
+    ByteBuffer& append(const char* data, int offset, int length);
+    ByteBuffer& append(const char* text);
+    ByteBuffer& append(std::string_view text);
+    ByteBuffer& append(char byte);
+    ByteBuffer& append_i(char byte) { return append(byte); }
+    ByteBuffer& append(const ByteBuffer& other);
+    ByteBuffer& append(int number) { return append(static_cast<double>(number)); }
+    ByteBuffer& append(float number) { return append(static_cast<double>(number)); }
+    ByteBuffer& append(double number) { return append(number, HIGH_PRECISION); }
+    // Throws "Not a finite number", with nothing appended, for infinity and NaN. The precision is kept
+    // between 0 and 30.
+    ByteBuffer& append(double number, int precision);
+    ByteBuffer& appendHex(char) { return *this; }  // kept for callers; does nothing
+    void write(int byte) { append(static_cast<char>(byte)); }
+    void write(const char* data, int offset, int length) { append(data, offset, length); }
+
+    std::size_t size() const { return content_.size(); }
+    // A copy of size() bytes that lives until the next call, or as long as the buffer.
+    const char* getBuffer() const;
+    const std::string& toString() const { return content_; }
+    const std::string& toByteArray() const { return content_; }
+    void writeTo(std::ostream& output) const;
+    void reset() { content_.clear(); }
+
+private:
+    std::string content_;
+    mutable std::string copy_;
+};
+
+// Throws "Not a finite number" for infinity and NaN, which no content stream can hold.
+void requireFinite(double number);
+
+}  // namespace PDF_Base

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <cstddef>
+#include <initializer_list>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "contents/byteBuffer.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class Font;
+class FontDetails;
+class PageResources;
+
+// What the writer knows of the text that comes next.
+struct GraphicState {
+    FontDetails* fontDetails = nullptr;  // not owned
+    Font* font = nullptr;                // not owned
+    float size = 10;
+    float xTLM = 0;  // where the line begins
+    float yTLM = 0;
+    float leading = 0;
+    float scale = 100;  // percent
+    float charSpace = 0;
+    float wordSpace = 0;
+};
+
+// Writes a content stream, one line for each operator. Draw with a subclass: PDFContents puts the drawing on
+// a page, DrawnForm makes an object of it that can be placed many times.
+//
+// An operator with a number that is none throws "Not a finite number" and writes nothing.
+class PDFCONTENT_EXPORT PDFContentByte {
+public:
+    static constexpr char separator = '\n';  // ends every line
+    static constexpr float PI = 3.1415F;     // of all angles; a better one would change what is written
+
+    explicit PDFContentByte(PDFDocument* document) : document_(document) {}
+    virtual ~PDFContentByte();
+    PDFContentByte(const PDFContentByte&) = delete;
+    PDFContentByte& operator=(const PDFContentByte&) = delete;
+
+    PDFDocument* getDocument() const { return document_; }
+    const ByteBuffer& getInternalBuffer() const { return content_; }
+    std::size_t size() const { return content_.size(); }
+    virtual PageResources* getResources() const = 0;  // where fonts and objects get their names; may be null
+
+    // These take what they are given as it is.
+    void add(const PDFContentByte& other) { content_.append(other.content_); }
+    void setLiteral(const std::string& text) { content_.append(std::string_view(text)); }
+    void setLiteral(char byte) { content_.append(byte); }
+    void setLiteral(float number) { content_.append(number); }
+    void reset();  // an empty writer again
+
+    // Always empty; kept for callers.
+    const std::string& getFontName() const { return fontName_; }
+    PDFSmartPtr<PDFIndirect> getIndirectReference() const { return {}; }
+
+    // --- graphics state (pathOperators.cpp)
+
+    void saveState();
+    // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
+    void restoreState();
+    void concatCTM(float a, float b, float c, float d, float e, float f);
+    void setLineWidth(float width);
+    // Values out of range write nothing.
+    void setLineCap(int style);
+    void setLineJoin(int style);
+    void setMiterLimit(float limit);
+    void setFlatness(float flatness);
+    void setLineDash(float phase);  // a solid line
+    void setLineDash(float on, float phase);
+    void setLineDash(float on, float off, float phase);
+    void setLineDash(const std::vector<float>& array, float phase);
+
+    // --- paths
+
+    void moveTo(float x, float y);
+    void lineTo(float x, float y);
+    void curveTo(float x1, float y1, float x2, float y2, float x3, float y3);
+    void curveTo(float x2, float y2, float x3, float y3);      // the first control point is where we are
+    void curveFromTo(float x1, float y1, float x3, float y3);  // the second one is the end
+    void rectangle(float x, float y, float width, float height);
+    void closePath();
+    void newPath();
+    void stroke();
+    void closePathStroke();
+    void fill();
+    void eoFill();
+    void fillStroke();
+    void closePathFillStroke();
+    void eoFillStroke();
+    void closePathEoFillStroke();
+    void clip();
+    void eoClip();
+    void setDo();
+
+protected:
+    // Writes a whole line or, when it throws, nothing: `before` as it is, the numbers, and the word behind
+    // another blank.
+    void writeLine(std::span<const double> numbers, std::string_view word, std::string_view before = {});
+    void writeLine(std::initializer_list<double> numbers, std::string_view word,
+                   std::string_view before = {}) {
+        writeLine(std::span(numbers.begin(), numbers.size()), word, before);
+    }
+    void writeLine(std::string_view word) { writeLine(std::span<const double>(), word); }
+    std::size_t savedStates() const { return stateList_.size(); }
+
+private:
+    GraphicState state_;
+    ByteBuffer content_;
+    PDFDocument* document_;                // not owned
+    std::vector<GraphicState> stateList_;  // only its size counts: restoreState() leaves the text's state
+    std::string fontName_;
+};
+
+}  // namespace PDF_Base

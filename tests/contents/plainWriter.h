@@ -1,0 +1,20 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "contents/contentWriter.h"
+
+// A writer without a document.
+class PlainWriter : public PDF_Base::PDFContentByte {
+public:
+    PlainWriter() : PDFContentByte(nullptr) {}
+    PDF_Base::PageResources* getResources() const override { return nullptr; }
+    const std::string& text() const { return getInternalBuffer().toString(); }
+};
+
+// One call, and all that it is to write.
+struct WriterCase {
+    std::function<void(PlainWriter&)> draw;
+    std::string written;
+};
