@@ -6,7 +6,7 @@
 #include <numeric>
 #include <optional>
 
-#include "forms/helveticaWidths.h"
+#include "fonts/standardWidths.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Acroform {
@@ -14,6 +14,7 @@ namespace PDF_Acroform {
 namespace {
 
 constexpr float sizeStep = 0.25F;
+constexpr const auto& helveticaWidths = (*qmf::findStandardFont("Helvetica")).widths;
 constexpr int blankWidth = helveticaWidths[0];
 // Below this part of the size with broken words nobody wants them whole.
 constexpr float unbrokenShare = 0.6F;
