@@ -250,7 +250,10 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     EXPECT_EQ(unpacked, data);
     EXPECT_EQ(chain.decode(*packed, unpacked, data.size() - 1), 2);
 
-    const std::string text = readFile(__FILE__);
+    std::string text;
+    for (int number = 0; number < 5000; ++number) {
+        text += "the line with the number " + std::to_string(number * number) + "\n";
+    }
     std::vector<std::size_t> sizes;
     for (const int quality : {1, 9, 0}) {
         PDFFilter level;
