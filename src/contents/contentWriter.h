@@ -64,6 +64,7 @@ public:
     void saveState();
     // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
     void restoreState();
+    bool hasSavedState() const { return !stateList_.empty(); }
     void concatCTM(float a, float b, float c, float d, float e, float f);
     void setLineWidth(float width);
     // Values out of range write nothing.
@@ -107,7 +108,6 @@ protected:
         writeLine(std::span(numbers.begin(), numbers.size()), word, before);
     }
     void writeLine(std::string_view word) { writeLine(std::span<const double>(), word); }
-    std::size_t savedStates() const { return stateList_.size(); }
 
 private:
     GraphicState state_;

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "contents/export.h"
+#include "pdfbase/fonts/color.h"
+
+namespace PDF_Base {
+
+// A box, and how PDFContentByte::rectangle() draws it: border and background. A plain value; the corners may
+// come in any order.
+class PDFCONTENT_EXPORT Rectangle {
+public:
+    enum Side : int { UNDEFINED = -1, TOP = 1, BOTTOM = 2, LEFT = 4, RIGHT = 8, BOX = 15 };
+
+    Rectangle(float left, float bottom, float right, float top, int angle)
+        : llx(left), lly(bottom), urx(right), ury(top), rotation(angle) {}
+    Rectangle(float right, float top) : Rectangle(0, 0, right, top, 0) {}
+
+    // Whole numbers, cut, and never negative.
+    float getWidth() const;
+    float getHeight() const;
+
+    bool hasBorders() const;  // some side has one that can be seen
+    bool hasBorder(int sides) const { return border != UNDEFINED && (border & sides) == sides; }
+    // Of one side, with its own width.
+    float widthOf(Side side, float width) const;
+
+    float llx;
+    float lly;
+    float urx;
+    float ury;
+    int border = BOX;                       // the sides that have one, added up
+    float borderWidth = 0;                  // -1: not set
+    Color borderColor = Color(0, 0, 0, 0);  // none
+    Color borderColorLeft = Color::BLACK;   // these and the widths hold with useVariableBorders
+    Color borderColorRight = Color::BLACK;
+    Color borderColorTop = Color::BLACK;
+    Color borderColorBottom = Color::BLACK;
+    float borderWidthLeft = 0;  // -1: as borderWidth
+    float borderWidthRight = 0;
+    float borderWidthTop = 0;
+    float borderWidthBottom = 0;
+    bool useVariableBorders = false;            // draw each side by itself
+    Color backgroundColor = Color(0, 0, 0, 0);  // none
+    int rotation;                               // of the page that the box stands for
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,71 @@
+#include "contents/xobjectTemplate.h"
+
+#include <stdexcept>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+PDFTemplate::PDFTemplate(PDFDocument* document)
+    : PDFContentByte(document), resources_(std::make_unique<PageResources>(document)) {
+    makeObjectSlot_.bind(this, &PDFTemplate::onMakeObjectEvent, "NoName-Slot");
+    connect(makeObjectSignal_, makeObjectSlot_, true);
+}
+
+PDFTemplate::~PDFTemplate() = default;
+
+void PDFTemplate::setWidth(float width) {
+    box_.llx = 0;
+    box_.urx = width;
+}
+
+void PDFTemplate::setHeight(float height) {
+    box_.lly = 0;
+    box_.ury = height;
+}
+
+void PDFTemplate::beginVariableText() {
+    setLiteral(" /Tx BMC ");
+}
+
+void PDFTemplate::endVariableText() {
+    setLiteral(" EMC ");
+}
+
+PDFIndirect PDFTemplate::getIndirectReference() {
+    if (!isMade_) {
+        isMade_ = true;  // who makes the object may ask for its reference
+        try {
+            makeObjectSignal_();
+        } catch (...) {
+            isMade_ = false;
+            throw;
+        }
+    }
+    return reference_;
+}
+
+PDFName PDFTemplate::showImport() {
+    const auto reference = makeObject<PDFIndirect>(getIndirectReference());
+    return resources_->addXObject("/Im", reference.get());
+}
+
+void fillForm(const PDFTemplate& drawing, PDFStream& stream) {
+    if (drawing.hasSavedState()) {
+        throw std::runtime_error("Unbalanced save/restore state operators.");
+    }
+    const std::string& content = drawing.getInternalBuffer().toString();
+    stream.setContent(content.data(), static_cast<long>(content.size()));
+    if (PDFDictionary* const old = stream.getParam()) {
+        old->remove("/Filter");
+        old->remove("/DecodeParms");
+    }
+    const Rectangle box = drawing.getBoundingBox();
+    stream.put("/Type", new PDFName("/XObject"));
+    stream.put("/Subtype", new PDFName("/Form"));
+    stream.put("/BBox", new PDFRect(box.llx, box.lly, box.urx, box.ury));
+    stream.put("/Resources", drawing.getPageResources()->getResources());
+}
+
+}  // namespace PDF_Base

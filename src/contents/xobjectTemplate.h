@@ -1,0 +1,72 @@
+#pragma once
+
+#include <memory>
+
+#include "contents/contentWriter.h"
+#include "contents/rectangle.h"
+#include "contents/signalSlot.h"
+#include "pdfbase/page/pageResources.h"
+
+namespace PDF_Base {
+
+class PDFStream;
+
+// The base of everything that is made once and placed on pages many times with addTemplate(). The object in
+// the document is made when somebody first asks for its reference, by onMakeObjectEvent() of the subclass.
+//
+// A plain template makes no object: what is drawn into it reaches a document through fillForm() only. Use
+// DrawnForm for drawings, PDFImage for pictures, PDFPageXObject for pages.
+class PDFCONTENT_EXPORT PDFTemplate : public PDFContentByte {
+public:
+    explicit PDFTemplate(PDFDocument* document);
+    ~PDFTemplate() override;
+
+    void setWidth(float width);  // these two let the box begin at 0
+    void setHeight(float height);
+    float getWidth() const { return box_.getWidth(); }  // cut to whole numbers
+    float getHeight() const { return box_.getHeight(); }
+    Rectangle getBoundingBox() const { return box_; }
+    void setBoundingBox(const Rectangle& box) { box_ = box; }
+
+    // The marks around the text of a form field.
+    void beginVariableText();
+    void endVariableText();
+
+    // Its own resources, never null. Entries that addFont() and addXObject() don't make, such as /ExtGState,
+    // go into their dictionary.
+    PageResources* getResources() const override { return getPageResources(); }
+    PageResources* getPageResources() const { return resources_.get(); }
+
+    int getType() const { return 0; }
+    // 0 0 for a plain template. When making the object fails, the next call tries again.
+    PDFIndirect getIndirectReference();
+    // Names the object in the template's own resources.
+    PDFName showImport();
+
+    // Of what it shows; 0 when it has no size by nature.
+    virtual float getOriginHeight() const { return 0; }
+    virtual float getOriginWidth() const { return 0; }
+
+    // What addTemplate() has to know: a picture always fills the unit square, a form its box.
+    enum Extent { PLAIN, PICTURE, FORM };
+    virtual Extent getExtent() const { return PLAIN; }
+
+protected:
+    // Makes the object, adds it to the document, and hands in its reference.
+    virtual void onMakeObjectEvent() {}
+    void setIndirectReference(const PDFIndirect& reference) { reference_ = reference; }
+
+private:
+    Slot makeObjectSlot_;
+    Signal makeObjectSignal_{"NoName-Signal"};
+    bool isMade_ = false;
+    PDFIndirect reference_;
+    std::unique_ptr<PageResources> resources_;
+    Rectangle box_{0, 0};
+};
+
+// Makes the stream, such as that of a field's appearance, a form that shows what was drawn into the template.
+// It shares the template's resources. Throws when saved graphics states are open.
+PDFCONTENT_EXPORT void fillForm(const PDFTemplate& drawing, PDFStream& stream);
+
+}  // namespace PDF_Base
