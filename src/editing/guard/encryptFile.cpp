@@ -9,6 +9,7 @@
 #include <ostream>
 #include <string_view>
 
+#include "editing/guard/outputSettings.h"
 #include "editing/guard/sourceFile.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/security/pdfEncrypt.h"
@@ -35,15 +36,6 @@ enum Result : int {
 constexpr std::array<const char*, 8> headers = {"%PDF-1.0", "%PDF-1.1", "%PDF-1.2", "%PDF-1.3",
                                                 "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"};
 
-constexpr struct {
-    const char* key;
-    char16_t (PdfInfoDic::*slot)[PdfInfoDic::textUnits];
-} informationTexts[] = {
-    {"/Title", &PdfInfoDic::title},     {"/Author", &PdfInfoDic::author},
-    {"/Subject", &PdfInfoDic::subject}, {"/Keywords", &PdfInfoDic::keywords},
-    {"/Creator", &PdfInfoDic::creator}, {"/Producer", &PdfInfoDic::producer},
-};
-
 std::shared_ptr<CSourFile> openToRewrite(const SourceLoader& load) {
     const auto source = openSource([&load](PDFDocument& document) {
         // Bookmarks and named places are only copied.
@@ -60,12 +52,6 @@ bool isHexDigits(std::string_view text) {
     return text.find_first_not_of("0123456789ABCDEFabcdef") == std::string_view::npos;
 }
 
-PdfCommon::DateDic orDefault(const PdfCommon::DateDic& date) {
-    const bool isEmpty = date.year == 0 && date.month == 0 && date.day == 0 && date.hour == 0 &&
-                         date.minute == 0 && date.second == 0;
-    return isEmpty ? PdfCommon::DateDic() : date;
-}
-
 std::string withSlash(std::string name) {
     return name.starts_with('/') ? name : '/' + name;
 }
@@ -79,6 +65,10 @@ CPDFEncryptFile::CPDFEncryptFile(std::istream& source, const unsigned char* pass
     : source_(openToRewrite(loadFrom(source, password, length))) {}
 
 // --- the source
+
+PDFDocument* CPDFEncryptFile::getDocument() const {
+    return source_ && !source_->needsPassword ? &source_->document : nullptr;
+}
 
 PdfCommon::PassWordTypeOU CPDFEncryptFile::SetSourcePassword() const {
     return source_ ? source_->passwordState : PdfCommon::PASSWORD_NONE_FITS;
@@ -227,35 +217,16 @@ bool CPDFEncryptFile::setPDFUserInfo(const std::string& bytes) {
 
 bool CPDFEncryptFile::SetDestEncryptOption(const EncryptOptionTD& request) {
     EncryptOptionTD& security = security_.emplace(request);
-    security.revision = request.revision == 0 ? 2 : request.revision;
-    security.keyLength = security.revision == 2 || request.keyLength == 0 ? 40 : request.keyLength;
-    if (request.method != PdfCommon::METHOD_RC4 && request.method != PdfCommon::METHOD_AES) {
-        security.method = PdfCommon::METHOD_RC4;
-    }
-    if (!arePermissionsReady_) {
-        security.permissions = PdfCommon::permissionWord(request.permissions, security.revision);
-    }
-    if (request.sourcePasswords < PdfCommon::KEEP_NO_PASSWORD ||
-        request.sourcePasswords > PdfCommon::KEEP_BOTH_PASSWORDS) {
-        security.sourcePasswords = PdfCommon::KEEP_NO_PASSWORD;
-    }
-
-    security.userPassword.assign(request.userPassword.text());
-    security.ownerPassword.assign(request.ownerPassword.text());
-    if (security.ownerPassword.text() == security.userPassword.text()) {
-        security.ownerPassword = {};
-    }
+    const bool isProtected = completeRequest(security, arePermissionsReady_);
     // Whoever keeps a password of the source asks for protection, too.
     const bool keepsPassword =
         security.sourcePasswords != PdfCommon::KEEP_NO_PASSWORD && source_ && source_->document.isEncrypted();
-    if (!keepsPassword && security.userPassword.length == 0 && security.ownerPassword.length == 0 &&
-        request.permissions == -4) {
-        security.permissions = -4;
-        security.sourcePasswords = PdfCommon::KEEP_NO_PASSWORD;
-        security.method = PdfCommon::METHOD_NONE;
-        return false;
+    if (isProtected || keepsPassword) {
+        return true;
     }
-    return true;
+    security.sourcePasswords = PdfCommon::KEEP_NO_PASSWORD;
+    security.method = PdfCommon::METHOD_NONE;
+    return false;
 }
 
 bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
@@ -335,13 +306,13 @@ int CPDFEncryptFile::keepSourcePasswords() {
 void CPDFEncryptFile::applySettings() const {
     PDFDocument& document = source_->document;
     if (information_) {
-        applyInformation();
+        applyInformation(document, *information_);
     }
     if (displayPosition_) {
         document.setDisplayPos(*displayPosition_);
     }
     if (security_) {
-        applySecurity();
+        applySecurity(document, *security_);
     }
     if (firstPage_) {
         document.setPageNo(*firstPage_);
@@ -362,48 +333,6 @@ void CPDFEncryptFile::applySettings() const {
         const bool isLower = version_->empty() || version_->substr(1) < source_->summary.version;
         document.setVersion(isLower ? "" : version_->c_str());  // none: that of the source
     }
-}
-
-void CPDFEncryptFile::applyInformation() const {
-    const auto information = std::make_unique<PdfInfoDic>(*information_);
-    information->creationDate = orDefault(information->creationDate);
-    information->modDate = orDefault(information->modDate);
-    source_->document.setinfoDic(*information);
-
-    // The document cuts texts that are longer than this.
-    constexpr std::size_t longestText = 2048;
-    for (const auto& [key, slot] : informationTexts) {
-        const char16_t* const text = (*information).*slot;
-        const char16_t* const end = std::find(text, text + PdfInfoDic::textUnits - 1, u'\0');
-        const std::u16string_view units(text, static_cast<std::size_t>(end - text));
-        if (units.size() > longestText) {
-            source_->document.getFileInfo()->put(key, new PDFString(units));
-        }
-    }
-}
-
-void CPDFEncryptFile::applySecurity() const {
-    PDFEncrypt& encrypt = *source_->document.getEncrypt();
-    encrypt.clearOutputRequest();
-    const std::string_view user = security_->userPassword.text();
-    const std::string_view owner = security_->ownerPassword.text();
-    if (user.empty() && owner.empty() && security_->permissions == -4) {
-        if (source_->document.isEncrypted()) {
-            encrypt.setNoneEncrypt();
-        }
-        return;
-    }
-    if (!user.empty()) {
-        encrypt.setUserPwd(security_->userPassword.bytes, static_cast<unsigned>(user.size()));
-    }
-    if (!owner.empty()) {
-        encrypt.setOwnerPwd(security_->ownerPassword.bytes, static_cast<unsigned>(owner.size()));
-    }
-    encrypt.setKeyLength(security_->keyLength);
-    encrypt.setRevision(security_->revision);
-    encrypt.setMetaDataflag(security_->encryptMetadata != 0);
-    encrypt.setEncryptMode(static_cast<PDF_Base::B_EncryptType>(security_->method));
-    encrypt.setPermission(security_->permissions);
 }
 
 int CPDFEncryptFile::CheckPDFVersion(const char* header) {

@@ -10,6 +10,10 @@
 #include "pdfcommon/sourceSummary.h"
 #include "pdfcommon/viewSettings.h"
 
+namespace PDF_Base {
+class PDFDocument;
+}
+
 namespace PLEXO_ENCRYPT {
 
 struct CSourFile;
@@ -28,6 +32,9 @@ public:
 
     // --- the source. False, 0 or null without a document.
 
+    // For whoever writes the document in another way; null also when it needs another password. It belongs to
+    // this object and its copies.
+    PDF_Base::PDFDocument* getDocument() const;
     // Which password opened it; only this is known of a document that needs another password.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
@@ -82,8 +89,6 @@ private:
     int prepareOutput();
     int keepSourcePasswords();
     void applySettings() const;
-    void applyInformation() const;
-    void applySecurity() const;
 
     struct BaseUri {
         std::string text;

@@ -13,7 +13,6 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr std::size_t longestText = 2048;
 constexpr std::size_t longestDate = 4095;
 
 struct TextField {
@@ -75,7 +74,7 @@ bool PDFInfoObj::readInfo(PDFDictionary* info) {
 void PDFInfoObj::setInfoDic(const InfoDic& record) {
     for (const TextField& item : textFields) {
         const char16_t* field = record.*item.field;
-        (this->*item.text).assign(field, std::min<std::size_t>(wideByteLength(field) / 2, longestText));
+        (this->*item.text).assign(field, wideByteLength(field) / 2);
     }
     for (const DateField& item : dateFields) {
         const B_DateDic& date = record.*item.field;

@@ -18,7 +18,7 @@ public:
     // The dictionary's own strings stay untouched.
     bool readInfo(PDFDictionary* info);
 
-    // Texts are cut at 2048 units. A default date keeps the old one, a date of zeros removes it.
+    // A default date keeps the old one, a date of zeros removes it.
     void setInfoDic(const InfoDic& record);
     // Units of a field behind the text and its final zero stay as the caller had them.
     void getInfoDic(InfoDic& record) const;

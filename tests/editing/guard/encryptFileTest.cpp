@@ -187,6 +187,7 @@ TEST(EncryptFile, WritesNothingThatItCannotWriteWhole) {
                  {"no PDF", "", PdfCommon::PASSWORD_NONE_FITS, 5000}};
     for (const auto& expected : cases) {
         Rewriter rewriter(expected.file, expected.password);
+        EXPECT_EQ(rewriter.document.getDocument(), nullptr);
         rewriter.document.SetDestEncryptOption(request("", ""));
         EXPECT_EQ(rewriter.document.SetSourcePassword(), expected.state);
         std::ostringstream out;

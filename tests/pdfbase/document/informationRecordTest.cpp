@@ -65,7 +65,7 @@ TEST(InformationRecord, TextsAreCutAndNeverRunOn) {
     EXPECT_EQ(wideByteLength(nullptr), 0u);
     PDFInfoObj info;
     info.setInfoDic(*record);
-    EXPECT_EQ(info.author, std::u16string(2048, u'a'));
+    EXPECT_EQ(info.author, std::u16string(4096, u'a'));
     info.author = std::u16string(5000, u'b');
     info.getInfoDic(*record);
     EXPECT_EQ(record->author[4095], u'b');
