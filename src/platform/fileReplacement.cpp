@@ -11,6 +11,7 @@
 #include <istream>
 
 #include "platform/fileBuffer.h"
+#include "platform/hexText.h"
 #include "platform/randomBytes.h"
 
 namespace quillmark {
@@ -57,9 +58,7 @@ std::string temporaryName() {
     }
     std::string name = ".qm-";
     for (std::byte value : bits) {
-        constexpr char digits[] = "0123456789abcdef";
-        name += digits[std::to_integer<int>(value) >> 4];
-        name += digits[std::to_integer<int>(value) & 15];
+        appendHex(name, std::to_integer<unsigned char>(value), HexCase::lower);
     }
     return name;
 }

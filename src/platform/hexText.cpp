@@ -5,12 +5,10 @@
 namespace quillmark {
 
 std::string hexText(std::span<const unsigned char> bytes, HexCase letters) {
-    const char* digits = letters == HexCase::upper ? "0123456789ABCDEF" : "0123456789abcdef";
     std::string text;
     text.reserve(bytes.size() * 2);
     for (unsigned char byte : bytes) {
-        text += digits[byte >> 4];
-        text += digits[byte & 15];
+        appendHex(text, byte, letters);
     }
     return text;
 }

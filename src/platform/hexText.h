@@ -13,7 +13,25 @@ namespace quillmark {
 
 enum class HexCase { lower, upper };
 
+// The digit for the lowest four bits.
+constexpr char hexDigit(unsigned value, HexCase letters) {
+    const char digit = "0123456789ABCDEF"[value & 15];
+    return letters == HexCase::upper ? digit : static_cast<char>(digit | 0x20);
+}
+
+// The value of a digit in either case, else -1.
+constexpr int hexDigitValue(char32_t character) {
+    if (character >= '0' && character <= '9') {
+        return static_cast<int>(character - '0');
+    }
+    const char32_t lower = character | 0x20;
+    return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a') + 10 : -1;
+}
+
 // Two digits a byte, without separators.
+inline void appendHex(std::string& text, unsigned char byte, HexCase letters) {
+    text += {hexDigit(byte >> 4U, letters), hexDigit(byte, letters)};
+}
 QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> bytes, HexCase letters);
 
 // The opposite, for digits of either case; nothing for any other character or an odd number of digits.

@@ -8,13 +8,13 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
 
 #include "platform/cryptoStartup.h"
+#include "platform/hexText.h"
 #include "platform/lateFunction.h"
 #include "platform/owner.h"
 #include "platform/withoutPipeSignal.h"
@@ -59,11 +59,10 @@ std::string_view trimmed(std::string_view text) {
 }
 
 bool isHexDigit(char character) {
-    return std::isxdigit(static_cast<unsigned char>(character)) != 0;
+    return hexDigitValue(character) >= 0;
 }
 
 std::string escapeAddress(std::string_view address) {
-    constexpr char digits[] = "0123456789ABCDEF";
     constexpr std::string_view unsafe = "\"<>\\^`{|}";
     std::string result;
     for (std::size_t i = 0; i < address.size(); ++i) {
@@ -72,7 +71,8 @@ std::string escapeAddress(std::string_view address) {
             byte == '%' && i + 2 < address.size() && isHexDigit(address[i + 1]) && isHexDigit(address[i + 2]);
         if (byte <= 0x20 || byte >= 0x7F || unsafe.find(address[i]) != unsafe.npos ||
             (byte == '%' && !isEscape)) {
-            result += {'%', digits[byte >> 4], digits[byte & 15]};
+            result += '%';
+            appendHex(result, byte, HexCase::upper);
         } else {
             result += address[i];
         }

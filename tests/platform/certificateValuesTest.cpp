@@ -2,7 +2,7 @@
 
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/environmentVariable.h"
 
@@ -67,6 +67,16 @@ TEST(CertificateValues, DigestsAndHexadecimalText) {
     EXPECT_EQ(digestByKind(7), digestByKind(0));
     EXPECT_EQ(digestBySize(16), nullptr);
     EXPECT_TRUE(digestOf(nullptr, abc).empty());
+
+    Digest blocks(EVP_sha1());
+    for (int repeated = 0; repeated < 2; ++repeated) {
+        EXPECT_TRUE(blocks.add("a"));
+        EXPECT_TRUE(blocks.add("bc"));
+        EXPECT_EQ(blocks.result(), digestOf(EVP_sha1(), abc));
+    }
+    Digest none(nullptr);
+    EXPECT_FALSE(none.add("a"));
+    EXPECT_TRUE(none.result().empty());
 
     EXPECT_EQ(hexText(*bytesOfHex("00aBff"), HexCase::lower), "00abff");
     for (const char* wrong : {"abc", "0x", " 1", "-1", "+1", "zz"}) {

@@ -8,7 +8,7 @@
 #include <stdexcept>
 
 #include "platform/cryptoStartup.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 
 using namespace quillmark;
 

@@ -9,9 +9,12 @@
 
 #include <filesystem>
 
+#include "platform/hexText.h"
 #include "platform/paths.h"
 
 namespace TrelCommon::uriText {
+
+using quillmark::hexDigitValue;
 
 namespace {
 
@@ -21,14 +24,6 @@ bool isLetter(char32_t c) {
 
 bool isDigit(char32_t c) {
     return c >= '0' && c <= '9';
-}
-
-int hexValue(char32_t c) {
-    if (isDigit(c)) {
-        return static_cast<int>(c - '0');
-    }
-    const char32_t lower = c | 0x20;
-    return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a') + 10 : -1;
 }
 
 bool isUriCharacter(char32_t c) {
@@ -53,8 +48,10 @@ bool hasDriveLetter(const UnicodeString& text, std::int32_t at) {
 }
 
 void appendEscapedByte(UnicodeString& text, unsigned char byte) {
-    constexpr char16_t digits[] = u"0123456789ABCDEF";
-    text.append(u'%').append(digits[byte >> 4]).append(digits[byte & 15]);
+    const auto digit = [](unsigned value) -> char16_t {
+        return quillmark::hexDigit(value, quillmark::HexCase::upper);
+    };
+    text.append(u'%').append(digit(byte >> 4U)).append(digit(byte));
 }
 
 // Escapes stand for bytes of UTF-8, so a character from U+0080 on takes several.
@@ -86,7 +83,8 @@ bool isEscaped(const UnicodeString& text) {
     }
     for (std::int32_t i = 0; i < text.length(); ++i) {
         const char16_t unit = text.charAt(i);
-        if (unit == u'%' && hexValue(text.charAt(i + 1)) >= 0 && hexValue(text.charAt(i + 2)) >= 0) {
+        if (unit == u'%' && hexDigitValue(text.charAt(i + 1)) >= 0 &&
+            hexDigitValue(text.charAt(i + 2)) >= 0) {
             i += 2;
         } else if (!isUriCharacter(unit)) {
             return false;
@@ -100,8 +98,8 @@ std::string unescapeBytes(std::string_view text) {
     result.reserve(text.size());
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '%' && i + 2 < text.size()) {
-            const int high = hexValue(static_cast<unsigned char>(text[i + 1]));
-            const int low = hexValue(static_cast<unsigned char>(text[i + 2]));
+            const int high = hexDigitValue(static_cast<unsigned char>(text[i + 1]));
+            const int low = hexDigitValue(static_cast<unsigned char>(text[i + 2]));
             if (high >= 0 && low >= 0) {
                 result += static_cast<char>(high << 4 | low);
                 i += 2;

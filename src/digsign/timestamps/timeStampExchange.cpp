@@ -9,7 +9,7 @@
 #include "digsign/http/httpTransports.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 
 namespace PDF_DigSign {
 

@@ -11,7 +11,7 @@
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/revocationSources.h"
 #include "platform/asn1Values.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 #include "platform/hexText.h"
 #include "platform/ldapValue.h"

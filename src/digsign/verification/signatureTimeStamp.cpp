@@ -10,7 +10,7 @@
 #include "digsign/verification/signedData.h"
 #include "pdfbase/signature/pkcsio.h"
 #include "platform/asn1Values.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 
 namespace PDF_DigSign {
 

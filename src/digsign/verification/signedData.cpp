@@ -6,13 +6,12 @@
 #include <openssl/sha.h>
 
 #include <algorithm>
-#include <array>
 #include <istream>
 
 #include "digsign/certificates/PDFCertImpl.h"
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/asn1Values.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 
 namespace PDF_DigSign {
 
@@ -49,17 +48,10 @@ const ASN1_OCTET_STRING* embeddedContent(const PKCS7& signedData) {
 // Whether the bytes are the digest of the file's signed part.
 bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, std::istream& file,
                 const PDF_Base::CheckedByteRange& range) {
-    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
-    if (!algorithm || !context || !EVP_DigestInit_ex(context.get(), algorithm, nullptr)) {
-        return false;
-    }
-    const bool complete = PDF_Base::readSignedBytes(file, range, [&](std::string_view block) {
-        return EVP_DigestUpdate(context.get(), block.data(), block.size()) == 1;
-    });
-    std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-    unsigned size = 0;
-    return complete && EVP_DigestFinal_ex(context.get(), digest.data(), &size) &&
-           std::ranges::equal(bytes, std::span(digest).first(size));
+    quillmark::Digest digest(algorithm);
+    return PDF_Base::readSignedBytes(file, range,
+                                     [&](std::string_view block) { return digest.add(block); }) &&
+           !bytes.empty() && std::ranges::equal(bytes, digest.result());
 }
 
 const STACK_OF(X509) * certificatesOf(const PKCS7& signedData) {

@@ -13,6 +13,7 @@
 #include "editing/guard/sourceFile.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "platform/hexText.h"
 
 namespace PLEXO_ENCRYPT {
 
@@ -49,7 +50,7 @@ std::shared_ptr<CSourFile> openToRewrite(const SourceLoader& load) {
 }
 
 bool isHexDigits(std::string_view text) {
-    return text.find_first_not_of("0123456789ABCDEFabcdef") == std::string_view::npos;
+    return std::ranges::all_of(text, [](char c) { return quillmark::hexDigitValue(c) >= 0; });
 }
 
 std::string withSlash(std::string name) {

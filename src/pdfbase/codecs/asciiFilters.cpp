@@ -3,23 +3,16 @@
 #include <array>
 
 #include "pdfbase/codecs/filterTypes.h"
+#include "platform/hexText.h"
 
 namespace PDF_Base {
+
+using quillmark::HexCase;
+using quillmark::hexDigit;
 
 namespace {
 
 constexpr int noDigit = -1;
-
-int hexadecimalDigit(std::uint8_t character) {
-    if (character >= '0' && character <= '9') {
-        return character - '0';
-    }
-    const int lower = character | 0x20;
-    if (lower >= 'a' && lower <= 'f') {
-        return lower - 'a' + 10;
-    }
-    return noDigit;
-}
 
 bool isWhiteSpace(std::uint8_t character) {
     return character == 0 || character == '\t' || character == '\n' || character == '\f' ||
@@ -58,7 +51,7 @@ int FtCAsciiHexDecode(ByteView input, FilterOutput& output) {
         if (isWhiteSpace(character)) {
             continue;
         }
-        const int digit = hexadecimalDigit(character);
+        const int digit = quillmark::hexDigitValue(character);
         if (digit == noDigit) {
             return FILTER_ASCIIHEX_ERROR;
         }
@@ -76,11 +69,10 @@ int FtCAsciiHexDecode(ByteView input, FilterOutput& output) {
 }
 
 int FtCAsciiHexEncode(ByteView input, FilterOutput& output) {
-    constexpr char digits[] = "0123456789abcdef";
     std::uint8_t* next = output.extend(2 * input.size());
     for (const std::uint8_t byte : input) {
-        *next++ = static_cast<std::uint8_t>(digits[byte >> 4]);
-        *next++ = static_cast<std::uint8_t>(digits[byte & 15]);
+        *next++ = static_cast<std::uint8_t>(hexDigit(byte >> 4U, HexCase::lower));
+        *next++ = static_cast<std::uint8_t>(hexDigit(byte, HexCase::lower));
     }
     return FILTER_SUCCESS;
 }

@@ -7,35 +7,28 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/reader.h"
-#include "platform/cryptoObjects.h"
-#include "platform/cryptoStartup.h"
+#include "platform/digest.h"
 
 namespace PDF_Base {
 
 namespace {
 
-// SHA-256 of the whole source.
+// SHA-256 of the whole source; empty when it can't be read.
 std::string digestOf(PDFReader& reader) {
-    quillmark::startCrypto();
-    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
-    bool good = context && EVP_DigestInit_ex(context.get(), EVP_sha256(), nullptr) == 1;
+    quillmark::Digest digest(EVP_sha256());
     std::istream& source = *reader.getStream();
     source.clear();
     source.seekg(0);
     std::vector<char> piece(256 * 1024);
     std::int64_t left = reader.sourceLength();
-    while (good && left > 0) {
+    while (left > 0 && source) {
         source.read(piece.data(), std::min<std::int64_t>(left, static_cast<std::int64_t>(piece.size())));
-        const auto count = source.gcount();
-        good =
-            count > 0 && EVP_DigestUpdate(context.get(), piece.data(), static_cast<std::size_t>(count)) == 1;
-        left -= count;
+        digest.add({piece.data(), static_cast<std::size_t>(source.gcount())});
+        left -= source.gcount();
     }
     source.clear();
-    std::string digest(32, '\0');
-    good = good &&
-           EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(digest.data()), nullptr) == 1;
-    return good ? digest : std::string();
+    const std::vector<unsigned char> result = digest.result();
+    return left > 0 ? std::string() : std::string(result.begin(), result.end());
 }
 
 const std::string& sourceDigest(PDFDocImpl& document) {

@@ -14,11 +14,11 @@
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/array.h"
-#include "pdfbase/object/hexText.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "platform/hexText.h"
 
 namespace PDF_Base {
 
@@ -34,9 +34,7 @@ std::string hexadecimal(std::string_view bytes) {
         if (i > 0 && i % bytesInLine == 0) {
             text += '\n';
         }
-        const auto byte = static_cast<unsigned char>(bytes[i]);
-        text += upperHexDigits[byte >> 4];
-        text += upperHexDigits[byte & 15];
+        quillmark::appendHex(text, static_cast<unsigned char>(bytes[i]), quillmark::HexCase::upper);
     }
     return text += '>';
 }
@@ -228,8 +226,9 @@ PDFWriter& PDFWriter::writeName(const PDFName& name) {
         if (byte > 0x20 && byte < 0x7F && !isDelimiter(byte)) {
             buffer_.sputc(character);
         } else {
-            const char escape[] = {'#', upperHexDigits[byte >> 4], upperHexDigits[byte & 15]};
-            put(std::string_view(escape, sizeof escape));
+            std::string escape = "#";
+            quillmark::appendHex(escape, byte, quillmark::HexCase::upper);
+            put(escape);
         }
     }
     put(" ");

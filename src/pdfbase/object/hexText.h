@@ -3,18 +3,11 @@
 #include <string>
 #include <string_view>
 
+#include "platform/hexText.h"
+
 namespace PDF_Base {
 
-// The value of a hexadecimal digit in either case, else -1.
-inline int hexDigitValue(char c) {
-    if (c >= '0' && c <= '9') {
-        return c - '0';
-    }
-    const char lower = static_cast<char>(c | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
-inline constexpr char upperHexDigits[] = "0123456789ABCDEF";
+using quillmark::hexDigitValue;
 
 // The bytes that the digits spell, up to the first other character; a last single digit counts as its pair
 // with 0. Line feeds may be skipped.

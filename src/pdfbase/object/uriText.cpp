@@ -54,8 +54,7 @@ std::string textToUri(std::string_view text) {
             uri += c;
         } else {
             uri += '%';
-            uri += upperHexDigits[byte >> 4];
-            uri += upperHexDigits[byte & 15];
+            quillmark::appendHex(uri, byte, quillmark::HexCase::upper);
         }
     }
     return uri;

@@ -6,13 +6,11 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "platform/cryptoObjects.h"
 #include "platform/cryptoStartup.h"
+#include "platform/digest.h"
 
 namespace PDF_Base {
 namespace {
-
-using quillmark::DigestContextOwner;
 
 const EVP_MD* fetch(const char* name) {
     quillmark::startCrypto();
@@ -25,17 +23,16 @@ const EVP_MD* fetch(const char* name) {
 }
 
 template <std::size_t size>
-std::array<char, size> digestOf(const EVP_MD* algorithm, std::initializer_list<std::string_view> pieces) {
-    thread_local const DigestContextOwner context(EVP_MD_CTX_new());
-    std::array<char, size> result;
-    bool good = context && EVP_DigestInit_ex2(context.get(), algorithm, nullptr) == 1;
+std::array<char, size> digestOf(quillmark::Digest& digest, std::initializer_list<std::string_view> pieces) {
     for (const std::string_view piece : pieces) {
-        good = good && EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1;
+        digest.add(piece);
     }
-    if (!good ||
-        EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char*>(result.data()), nullptr) != 1) {
+    const std::vector<unsigned char> bytes = digest.result();
+    if (bytes.size() != size) {
         throw std::runtime_error("digest failed");
     }
+    std::array<char, size> result;
+    std::ranges::copy(bytes, result.begin());
     return result;
 }
 
@@ -48,12 +45,14 @@ void copyDigest(const std::array<char, size>& digest, char* out, int outLength) 
 
 std::array<char, 16> md5(std::initializer_list<std::string_view> pieces) {
     static const EVP_MD* const algorithm = fetch("MD5");
-    return digestOf<16>(algorithm, pieces);
+    thread_local quillmark::Digest digest(algorithm);
+    return digestOf<16>(digest, pieces);
 }
 
 std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces) {
     static const EVP_MD* const algorithm = fetch("SHA1");
-    return digestOf<20>(algorithm, pieces);
+    thread_local quillmark::Digest digest(algorithm);
+    return digestOf<20>(digest, pieces);
 }
 
 void MD5Digest::digest(const char* data, unsigned short length, char* out, int outLength) const {

@@ -7,7 +7,7 @@
 
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/cryptoStartup.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 
 namespace PDF_Base {

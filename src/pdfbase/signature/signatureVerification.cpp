@@ -12,7 +12,7 @@
 #include "pdfbase/signature/nameText.h"
 #include "pdfbase/signature/signedAttributes.h"
 #include "platform/asn1Values.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 #include "platform/textEncoding.h"
 

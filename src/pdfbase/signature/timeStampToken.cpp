@@ -6,7 +6,7 @@
 
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/asn1Values.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 #include "platform/randomBytes.h"
 

@@ -9,7 +9,7 @@
 #include "operations/signing/timeStamp.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/cryptoObjects.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "signmodule/inspect/openedPdf.h"
 #include "signmodule/pipeline/signing.h"
@@ -66,16 +66,12 @@ bool writeWith(std::string_view signature, std::istream& document, const Checked
 
 bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedByteRange& range,
                  std::ostream& output) {
-    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    const auto add = [&](std::string_view block) {
-        return EVP_DigestUpdate(context.get(), block.data(), block.size()) == 1;
-    };
-    return context && EVP_DigestInit_ex(context.get(), algorithm, nullptr) == 1 &&
-           PDF_Base::readSignedBytes(document, range, add) &&
-           EVP_DigestFinal_ex(context.get(), digest, &size) == 1 &&
-           writeTo(output)({reinterpret_cast<const char*>(digest), size});
+    quillmark::Digest digest(algorithm);
+    const bool isComplete =
+        PDF_Base::readSignedBytes(document, range, [&](std::string_view block) { return digest.add(block); });
+    const std::vector<unsigned char> result = digest.result();
+    return isComplete && !result.empty() &&
+           writeTo(output)({reinterpret_cast<const char*>(result.data()), result.size()});
 }
 
 // A token for the signature's value goes into the signature. False when there is none.

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "console.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "digsign/timestamps/vendorRecords.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 
 namespace {
 

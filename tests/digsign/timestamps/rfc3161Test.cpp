@@ -5,7 +5,7 @@
 
 #include "digsign/timestamps/PDFStdTimeStamp.h"
 #include "digsign/timestamps/timeStampExchange.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/runTool.h"
 #include "support/timeStampServer.h"

@@ -8,7 +8,7 @@
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/http/httpLimits.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/directoryServer.h"
 #include "support/localHttpServer.h"

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/pdfBuilder.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "digsign/timestamps/PDFStdTimeStamp.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "signedFile.h"
 #include "support/timeStampServer.h"
 

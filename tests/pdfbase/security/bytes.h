@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/hexText.h"
+
 inline std::string fromHex(std::string_view text) {
     std::string digits, bytes;
     for (const char c : text) {
@@ -23,8 +25,7 @@ inline std::string fromHex(std::string_view text) {
 inline std::string toHex(std::string_view bytes) {
     std::string text;
     for (const char c : bytes) {
-        text += "0123456789abcdef"[static_cast<unsigned char>(c) >> 4];
-        text += "0123456789abcdef"[c & 15];
+        quillmark::appendHex(text, static_cast<unsigned char>(c), quillmark::HexCase::lower);
     }
     return text;
 }

@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "pdfbase/signature/x509Name.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "support/environmentVariable.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"

@@ -6,7 +6,7 @@
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signedAttributes.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "support/testPki.h"
 
 using namespace quillmark;

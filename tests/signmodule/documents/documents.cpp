@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "operations/certificates/windowsStore.h"
-#include "platform/digests.h"
+#include "platform/digest.h"
 #include "platform/hexText.h"
 #include "platform/textEncoding.h"
 

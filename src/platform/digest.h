@@ -6,9 +6,11 @@
 
 #include <cstddef>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "platform/export.h"
+#include "platform/owner.h"
 
 namespace quillmark {
 
@@ -21,5 +23,23 @@ QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestBySize(std::size_t size);
 // Empty when `digest` is null or libcrypto fails.
 QUILLMARK_PLATFORM_EXPORT std::vector<unsigned char> digestOf(const EVP_MD* digest,
                                                               std::span<const unsigned char> data);
+
+// The digest of data that arrives in blocks. A failure shows in every add() until the result, which is then
+// empty. After a result the next digest begins, which is quicker than with a new object.
+class QUILLMARK_PLATFORM_EXPORT Digest {
+public:
+    explicit Digest(const EVP_MD* algorithm);  // null fails
+
+    bool add(std::string_view block);
+    [[nodiscard]] std::vector<unsigned char> result();
+
+private:
+    void start();
+
+    const EVP_MD* algorithm_;
+    Owner<EVP_MD_CTX, EVP_MD_CTX_free> context_;
+    bool started_ = false;
+    bool good_ = false;
+};
 
 }  // namespace quillmark
