@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/object/array.h"
-#include "pdfbase/object/reference.h"
+#include "pdfbase/object/entries.h"
 
 using namespace PDF_Base;
 
@@ -80,4 +82,53 @@ TEST(Dictionary, DeepClonesArePlainAndOwnTheirValues) {
     ASSERT_TRUE(box && box->isType(OBJ_REAL_ARRAY));
     EXPECT_EQ(box->elements, (std::vector<float>{1, 2, 3, 4}));
     EXPECT_EQ(objectAs<PDFArray<long>>(copy->getValueOf("/W"))->elements, std::vector<long>{5});
+}
+
+TEST(Entries, FollowReferencesAndTakeNothingOfAnotherKind) {
+    PDFDocument document;
+    PDFDictionary dictionary;
+    const auto put = [&](const char* key, PDFObject* value) {
+        dictionary.put(key, document.addObject(value).get());
+    };
+    put("/Number", new PDFNumeric(2.5F));
+    put("/Name", new PDFName("/Page"));
+    put("/Text", new PDFString(u"山"));
+    put("/Chain", dictionary.getValueOf("/Number"));
+    putNumbers(dictionary, "/Rect", {1, 2, 3});
+    auto& numbers = *entry<PDFObjectArray>(&dictionary, "/Rect");
+    storeIn(numbers, document.addObject(new PDFNumeric(4)).get());
+
+    EXPECT_EQ(numberOf(&dictionary, "/Number", &document), 2.5);
+    EXPECT_EQ(numberOf(&dictionary, "/Chain"), 2.5);
+    EXPECT_EQ(integerOf(&dictionary, "/Number", &document), 2);
+    EXPECT_EQ(nameOf(&dictionary, "/Name", &document), "/Page");
+    EXPECT_EQ(textOf(&dictionary, "/Text", &document), u"山");
+    EXPECT_EQ(numbersOf(&dictionary, "/Rect", &document), (std::vector<float>{1, 2, 3, 4}));
+
+    EXPECT_EQ(numberOf(&dictionary, "/Name"), std::nullopt);
+    EXPECT_EQ(nameOf(&dictionary, "/Text"), std::nullopt);
+    EXPECT_EQ(textOf(&dictionary, "/None"), std::nullopt);
+    EXPECT_EQ(numbersOf(&dictionary, "/Number"), std::nullopt);
+    EXPECT_EQ(entry(nullptr, "/Number"), nullptr);
+    EXPECT_EQ(entry<PDFDictionary>(&dictionary, "/Name"), nullptr);
+    storeIn(numbers, new PDFName("/A"));
+    EXPECT_EQ(numbersOf(&dictionary, "/Rect"), std::nullopt);
+
+    // An object that refers to itself ends.
+    const auto circle = document.addObject(new PDFNull);
+    document.getDocImpl()->source.objectMap[circle->getReference()] = circle;
+    EXPECT_EQ(followed(circle.get()), nullptr);
+
+    putText(dictionary, "/Date", "D:2026");
+    putText(dictionary, "/Title", u"é");
+    putName(dictionary, "/Type", "/Font");
+    EXPECT_EQ(entry<PDFString>(&dictionary, "/Date")->bytes(), "D:2026");
+    EXPECT_EQ(textOf(&dictionary, "/Title"), u"é");
+    EXPECT_TRUE(dictionary.isType("/Font"));
+    // A value that two dictionaries hold marks the one through which it was reached.
+    PDFDictionary other;
+    other.put("/Rect", &numbers);
+    dictionary.setModified(false);
+    appendTo(*entry<PDFObjectArray>(&dictionary, "/Rect"), new PDFNumeric(1));
+    EXPECT_TRUE(dictionary.isModified());
 }
