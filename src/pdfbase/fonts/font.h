@@ -2,27 +2,50 @@
 
 #include <unicode/unistr.h>
 
-#include "pdfbase/export.h"
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/fonts/color.h"
+#include "pdfbase/fonts/fontDetails.h"
 
 namespace PDF_Base {
 
 class PDFDocument;
 
-// A font that text is put into a document with.
+// What text is written with: the nearest installed font to a family, a weight and a slant, with a size and a
+// colour. PDFDocument::createFont() gives one whose used characters every save embeds; one without a document
+// only measures. Copies share the font.
 class PDFCORE_EXPORT Font {
 public:
+    // The families Helvetica, Times, Courier, Symbol and ZapfDingbats are always there. Weights are 400 for
+    // regular and 700 for bold.
     Font(PDFDocument* document, const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
-    // Whether it may be used. No font can be set up yet.
-    bool good() const { return false; }
-    // Makes the font's objects in its document; saving calls it.
-    void prepareFont() {}
+    // Whether there is such a font. Without one there are no details, and a text has no runs.
+    bool good() const { return details_ != nullptr; }
 
+    // As asked for, whatever was found.
     icu::UnicodeString getFontFamily() const { return family_; }
     int getWeight() const { return weight_; }
     bool isItalic() const { return italic_; }
     bool isVertical() const { return vertical_; }
     bool isEmbed() const { return embed_; }
+
+    void setSize(float size) { size_ = size; }
+    float getSize() const { return size_; }
+    void setStyle(int style) { style_ = style; }  // free for callers
+    float getStyle() const { return static_cast<float>(style_); }
+    void setColor(Color color) { color_ = color; }
+    Color getColor() const { return color_; }
+
+    FontDetails* getFontDetail() const { return details_.get(); }
+    // The text in pieces, each with what shows it.
+    std::vector<std::pair<FontDetails*, icu::UnicodeString>> parseText(const icu::UnicodeString& text) const;
+    // Makes the font's objects in its document; saving calls it.
+    void prepareFont();
 
 private:
     icu::UnicodeString family_;
@@ -30,6 +53,13 @@ private:
     bool italic_;
     bool vertical_;
     bool embed_;
+    float size_ = 10;
+    int style_ = 0;
+    Color color_;
+    std::shared_ptr<FontDetails> details_;
 };
+
+// The family of an installed font that has the character and may be embedded; nothing when there is none.
+PDFCORE_EXPORT std::optional<std::u16string> familyWith(char32_t character);
 
 }  // namespace PDF_Base

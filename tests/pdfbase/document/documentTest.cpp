@@ -25,7 +25,7 @@ TEST(Document, NewOneNumbersItsObjects) {
     EXPECT_EQ(document.getPageNum(), 0);
     EXPECT_NE(document.getEncrypt(), nullptr);
     EXPECT_EQ(document.getPDFUserInfo(), nullptr);
-    EXPECT_EQ(document.createFont(u"Helvetica", 400, false, false, false), nullptr);
+    EXPECT_EQ(document.createFont(u"", 400, false, false, false), nullptr);
 }
 
 TEST(Document, LoadedOne) {

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "fonts/export.h"
+
+namespace qmf {
+
+class InstalledFace;
+struct StandardFont;
+
+enum FontType : int {
+    NO_FONT = 1,
+    TRUETYPE_OUTLINES = 2,
+    CFF_WITH_NAMES = 3,
+    CFF_WITH_CIDS = 4,
+    STANDARD_FONT = 5,  // one of the 14 that every PDF viewer has
+};
+
+// What opening a font gives. Those below 0 tell which style was taken because the wanted one is missing.
+enum CreateResult : int {
+    FOUND = 0,
+    ONLY_REGULAR = -5,
+    ONLY_BOLD = -6,
+    ONLY_ITALIC = -7,
+    NOTHING_OPENED = 18
+};
+
+// From this weight on a face is bold.
+inline constexpr int boldWeight = 600;
+
+// Lengths in thousandths of the font size, the angle in degrees against the clock.
+struct FS_OUTLINETEXTMETRIC {
+    int ascent = 0;
+    int descent = 0;  // below the base line, so negative
+    int averageWidth = 0;
+    int maximumWidth = 0;
+    int xMin = 0;
+    int yMin = 0;
+    int xMax = 0;
+    int yMax = 0;
+    int italicAngle = 0;
+};
+
+// What a face says that it covers, in the bits of the OpenType table OS/2.
+struct FS_FONTSIGNATURE {
+    std::array<std::uint32_t, 4> unicodeRanges{};
+    std::array<std::uint32_t, 2> codePages{};
+};
+
+// One installed font, opened by family, weight and slant: its names, metrics and glyphs, and programs to
+// embed. The 14 standard fonts need no file. Characters are whole ones, also beyond U+FFFF. An object belongs
+// to one thread at a time.
+class QMFONT_EXPORT CFS_FontInfo {
+public:
+    CFS_FontInfo();
+    ~CFS_FontInfo();
+    CFS_FontInfo(const CFS_FontInfo&) = delete;
+    CFS_FontInfo& operator=(const CFS_FontInfo&) = delete;
+
+    // Opens the nearest face of the family; gives a CreateResult. A weight of 0 or less stands for regular.
+    int FS_CreateFont(const char16_t* family, int weight, bool italic);
+
+    // Without an open font the type is NO_FONT, and everything below is empty or 0.
+    FontType FS_GetFontType() const;
+    std::string FS_GetPSName() const;
+    icu::UnicodeString FS_GetFamilyName() const;
+    bool isItalic() const;
+    bool FS_IsFixedWidthFont() const;
+    // The one of the bits 13 (Japanese), 26 (simplified Chinese), 2 (traditional Chinese) and 14 (Korean)
+    // that tells the font's language; 0 for all others.
+    std::uint32_t FS_GetFontLanType() const;
+    FS_OUTLINETEXTMETRIC FS_GetOutlineTextMetrics() const;
+    FS_FONTSIGNATURE FS_GetTrueTypeFontSignature() const;
+    // Whether it has characters of its own instead of those of Unicode.
+    bool isFontSpecific() const;
+    // Whether its licence lets documents carry it.
+    bool mayEmbed() const;
+
+    bool FS_QueryGlyphExists(char32_t character) const;
+    std::uint16_t FS_GetTrueTypeGlyphIndex(char32_t character) const;
+    // In thousandths of the font size, cut to a whole number as in a font dictionary.
+    int FS_GetCharWidth(char32_t character) const;
+
+    // The code of a character in a font of single bytes: windows-1252, or the font's own codes for Symbol and
+    // ZapfDingbats. Nothing for characters that it hasn't, whether the font has glyphs for them or not.
+    std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
+    // The character of such a code; 0 when there is none.
+    char32_t characterOfCode(std::uint8_t code) const;
+    // The code of a glyph in an embedded font of two bytes: its CID when the font has CIDs, else its index.
+    std::uint16_t codeOfGlyph(std::uint16_t glyph) const;
+
+    // A font program with these glyphs: a TrueType file that keeps their indices, or the CFF table alone.
+    // Throws a std::runtime_error when it can't be made.
+    std::vector<std::uint8_t> FS_GetTrueTypeEmbInfo(std::span<const std::uint16_t> glyphs) const;
+
+private:
+    const StandardFont* standard_ = nullptr;
+    std::unique_ptr<InstalledFace> face_;
+};
+
+struct FS_LOGFONT {
+    icu::UnicodeString faceName;
+    std::uint8_t charSet = 0;  // 0x80 Japanese, 0x81 Korean, 0x86 and 0x88 simplified and traditional Chinese
+};
+
+// Calls back for each installed face of the family until the answer isn't 0.
+using FS_FONTENUMPROC = int (*)(const FS_LOGFONT& font, void* user);
+QMFONT_EXPORT void FS_EnumFontFamilies(const icu::UnicodeString& family, FS_FONTENUMPROC callback,
+                                       void* user);
+
+// The family of an installed font that has the character and can be embedded with it; empty when none has.
+QMFONT_EXPORT std::u16string familyWith(char32_t character);
+
+}  // namespace qmf

@@ -1,0 +1,14 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <cstdint>
+#include <optional>
+
+namespace qmf {
+
+// The characters of windows-1252 that can be seen, and blanks.
+std::optional<std::uint8_t> windows1252CodeOf(char32_t character);
+char32_t windows1252Character(std::uint8_t code);  // 0 when there is none
+
+}  // namespace qmf

@@ -1,0 +1,164 @@
+#include "pdfbase/fonts/baseFont.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "fonts/fontInfo.h"
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fonts/compositeFont.h"
+#include "pdfbase/fonts/creatorPort.h"
+#include "pdfbase/fonts/simpleFonts.h"
+#include "pdfbase/object/entries.h"
+#include "platform/randomBytes.h"
+
+namespace PDF_Base {
+
+namespace {
+
+bool isBuiltin(std::string_view postScriptName) {
+    const auto& names = BaseFont::BuiltinFonts14;
+    return std::find(names.begin(), names.end(), postScriptName) != names.end();
+}
+
+PDFSmartPtr<BaseFont> fontFor(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical,
+                              bool embed) {
+    switch (info->FS_GetFontType()) {
+        case qmf::CFF_WITH_NAMES:
+        case qmf::STANDARD_FONT:
+            return makeObject<Type1Font>(document, std::move(info), embed);
+        case qmf::TRUETYPE_OUTLINES:
+        case qmf::CFF_WITH_CIDS:
+            embed = (embed || PDFCreatorPort(info.get()).getFontLan() != LANGUAGE_WESTERN) &&
+                    info->mayEmbed() && !isBuiltin(info->FS_GetPSName());
+            if (embed || PDFCreatorPort(info.get()).getFontLan() != LANGUAGE_WESTERN) {
+                return makeObject<CJKFont>(document, std::move(info), vertical, embed);
+            }
+            return makeObject<TrueTypeFont>(document, std::move(info), false);
+        default:
+            return nullptr;
+    }
+}
+
+}  // namespace
+
+PDFSmartPtr<BaseFont> BaseFont::createFont(PDFDocument* document, const char16_t* family, int weight,
+                                           bool italic, bool vertical, bool embed) {
+    auto info = std::make_unique<qmf::CFS_FontInfo>();
+    const int found = info->FS_CreateFont(family, weight, italic);
+    const PDFSmartPtr<BaseFont> font = fontFor(document, std::move(info), vertical, embed);
+    if (font) {
+        font->setSimulateBold(weight >= qmf::boldWeight &&
+                              (found == qmf::ONLY_REGULAR || found == qmf::ONLY_ITALIC));
+        font->setSimulateItalic(italic && (found == qmf::ONLY_REGULAR || found == qmf::ONLY_BOLD));
+    }
+    return font;
+}
+
+BaseFont::BaseFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed)
+    : PDFDictionary("/Font"),
+      info_(std::move(info)),
+      document_(document),
+      isStandard_(isBuiltin(info_->FS_GetPSName())),
+      hasProgram_(embed && !isStandard_ && info_->mayEmbed()),
+      baseFontName_("/") {
+    if (hasProgram_) {
+        baseFontName_ += createSubsetPrefix().data();
+    }
+    baseFontName_ += getPostscriptFontName().data();
+}
+
+BaseFont::~BaseFont() = default;
+
+std::array<char, 100> BaseFont::getPostscriptFontName() const {
+    std::array<char, 100> name{};
+    info_->FS_GetPSName().copy(name.data(), name.size() - 1);
+    return name;
+}
+
+std::array<char, 8> BaseFont::createSubsetPrefix() {
+    std::array<std::byte, 6> random;
+    if (!quillmark::randomBytes(random)) {
+        throw std::runtime_error("No random bytes for the name of a font");
+    }
+    std::array<char, 8> prefix{};
+    std::transform(random.begin(), random.end(), prefix.begin(),
+                   [](std::byte byte) { return static_cast<char>('A' + std::to_integer<int>(byte) % 26); });
+    prefix[random.size()] = '+';
+    return prefix;
+}
+
+int BaseFont::widthOfCode(std::uint8_t code) const {
+    const char32_t character = info_->characterOfCode(code);
+    return info_->FS_QueryGlyphExists(character) ? info_->FS_GetCharWidth(character) : 0;
+}
+
+std::array<float, 256> BaseFont::getWidths() const {
+    std::array<float, 256> widths;
+    for (std::size_t code = 0; code < widths.size(); ++code) {
+        widths[code] = static_cast<float>(widthOfCode(static_cast<std::uint8_t>(code)));
+    }
+    return widths;
+}
+
+template <class T>
+T& BaseFont::indirectAt(PDFDictionary& holder, const PDFName& key) {
+    if (T* const known = objectAs<T>(holder.getParsedValueOf(document_, key))) {
+        return *known;
+    }
+    const auto added = makeObject<T>();
+    holder.put(key, document_->addObject(added.get()).get());
+    return *added;
+}
+
+template PDFStream& BaseFont::indirectAt<PDFStream>(PDFDictionary& holder, const PDFName& key);
+
+void BaseFont::fill(PDFStream& stream, std::span<const std::uint8_t> bytes) {
+    PDFFilter chain;
+    FilterContTD flate;
+    flate.type = FILTER_FLATE;
+    chain.addFilter(0, flate);
+    const auto packed = chain.encode(bytes);
+    if (!packed) {
+        throw std::runtime_error("A font can't be packed");
+    }
+    stream.setContent(reinterpret_cast<const char*>(packed->data()), static_cast<long>(packed->size()));
+    stream.put("/Filter", new PDFName("/FlateDecode"));
+}
+
+void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uint16_t>& glyphs) {
+    if (isStandard_) {
+        return;
+    }
+    const std::vector<std::uint8_t> program =
+        hasProgram_ ? info_->FS_GetTrueTypeEmbInfo(glyphs) : std::vector<std::uint8_t>();
+    const qmf::FS_OUTLINETEXTMETRIC metrics = info_->FS_GetOutlineTextMetrics();
+    auto& descriptor = indirectAt<PDFDictionary>(holder, "/FontDescriptor");
+    putName(descriptor, "/Type", "/FontDescriptor");
+    putName(descriptor, "/FontName", getBaseFontName());
+    descriptor.setValue("/Flags", PDFCreatorPort(info_.get()).pfGetAttrs());
+    putNumbers(descriptor, "/FontBBox",
+               {static_cast<float>(metrics.xMin), static_cast<float>(metrics.yMin),
+                static_cast<float>(metrics.xMax), static_cast<float>(metrics.yMax)});
+    descriptor.setValue("/Ascent", metrics.ascent);
+    descriptor.setValue("/CapHeight", metrics.ascent);
+    descriptor.setValue("/Descent", metrics.descent);
+    descriptor.setValue("/ItalicAngle", metrics.italicAngle);
+    descriptor.setValue("/StemV", 0);
+    descriptor.setValue("/AvgWidth", metrics.averageWidth);
+    descriptor.setValue("/MaxWidth", metrics.maximumWidth);
+    if (!hasProgram_) {
+        return;
+    }
+    const qmf::FontType type = info_->FS_GetFontType();
+    auto& stream =
+        indirectAt<PDFStream>(descriptor, type == qmf::TRUETYPE_OUTLINES ? "/FontFile2" : "/FontFile3");
+    fill(stream, program);
+    if (type == qmf::TRUETYPE_OUTLINES) {
+        stream.put("/Length1", new PDFNumeric(static_cast<long>(program.size())));
+    } else {
+        stream.put("/Subtype", new PDFName(type == qmf::CFF_WITH_CIDS ? "/CIDFontType0C" : "/Type1C"));
+    }
+}
+
+}  // namespace PDF_Base

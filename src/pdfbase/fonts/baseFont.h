@@ -1,0 +1,171 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/fonts/sharedHandles.h"
+#include "pdfbase/fonts/variant.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/stream.h"
+
+namespace qmf {
+class CFS_FontInfo;
+}
+
+namespace PDF_Base {
+
+// The dictionary of a font that text is written with, and the open font behind it. It measures text and turns
+// it into the bytes to show; writeFont() then completes the dictionary with what the text needed. Use it
+// through Font, which also tells the document about it.
+class PDFCORE_EXPORT BaseFont : public PDFDictionary {
+public:
+    static constexpr const char* COURIER = "Courier";
+    static constexpr const char* COURIER_BOLD = "Courier-Bold";
+    static constexpr const char* COURIER_OBLIQUE = "Courier-Oblique";
+    static constexpr const char* COURIER_BOLDOBLIQUE = "Courier-BoldOblique";
+    static constexpr const char* HELVETICA = "Helvetica";
+    static constexpr const char* HELVETICA_BOLD = "Helvetica-Bold";
+    static constexpr const char* HELVETICA_OBLIQUE = "Helvetica-Oblique";
+    static constexpr const char* HELVETICA_BOLDOBLIQUE = "Helvetica-BoldOblique";
+    static constexpr const char* TIMES_ROMAN = "Times-Roman";
+    static constexpr const char* TIMES_BOLD = "Times-Bold";
+    static constexpr const char* TIMES_ITALIC = "Times-Italic";
+    static constexpr const char* TIMES_BOLDITALIC = "Times-BoldItalic";
+    static constexpr const char* SYMBOL = "Symbol";
+    static constexpr const char* ZAPFDINGBATS = "ZapfDingbats";
+    // Those that every PDF viewer has; they are never embedded.
+    static constexpr std::array<std::string_view, 14> BuiltinFonts14 = {
+        COURIER,     COURIER_BOLD,   COURIER_OBLIQUE,   COURIER_BOLDOBLIQUE,
+        HELVETICA,   HELVETICA_BOLD, HELVETICA_OBLIQUE, HELVETICA_BOLDOBLIQUE,
+        TIMES_ROMAN, TIMES_BOLD,     TIMES_ITALIC,      TIMES_BOLDITALIC,
+        SYMBOL,      ZAPFDINGBATS};
+
+    static constexpr const char* IDENTITY_H = "Identity-H";
+    static constexpr const char* IDENTITY_V = "Identity-V";
+    static constexpr const char* CP1250 = "Cp1250";
+    static constexpr const char* CP1252 = "Cp1252";
+    static constexpr const char* CP1257 = "Cp1257";
+    static constexpr const char* WINANSI = "Cp1252";
+    static constexpr const char* MACROMAN = "MacRoman";
+    static constexpr const char* notdef = ".notdef";
+    static constexpr char16_t CID_NEWLINE = 13;
+    static constexpr bool EMBEDDED = true, NOT_EMBEDDED = false;
+    static constexpr bool CACHED = true, NOT_CACHED = false;
+    // First and last characters in turn.
+    static constexpr std::array CHAR_RANGE_LATIN = {0, 383, 8192, 8303, 8352, 8399, 64256, 64262};
+    static constexpr std::array CHAR_RANGE_ARABIC = {0,    127,   1536,  1663,  8352,
+                                                     8399, 64336, 64511, 65136, 65279};
+    static constexpr std::array CHAR_RANGE_HEBREW = {0, 127, 1424, 1535, 8352, 8399, 64285, 64335};
+    static constexpr std::array CHAR_RANGE_CYRILLIC = {0, 127, 1024, 1327, 8192, 8303, 8352, 8399};
+
+    enum FontKind : int { TYPE1_FONT = 0, TRUETYPE_FONT = 1, COMPOSITE_FONT = 2 };
+
+    // The nearest installed font, as the kind of object that suits it; null when the family has none. It may
+    // be made without a document, to measure text.
+    static PDFSmartPtr<BaseFont> createFont(PDFDocument* document, const char16_t* family, int weight,
+                                            bool italic, bool vertical, bool embed);
+    ~BaseFont() override;
+
+    virtual int getFontType() const = 0;  // a FontKind
+
+    // Whether text with this unit of UTF-16 is shown as it is; a character that isn't becomes a blank.
+    virtual bool charExists(char16_t unit) const = 0;
+    // The string to show, and a note of what it needs. A simple font gives single bytes, a composite one
+    // codes of two bytes behind a byte-order mark, which isn't to be shown.
+    virtual PDFString convertToBytes(const icu::UnicodeString& text) = 0;
+    // Completes the dictionary, and adds to the document what it refers to. Later calls fill the same objects
+    // anew. Throws a std::runtime_error when the font can't be embedded.
+    virtual void writeFont(const std::vector<Variant>& parameters) = 0;
+
+    // How far a viewer advances over the text as it is shown; in thousandths of the size.
+    virtual float getWidth(const icu::UnicodeString& text) const = 0;
+    float getWidth(char16_t unit) const { return getWidth(icu::UnicodeString(unit)); }
+    float getWidthPoint(const icu::UnicodeString& text, float size) const {
+        return getWidth(text) * 0.001F * size;
+    }
+    // Of the codes of a simple font; 0 for those without a character.
+    std::array<float, 256> getWidths() const;
+
+    PDFDocument* getDocument() const { return document_; }
+    qmf::CFS_FontInfo* getCFS_FontInfo() const { return info_.get(); }
+    std::array<char, 100> getPostscriptFontName() const;
+    // With its slash, and with the tag of a subset when it is embedded.
+    const char* getBaseFontName() const { return baseFontName_.c_str(); }
+    static std::array<char, 8> createSubsetPrefix();
+
+    // Whether the font lacks a style that was asked for, so that text has to be drawn bolder or leaning.
+    bool getSimulateBold() const { return simulateBold_; }
+    bool setSimulateBold(bool simulate) { return simulateBold_ = simulate; }
+    bool getSimulateItalic() const { return simulateItalic_; }
+    bool setSimulateItalic(bool simulate) { return simulateItalic_ = simulate; }
+
+    bool isForceWidthsOutput() const { return forceWidthsOutput_; }
+    void setForceWidthsOutput(bool force) { forceWidthsOutput_ = force; }
+    bool isDirectTextToByte() const { return directTextToByte_; }
+    void setDirectTextToByte(bool direct) { directTextToByte_ = direct; }
+    bool isSubset() const { return subset_; }
+    void setSubset(bool subset) { subset_ = subset; }
+
+    // These give the same answer for every font.
+    const char* getEncoding() const { return ""; }
+    std::array<char, 256> getDifferences() const { return {}; }
+    multi_array<char, 1> getUnicodeDifferences() const { return {}; }
+    char getUnicodeDifferences(int) const { return ' '; }
+    char getUnicodeEquivalent(char character) const { return character; }
+    char getCidCode(char character) const { return character; }
+    bool setCharAdvance(char, int) { return true; }
+    multi_array<int, 1> getCharBBox(char) const { return multi_array<int, 1>(10); }
+    float getAscent(const icu::UnicodeString&) const { return 0; }
+    float getDescent(const icu::UnicodeString&) const { return 0; }
+    float getAscentPoint(const icu::UnicodeString&, float) const { return 0; }
+    float getDescentPoint(const icu::UnicodeString&, float) const { return 0; }
+    float getFontDescriptor(int, float) const { return 0; }
+    void setPostscriptFontName(const std::string&) {}
+    bool isEmbedded() const { return false; }
+    bool isFontSpecific() const { return false; }
+    static multi_array<std::string, 1> getAllFontNames(const std::string&, const char*, const char*) {
+        return multi_array<std::string, 1>(3);
+    }
+    static std::vector<std::vector<std::string>> getFullFontName(const std::string&, const char*,
+                                                                 const char*) {
+        return {};
+    }
+    static std::string getBaseName(const std::string&) { return {}; }
+    static std::string normalizeEncoding(const std::string&) { return " "; }
+
+protected:
+    BaseFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed);
+
+    bool hasProgram() const { return hasProgram_; }
+    int widthOfCode(std::uint8_t code) const;
+    // The indirect object at the key, which joins the document when there is none yet. So a font that is
+    // saved again fills the objects of the first time.
+    template <class T>
+    T& indirectAt(PDFDictionary& holder, const PDFName& key);
+    // The /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded. Standard
+    // fonts need none.
+    void writeDescriptor(PDFDictionary& holder, const std::vector<std::uint16_t>& glyphs);
+    // Sets the packed content.
+    static void fill(PDFStream& stream, std::span<const std::uint8_t> bytes);
+
+private:
+    std::unique_ptr<qmf::CFS_FontInfo> info_;
+    PDFDocument* document_;
+    bool isStandard_;
+    bool hasProgram_;  // embedded
+    std::string baseFontName_;
+    bool simulateBold_ = false;
+    bool simulateItalic_ = false;
+    bool forceWidthsOutput_ = false;
+    bool directTextToByte_ = false;
+    bool subset_ = false;
+};
+
+}  // namespace PDF_Base

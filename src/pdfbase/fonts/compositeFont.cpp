@@ -1,0 +1,218 @@
+#include "pdfbase/fonts/compositeFont.h"
+
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "fonts/fontInfo.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fonts/creatorPort.h"
+#include "pdfbase/object/entries.h"
+#include "platform/hexText.h"
+
+namespace PDF_Base {
+
+namespace {
+
+bool isSurrogate(char32_t character) {
+    return character >= 0xD800 && character <= 0xDFFF;
+}
+
+std::string hexadecimal(char16_t unit) {
+    const unsigned char bytes[] = {static_cast<unsigned char>(unit >> 8),
+                                   static_cast<unsigned char>(unit & 0xFF)};
+    return quillmark::hexText(bytes, quillmark::HexCase::upper);
+}
+
+// One glyph may serve several characters, such as a blank and a no-break space, or an ideograph and its twin
+// among the radicals. Whoever copies the text wants the common one.
+bool isMoreCommon(char32_t character, char32_t than) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCInstance(error);
+    const auto isPlain = [&](char32_t c) {
+        return forms->isNormalized(icu::UnicodeString(static_cast<UChar32>(c)), error);
+    };
+    return U_SUCCESS(error) && isPlain(character) && !isPlain(than);
+}
+
+}  // namespace
+
+CJKFont::CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed)
+    : BaseFont(document, std::move(info), embed) {
+    const PDFCreatorPort port(getCFS_FontInfo());
+    const bool isFixed = getCFS_FontInfo()->FS_IsFixedWidthFont();
+    const PF_CMapTypeE type = isFixed ? (vertical ? CMAP_FIXED_V : CMAP_FIXED_H)
+                                      : (vertical ? CMAP_PROPORTIONAL_V : CMAP_PROPORTIONAL_H);
+    cmapName_ = hasProgram() ? PDFCreatorPort::getCMap(type, LANGUAGE_WESTERN, CODING_IDENTITY)
+                             : PDFCreatorPort::getCMap(type, port.getFontLan(), CODING_UNICODE);
+    constexpr int newest = 8;
+    if (pr_FindCmap(cmapName_.c_str(), newest, &cmap_) != 0) {
+        cmapName_ = vertical ? IDENTITY_V : IDENTITY_H;
+        pr_FindCmap(cmapName_.c_str(), newest, &cmap_);
+    }
+}
+
+bool CJKFont::hasCharacter(char32_t character) const {
+    const bool hasCode =
+        hasProgram() || (character <= 0xFFFF && pr_FindCid(cmap_.id, static_cast<int>(character)) != 0);
+    return hasCode && !isSurrogate(character) && getCFS_FontInfo()->FS_QueryGlyphExists(character);
+}
+
+bool CJKFont::charExists(char16_t unit) const {
+    return isSurrogate(unit) ? hasProgram() : hasCharacter(unit);
+}
+
+// The character at the position as it will be shown; moves the position behind it.
+char32_t CJKFont::shownCharacter(const icu::UnicodeString& text, int& position) const {
+    const auto character = static_cast<char32_t>(text.char32At(position));
+    position = text.moveIndex32(position, 1);
+    return hasCharacter(character) ? character : U' ';
+}
+
+PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
+    const qmf::CFS_FontInfo& info = *getCFS_FontInfo();
+    std::u16string codes;
+    for (int i = 0; i < text.length();) {
+        const char32_t character = shownCharacter(text, i);
+        const std::uint16_t glyph = info.FS_GetTrueTypeGlyphIndex(character);
+        const std::uint16_t code =
+            hasProgram() ? info.codeOfGlyph(glyph) : static_cast<std::uint16_t>(character);
+        const auto [known, isNew] = shown_.try_emplace(code, Shown{character, glyph, code, 0});
+        Shown& shown = known->second;
+        if (isNew) {
+            shown.cid = hasProgram() ? code : pr_FindCid(cmap_.id, code);
+            shown.width = info.FS_GetCharWidth(character);
+        } else if (shown.character != character && isMoreCommon(character, shown.character)) {
+            shown.character = character;
+        }
+        codes += static_cast<char16_t>(code);
+    }
+    // With the order given, a first code that looks like a byte-order mark isn't taken for one.
+    return PDFString(codes.data(), static_cast<int>(codes.size()), std::endian::native == std::endian::big);
+}
+
+float CJKFont::getWidth(const icu::UnicodeString& text) const {
+    int width = 0;
+    for (int i = 0; i < text.length();) {
+        width += getCFS_FontInfo()->FS_GetCharWidth(shownCharacter(text, i));
+    }
+    return static_cast<float>(width);
+}
+
+void CJKFont::writeFont(const std::vector<Variant>& parameters) {
+    icu::UnicodeString units;
+    for (const int unit : *std::any_cast<std::vector<int>*>(parameters.at(0))) {
+        units += static_cast<char16_t>(unit);
+    }
+    convertToBytes(units);
+
+    if (!cidFont_) {
+        cidFont_ = makeObject<PDFDictionary>("/Font");
+    }
+    writeCidFont(*cidFont_);
+    if (!getValueOf("/DescendantFonts")) {
+        const auto descendants = makeObject<PDFObjectArray>();
+        appendTo(*descendants, getDocument()->addObject(cidFont_.get()).get());
+        put("/DescendantFonts", descendants.get());
+    }
+    putName(*this, "/Subtype", "/Type0");
+    putName(*this, "/BaseFont", getBaseFontName());
+    putName(*this, "/Encoding", "/" + cmapName_);
+    if (hasProgram()) {
+        const std::string text = toUnicode();
+        fill(indirectAt<PDFStream>(*this, "/ToUnicode"),
+             {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    }
+}
+
+void CJKFont::writeCidFont(PDFDictionary& font) {
+    std::vector<std::uint16_t> glyphs;
+    std::map<int, int> widths;
+    for (const auto& [code, shown] : shown_) {
+        glyphs.push_back(shown.glyph);
+        widths[shown.cid] = shown.width;
+    }
+    writeDescriptor(font, glyphs);
+    const auto collection = makeObject<PDFDictionary>();
+    collection->put("/Registry", new PDFString(cmap_.Registry));
+    collection->put("/Ordering", new PDFString(cmap_.Ordering));
+    collection->setValue("/Supplement", cmap_.Supplement);
+    font.put("/CIDSystemInfo", collection.get());
+    const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
+    putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
+    putName(font, "/BaseFont", getBaseFontName());
+    font.setValue("/DW", 1000);
+    font.put("/W", convertToHCIDMetrics(widths).get());
+}
+
+PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, int>& cidWidths) {
+    if (cidWidths.empty()) {
+        return nullptr;
+    }
+    const std::vector<std::pair<int, int>> entries(cidWidths.begin(), cidWidths.end());
+    const auto isNext = [&entries](std::size_t i) {
+        return i < entries.size() && entries[i].first == entries[i - 1].first + 1;
+    };
+    const auto isSame = [&](std::size_t i) {
+        return isNext(i) && entries[i].second == entries[i - 1].second;
+    };
+
+    const auto result = makeObject<PDFObjectArray>();
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        appendTo(*result, new PDFNumeric(entries[i].first));
+        if (isSame(i + 1)) {  // first and last CID, and the width of all
+            while (isSame(i + 1)) {
+                ++i;
+            }
+            appendTo(*result, new PDFNumeric(entries[i].first));
+            appendTo(*result, new PDFNumeric(entries[i].second));
+            continue;
+        }
+        const auto widths = makeObject<PDFIntArray>();  // the first CID, and the width of each
+        widths->elements.push_back(entries[i].second);
+        while (isNext(i + 1) && !isSame(i + 2)) {
+            widths->elements.push_back(entries[++i].second);
+        }
+        appendTo(*result, widths.get());
+    }
+    return result;
+}
+
+std::string CJKFont::toUnicode() const {
+    constexpr std::size_t mostInBlock = 100;  // the standard allows no more
+    std::string text =
+        "/CIDInit /ProcSet findresource begin\n"
+        "12 dict begin\n"
+        "begincmap\n"
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+        "/CMapName /Adobe-Identity-UCS def\n"
+        "/CMapType 2 def\n"
+        "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
+    std::size_t left = shown_.size();
+    std::size_t leftInBlock = 0;
+    for (const auto& [code, shown] : shown_) {
+        if (leftInBlock == 0) {
+            leftInBlock = std::min(left, mostInBlock);
+            text += std::to_string(leftInBlock) + " beginbfchar\n";
+        }
+        const icu::UnicodeString units(static_cast<UChar32>(shown.character));
+        text += "<" + hexadecimal(code) + "> <";
+        for (int i = 0; i < units.length(); ++i) {
+            text += hexadecimal(units[i]);
+        }
+        text += ">\n";
+        --left;
+        if (--leftInBlock == 0) {
+            text += "endbfchar\n";
+        }
+    }
+    return text +
+           "endcmap\n"
+           "CMapName currentdict /CMap defineresource pop\n"
+           "end\n"
+           "end\n";
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,63 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <map>
+
+#include "pdfbase/fonts/baseFont.h"
+#include "pdfbase/object/array.h"
+
+namespace PDF_Base {
+
+// Stand for the library of predefined CMaps until it is there: only Identity is known, so every composite
+// font has to be embedded.
+struct pr_CMapInfo {
+    int id = 0;
+    char Registry[32] = "Adobe";
+    char Ordering[32] = "Identity";
+    int Supplement = 0;
+};
+inline int pr_FindCmap(const char*, int, pr_CMapInfo*) {
+    return 0;
+}
+inline int pr_FindCid(int, int code) {
+    return code;
+}
+
+// A font of two-byte codes. An embedded one shows every character that it has, by the codes of its glyphs;
+// one that isn't embedded refers to the Chinese, Japanese or Korean characters of the viewer's fonts by their
+// UTF-16 units. The parameter of writeFont() is a std::vector<int>* with the units of the text.
+class PDFCORE_EXPORT CJKFont : public BaseFont {
+public:
+    CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed);
+
+    int getFontType() const override { return COMPOSITE_FONT; }
+    // True for each half of a surrogate pair in an embedded font; convertToBytes() decides about the pair.
+    bool charExists(char16_t unit) const override;
+    PDFString convertToBytes(const icu::UnicodeString& text) override;
+    float getWidth(const icu::UnicodeString& text) const override;
+    void writeFont(const std::vector<Variant>& parameters) override;
+
+    // The /W array for these widths by CID; null when there are none.
+    static PDFSmartPtr<PDFObjectArray> convertToHCIDMetrics(const std::map<int, int>& cidWidths);
+
+private:
+    // What a code of the text stands for.
+    struct Shown {
+        char32_t character = 0;
+        std::uint16_t glyph = 0;
+        int cid = 0;
+        int width = 0;
+    };
+    bool hasCharacter(char32_t character) const;
+    char32_t shownCharacter(const icu::UnicodeString& text, int& position) const;
+    void writeCidFont(PDFDictionary& font);
+    std::string toUnicode() const;
+
+    PDFSmartPtr<PDFDictionary> cidFont_;
+    std::string cmapName_;
+    pr_CMapInfo cmap_{};
+    std::map<std::uint16_t, Shown> shown_;  // by code
+};
+
+}  // namespace PDF_Base

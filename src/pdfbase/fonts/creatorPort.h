@@ -1,0 +1,50 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <cstdint>
+#include <string>
+
+#include "fonts/fontInfo.h"
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+enum PF_LanType : std::int32_t {
+    LANGUAGE_JAPANESE = 0,
+    LANGUAGE_WESTERN = 1,  // all that single bytes can show
+    LANGUAGE_SIMPLIFIED_CHINESE = 2,
+    LANGUAGE_TRADITIONAL_CHINESE = 3,
+    LANGUAGE_KOREAN = 4,
+};
+
+enum PF_CMapTypeE : std::int32_t {
+    CMAP_FIXED_H = 0,
+    CMAP_FIXED_V = 1,
+    CMAP_PROPORTIONAL_H = 2,
+    CMAP_PROPORTIONAL_V = 3,
+    CMAP_UTF16_H = 4,
+    CMAP_UTF16_V = 5,
+};
+
+enum PF_FEncodingType : std::int32_t { CODING_NATIVE = 0, CODING_UNICODE = 1, CODING_IDENTITY = 2 };
+
+// What a PDF font dictionary says about an open font, beyond the font's own answers.
+class PDFCORE_EXPORT PDFCreatorPort {
+public:
+    explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}
+
+    PF_LanType getFontLan() const;
+    // The predefined CMap for text in this language; null for an unknown type.
+    static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
+    int pfGetAttrs() const;           // the /Flags of the descriptor
+    std::string getEncoding() const;  // a name with its slash; empty for a font with codes of its own
+
+    // Learns the language from each face of the family; `language` is a PF_LanType.
+    static int enumFontLanProc(const qmf::FS_LOGFONT& font, void* language);
+
+private:
+    const qmf::CFS_FontInfo* info_;
+};
+
+}  // namespace PDF_Base

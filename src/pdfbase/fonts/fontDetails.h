@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "pdfbase/fonts/baseFont.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+// A font's place in its document: its reference, and the characters that the text used so far.
+class PDFCORE_EXPORT FontDetails {
+public:
+    // Adds the font to its document. Without a document the details alone keep it.
+    explicit FontDetails(BaseFont* font);
+
+    // Null without a document.
+    PDFSmartPtr<PDFIndirect> getIndirectReference() const { return reference_; }
+    BaseFont* getBaseFont() const { return font_.get(); }
+    bool isSubset() const { return subset_; }
+    void setSubset(bool subset) { subset_ = subset; }
+
+    // The string to show; see BaseFont.
+    PDFString convertToBytes(const icu::UnicodeString& text);
+    // Writes the font's objects for the text up to now. Every save of the document does so.
+    void prepareFont();
+
+private:
+    PDFSmartPtr<BaseFont> font_;
+    PDFSmartPtr<PDFIndirect> reference_;
+    std::array<char, 256> usedCodes_{};  // of a simple font
+    std::vector<int> usedUnits_;         // of a composite one, in order and with repeats
+    bool subset_ = false;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,42 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include "pdfbase/fonts/baseFont.h"
+
+namespace PDF_Base {
+
+// A font of single bytes: the characters of windows-1252, or those of a symbol font. The parameters of
+// writeFont() are the first and the last code that the text used, which codes it used, and whether the widths
+// of all others are to be 0.
+class SimpleFont : public BaseFont {
+public:
+    bool charExists(char16_t unit) const override;
+    PDFString convertToBytes(const icu::UnicodeString& text) override;
+    float getWidth(const icu::UnicodeString& text) const override;
+    void writeFont(const std::vector<Variant>& parameters) override;
+
+protected:
+    using BaseFont::BaseFont;
+
+private:
+    std::string bytesOf(const icu::UnicodeString& text) const;
+};
+
+// It refers to a font of the viewer's machine.
+class TrueTypeFont : public SimpleFont {
+public:
+    // Throws a std::invalid_argument when it is to be embedded: that takes a CJKFont.
+    TrueTypeFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed);
+    int getFontType() const override { return TRUETYPE_FONT; }
+};
+
+// A standard font, or one with CFF outlines and glyph names.
+class Type1Font : public SimpleFont {
+public:
+    Type1Font(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed)
+        : SimpleFont(document, std::move(info), embed) {}
+    int getFontType() const override { return TYPE1_FONT; }
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,215 @@
+// Text in embedded fonts as other programs see it: pdffonts, pdftotext, pdftoppm, qpdf, and FreeType with the
+// embedded program.
+
+#include <ft2build.h>
+#include <gtest/gtest.h>
+
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/fonts/textPage.h"
+#include "pdfbase/object/entries.h"
+#include "support/germanLocale.h"
+#include "support/runTool.h"
+#include "support/shownPages.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+struct Case {
+    const char16_t* family;
+    const char* type;  // in the words of pdffonts
+    const char* text;
+    const char* shown;
+};
+
+const std::vector<Case> cases = {
+    {u"Liberation Serif", "CID TrueType", "Łódź iiiWWW € 100%", "Łódź iiiWWW € 100%"},
+    {u"IPAMincho", "CID TrueType", "契約書 Contract", "契約書 Contract"},
+    {u"Noto Serif CJK JP", "CID Type 0C", "𠮷野 é € 東京", "𠮷野 é € 東京"},
+    {u"Nimbus Roman", "Type 1C", "Zürich – “€” Łódź", "Zürich – “€” ód"},
+};
+
+std::string checked(const std::vector<std::string>& tool) {
+    const ToolResult result = runTool(tool);
+    EXPECT_EQ(result.exitCode, 0) << tool[0] << result.output;
+    EXPECT_EQ(result.errors, "") << tool[0];
+    return result.output;
+}
+
+std::string withoutBlanks(std::string text) {
+    text.erase(
+        std::remove_if(text.begin(), text.end(), [](char c) { return c == ' ' || c == '\n' || c == '\f'; }),
+        text.end());
+    return text;
+}
+
+// The widths by code that a font dictionary states.
+std::map<int, int> statedWidths(PDFDictionary* font) {
+    std::map<int, int> widths;
+    if (const auto simple = numbersOf(font, "/Widths")) {
+        int code = static_cast<int>(*integerOf(font, "/FirstChar"));
+        for (const float width : *simple) {
+            widths[code++] = static_cast<int>(width);
+        }
+        return widths;
+    }
+    const auto& elements = entry<PDFObjectArray>(font, "/W")->elements;
+    for (std::size_t i = 0; i < elements.size();) {
+        int code = static_cast<int>(numberIn(elements[i].get())->getInt());
+        if (const auto each = numbersIn(elements[i + 1].get())) {
+            for (const float width : *each) {
+                widths[code++] = static_cast<int>(width);
+            }
+            i += 2;
+        } else {
+            while (code <= numberIn(elements[i + 1].get())->getInt()) {
+                widths[code++] = static_cast<int>(numberIn(elements[i + 2].get())->getInt());
+            }
+            i += 3;
+        }
+    }
+    return widths;
+}
+
+struct EmbeddedFace {
+    explicit EmbeddedFace(PDFDictionary* font) {
+        PDFDictionary* const descriptor = entry<PDFDictionary>(font, "/FontDescriptor");
+        auto* const trueType = entry<PDFStream>(descriptor, "/FontFile2");
+        auto* const stream = trueType ? trueType : entry<PDFStream>(descriptor, "/FontFile3");
+        PDFFilter filter;
+        filter.read(stream->getParam());
+        EXPECT_EQ(filter.decode(stream->bytes(), program), 0);
+        if (trueType) {
+            EXPECT_EQ(integerOf(stream->getParam(), "/Length1"), static_cast<std::int64_t>(program.size()));
+        }
+        EXPECT_EQ(FT_Init_FreeType(&library), 0);
+        EXPECT_EQ(FT_New_Memory_Face(library, program.data(), static_cast<FT_Long>(program.size()), 0, &face),
+                  0);
+    }
+    ~EmbeddedFace() {
+        FT_Done_Face(face);
+        FT_Done_FreeType(library);
+    }
+
+    int widthOf(unsigned glyph) const {
+        FT_Fixed advance = 0;
+        EXPECT_EQ(FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance), 0);
+        return static_cast<int>(advance * 1000 / face->units_per_EM);
+    }
+
+    std::vector<std::uint8_t> program;
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+};
+
+// Where the ink of a page ends, in points from the left edge.
+double inkEnd(const std::string& file) {
+    constexpr double scale = 4;
+    const ToolResult result = runTool({"pdftoppm", "-gray", "-r", "288", file});
+    std::istringstream image(result.output);
+    std::string format;
+    std::size_t width = 0;
+    std::size_t height = 0;
+    int white = 0;
+    image >> format >> width >> height >> white;
+    image.get();
+    std::string row(width, ' ');
+    std::size_t end = 0;
+    for (std::size_t y = 0; y < height && image.read(row.data(), static_cast<std::streamsize>(width)); ++y) {
+        end = std::max(end, row.find_last_not_of('\xFF') + 1);
+    }
+    return static_cast<double>(end) / scale;
+}
+
+void showAllCases(TextPage& page) {
+    for (const Case& line : cases) {
+        Font* const font = page.document().createFont(line.family, 400, false, false, true);
+        ASSERT_TRUE(font);
+        page.show(*font, icu::UnicodeString::fromUTF8(line.text));
+    }
+}
+
+}  // namespace
+
+TEST(EmbeddedFont, OtherProgramsReadTheText) {
+    const GermanLocale locale;
+    const TemporaryFolder folder;
+    const std::string file = folder.file("out.pdf");
+    TextPage page;
+    showAllCases(page);
+    writeFile(file, page.save());
+
+    std::string wanted;
+    for (const Case& line : cases) {
+        wanted += line.shown;
+    }
+    EXPECT_EQ(withoutBlanks(checked({"pdftotext", "-layout", file, "-"})), withoutBlanks(wanted));
+    checked({"pdftoppm", "-r", "72", file, folder.file("page")});
+    checked({"qpdf", "--check", file});
+
+    // A line for each font behind the two of the heading: name, type, encoding, embedded, subset.
+    std::istringstream fonts(checked({"pdffonts", file}));
+    std::string row;
+    std::getline(fonts, row);
+    std::getline(fonts, row);
+    for (const Case& line : cases) {
+        std::getline(fonts, row);
+        EXPECT_NE(row.find(line.type), std::string::npos) << row;
+        EXPECT_NE(row.find(" yes yes "), std::string::npos) << row;
+    }
+}
+
+TEST(EmbeddedFont, StatedWidthsAreThoseOfTheGlyphs) {
+    TextPage page;
+    showAllCases(page);
+    TextPage saved(page.save());
+    PDFDictionary* const fonts = entry<PDFDictionary>(saved.document().getPage(1)->getResource(), "/Font");
+    ASSERT_TRUE(fonts);
+    for (const auto& [name, value] : fonts->entries()) {
+        auto* font = followed<PDFDictionary>(value.get());
+        const auto* const descendants = entry<PDFObjectArray>(font, "/DescendantFonts");
+        if (descendants) {
+            font = followed<PDFDictionary>(descendants->elements.at(0).get());
+        }
+        const EmbeddedFace embedded(font);
+        int compared = 0;
+        for (const auto& [code, width] : statedWidths(font)) {
+            // A face with CIDs takes them where others take an index.
+            const unsigned glyph = descendants
+                                       ? static_cast<unsigned>(code)
+                                       : FT_Get_Char_Index(embedded.face, static_cast<FT_ULong>(code));
+            if (descendants || (code < 0x80 && glyph != 0)) {
+                EXPECT_EQ(embedded.widthOf(glyph), width) << *nameOf(font, "/BaseFont") << " " << code;
+                ++compared;
+            }
+        }
+        EXPECT_GT(compared, 5);
+    }
+}
+
+TEST(EmbeddedFont, InkEndsWhereTheMeasureSays) {
+    const TemporaryFolder folder;
+    for (const char16_t* const family :
+         {u"Liberation Serif", u"IPAMincho", u"Noto Serif CJK JP", u"Nimbus Roman", u"Helvetica"}) {
+        for (const bool embed : {true, false}) {
+            TextPage page;
+            Font* const font = page.document().createFont(family, 400, false, false, embed);
+            ASSERT_TRUE(font);
+            const icu::UnicodeString text(u"iii\uFFFFWWW");  // the character in the middle becomes a blank
+            page.show(*font, text);
+            writeFile(folder.file("out.pdf"), page.save());
+            const double width = font->getFontDetail()->getBaseFont()->getWidthPoint(text, TextPage::size);
+            EXPECT_NEAR(inkEnd(folder.file("out.pdf")), TextPage::left + width, 1)
+
+                << font->getFontDetail()->getBaseFont()->getBaseFontName();
+        }
+    }
+}
