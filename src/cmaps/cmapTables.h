@@ -1,0 +1,37 @@
+#pragma once
+
+// The form of the tables that generateCmaps writes.
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+namespace quillmark {
+
+// The codes first to last have the CIDs from firstCid on.
+struct CmapRange {
+    std::int32_t first;
+    std::int32_t last;
+    std::int32_t firstCid;
+};
+
+// One generation of a CMap. Its id is its place in the table.
+struct CmapRecord {
+    std::string_view ordering;
+    int supplement;
+    int writingMode;
+    int parent;  // the record that has the codes missing here; 0 for none
+    std::size_t firstRange;
+    std::size_t rangeCount;
+};
+
+inline constexpr std::array<int, 4> cmapGroups = {1, 2, 4, 8};
+inline constexpr int noCmap = -1;
+
+struct CmapName {
+    std::string_view name;
+    std::array<int, cmapGroups.size()> ids;  // by group, or noCmap
+};
+
+}  // namespace quillmark
