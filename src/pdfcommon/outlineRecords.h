@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <iosfwd>
+#include <memory>
 #include <string>
 
 // Bookmarks, their destinations and their actions, as callers see them. Links and attached files use the same
@@ -37,7 +38,8 @@ struct DestAnnot {
     bool operator==(const DestAnnot&) const = default;
 };
 
-// The names under which another file is known, and for attachments the file itself.
+// The names under which another file is known, and for attachments the file itself. Names are in the narrow
+// encoding, the path is one of this system.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 
@@ -48,8 +50,8 @@ struct OLFileSpecTD {
     std::string dosName;
     std::string unixName;
     std::string subtype;  // of an embedded file
-    std::istream* contentStream = nullptr;
-    std::istream* contentStream2 = nullptr;
+    std::shared_ptr<std::istream> contentStream;
+    std::shared_ptr<std::istream> contentStream2;
     std::int64_t contentLength = 0;
     std::int64_t contentLength2 = 0;
 
@@ -87,6 +89,14 @@ struct OLActionTD {
     bool operator==(const OLActionTD&) const = default;
 };
 
+// Where a link or bookmark leads.
+struct LinkTarget {
+    OLActionTD action;
+    DestAnnot destination;  // of ACTION_GOTO, and of ACTION_GOTO_R in the other file
+
+    bool operator==(const LinkTarget&) const = default;
+};
+
 struct OLCommTD {
     std::u16string title;
     float red = 0;  // 0 to 1, like the others
@@ -99,10 +109,8 @@ struct OLCommTD {
 };
 
 // One bookmark.
-struct OutlineTD {
+struct OutlineTD : LinkTarget {
     bool isAction = false;  // else it has a plain destination
-    OLActionTD action;
-    DestAnnot destination;  // also that of ACTION_GOTO, and of ACTION_GOTO_R in the other file
     OLCommTD common;
     std::uint32_t parentIndex = 0;  // 0: at the top level
     std::uint32_t index = 0;        // 0: the editor assigns one
@@ -119,6 +127,7 @@ enum TRACK_STATE : std::int32_t { TRACK_FOUND = 0, TRACK_NONE = 1 };
 namespace PDF_Base {
 
 using PdfCommon::DestAnnot;
+using PdfCommon::LinkTarget;
 using PdfCommon::OLActionTD;
 using PdfCommon::OLCommTD;
 using PdfCommon::OLFileSpecTD;

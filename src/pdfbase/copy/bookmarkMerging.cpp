@@ -24,7 +24,7 @@ int treatType(PDFDocImpl& document, PDFDocImpl& source) {
 }
 
 bool leadsNowhere(const PDFOutline& item, PDFDocImpl& document, PDFDocImpl& source) {
-    const OutlineTarget target = readTarget(*item.getOutlineDic(), source);
+    const TargetEntry target = readTarget(*item.getOutlineDic(), *source.owner);
     const bool isRemote = target.isAction && target.action.kind != PdfCommon::ACTION_GOTO;
     const IndirectObj& page = target.destination.page;
     return !isRemote && target.array && page.number != 0 &&

@@ -78,14 +78,14 @@ void putCount(PDFDictionary& dictionary, int count) {
 
 }  // namespace
 
+// Nothing when no bookmark has this index, or without a document.
 PDFIterator PDFOutlineEdit::getOutline(unsigned index) {
+    if (!document_) {
+        return {};
+    }
     const auto& nodes = outlineOf(*document_).itemNodes;
     const auto found = nodes.find(index);
     return found == nodes.end() ? PDFIterator() : PDFIterator(found->second, TREE_PRE_ORDER);
-}
-
-PDFIterator PDFOutlineEdit::getCounted(unsigned index) {
-    return document_ && index <= outlineOf(*document_).itemNodes.size() ? getOutline(index) : PDFIterator();
 }
 
 int PDFOutlineEdit::addItem(OutlineTD& record, Place place, unsigned anchorIndex) {
@@ -133,7 +133,7 @@ int PDFOutlineEdit::PdfAppendOutLine(OutlineTD& record, unsigned index) {
 }
 
 int PDFOutlineEdit::PdfModifyOutline(const OutlineTD& record) {
-    PDFOutline* const item = itemOf(getCounted(record.index).getNode());
+    PDFOutline* const item = itemOf(getOutline(record.index).getNode());
     if (!item) {
         return OUTLINE_NOT_FOUND;
     }
@@ -166,7 +166,7 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
         }
         return OUTLINE_DONE;
     }
-    const PDFIterator item = getCounted(index);
+    const PDFIterator item = getOutline(index);
     if (!item.getNode()) {
         return OUTLINE_NOT_FOUND;
     }
@@ -186,8 +186,8 @@ void PDFOutlineEdit::placeChild(const PDFIterator& child, const PDFIterator& tar
 }
 
 int PDFOutlineEdit::PdfMoveOutline(unsigned index, unsigned target, unsigned position) {
-    const PDFIterator moved = getCounted(index);
-    const PDFIterator parent = getCounted(target);
+    const PDFIterator moved = getOutline(index);
+    const PDFIterator parent = getOutline(target);
     if (!moved.getNode() || !parent.getNode()) {
         return OUTLINE_NOT_FOUND;
     }
@@ -204,8 +204,8 @@ int PDFOutlineEdit::PdfMoveOutline(unsigned index, unsigned target, unsigned pos
 }
 
 int PDFOutlineEdit::PdfCopyOutline(unsigned index, unsigned target, unsigned position) {
-    const PDFIterator source = getCounted(index);
-    const PDFIterator parent = getCounted(target);
+    const PDFIterator source = getOutline(index);
+    const PDFIterator parent = getOutline(target);
     if (!source.getNode() || !parent.getNode()) {
         return OUTLINE_NOT_FOUND;
     }

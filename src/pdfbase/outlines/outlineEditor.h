@@ -18,9 +18,8 @@ enum OutlineResult : int {
 };
 
 // Lists and edits the bookmarks of a document. Each has an index that stays with it: the document's own count
-// from 1 in the order in which a reader shows them, later ones follow the largest. Indices aren't closed up,
-// so after deletions an index may exceed the number of bookmarks; modify, delete, move and copy refuse it
-// then.
+// from 1 in the order in which a reader shows them, later ones follow the largest. Indices aren't closed up
+// after deletions.
 class PDFCORE_EXPORT PDFOutlineEdit {
 public:
     PDFOutlineEdit() = default;
@@ -63,7 +62,6 @@ private:
     enum Place { LAST_CHILD, BEFORE, BEHIND };
     int addItem(OutlineTD& record, Place place, unsigned anchorIndex);
     PDFIterator getOutline(unsigned index);
-    PDFIterator getCounted(unsigned index);
     void placeChild(const PDFIterator& child, const PDFIterator& target, unsigned position);
     void forget(const PDFIterator& subtree);
     void report(PDFTreeNodeTD& node, OutlineTD& record);

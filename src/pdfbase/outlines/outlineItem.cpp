@@ -30,7 +30,7 @@ const IndirectObj& PDFOutline::getReference() {
 }
 
 bool PDFOutline::read() const {
-    return readTarget(*dictionary_, *owner_).isReadable;
+    return readTarget(*dictionary_, *owner_->owner).isReadable;
 }
 
 std::u16string PDFOutline::getTitle() const {
@@ -39,16 +39,16 @@ std::u16string PDFOutline::getTitle() const {
 }
 
 int PDFOutline::returnPageNo() const {
-    return readTarget(*dictionary_, *owner_).destination.dest.page;
+    return readTarget(*dictionary_, *owner_->owner).destination.dest.page;
 }
 
 bool PDFOutline::returnPageDest(CDest& destination) const {
-    destination = readTarget(*dictionary_, *owner_).destination;
+    destination = readTarget(*dictionary_, *owner_->owner).destination;
     return true;
 }
 
 PDFSmartPtr<PDFObjectArray> PDFOutline::getDestArray() const {
-    return readTarget(*dictionary_, *owner_).array;
+    return readTarget(*dictionary_, *owner_->owner).array;
 }
 
 bool PDFOutline::setDest(const CDest& destination) {
@@ -68,7 +68,7 @@ bool PDFOutline::setDest(const CDest& destination) {
 }
 
 void PDFOutline::getOutlineTD(OutlineTD& record) const {
-    OutlineTarget target = readTarget(*dictionary_, *owner_);
+    TargetEntry target = readTarget(*dictionary_, *owner_->owner);
     record.isAction = target.isAction;
     record.action = std::move(target.action);
     record.destination = target.destination.dest;
@@ -110,7 +110,7 @@ bool PDFOutline::setOutlineTD(const OutlineTD& record) {
     dictionary_->put("/C", colours.get());
     dictionary_->put("/F", common.style != 0 ? new PDFNumeric(common.style) : nullptr);
     open_ = common.open;
-    writeTarget(*dictionary_, *owner_, record);
+    writeTarget(*dictionary_, *owner_->owner, record, record.isAction);
     return true;
 }
 
@@ -127,7 +127,7 @@ void PDFOutline::copy(const PDFOutline& other) {
 }
 
 bool PDFOutline::isUsed() const {
-    const OutlineTarget target = readTarget(*dictionary_, *owner_);
+    const TargetEntry target = readTarget(*dictionary_, *owner_->owner);
     const bool isRemote = target.isAction && target.action.kind != PdfCommon::ACTION_GOTO;
     if (isRemote || !target.array || target.destination.dest.page > 0) {
         return true;
@@ -144,7 +144,7 @@ void PDFOutline::setOutlineUnUsed() {
 }
 
 void PDFOutline::storeNamedDestination() {
-    const OutlineTarget target = readTarget(*dictionary_, *owner_);
+    const TargetEntry target = readTarget(*dictionary_, *owner_->owner);
     if (!target.namedDestination.empty() && target.holder && target.destination.dest.page > 0) {
         target.holder->store(target.key, target.array->clone(true).get());
     }

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "pdfbase/outlines/outlineTarget.h"
+#include "pdfbase/annotations/linkTarget.h"
 
 namespace PDF_Base {
 

@@ -118,10 +118,11 @@ TEST(OutlineEditor, GivesIndices) {
     EXPECT_EQ(editor.PdfInsertOutline(record, 0), OUTLINE_NOT_FOUND);
     record = newRecord(u"x", 0, 9);
     EXPECT_EQ(editor.PdfAddOutline(record), OUTLINE_DONE);
-    EXPECT_EQ(editor.PdfModifyOutline(record), OUTLINE_NOT_FOUND);  // 9 is above the number of bookmarks
-    EXPECT_EQ(editor.PdfDeleteOutline(9), OUTLINE_NOT_FOUND);
-    EXPECT_EQ(editor.PdfMoveOutline(1, 9, 0), OUTLINE_NOT_FOUND);
-    EXPECT_EQ(listed(editor), "1 x 2 x 9 x");
+    EXPECT_EQ(editor.PdfModifyOutline(newRecord(u"y", 0, 9)), OUTLINE_DONE);
+    EXPECT_EQ(editor.PdfModifyOutline(newRecord(u"z", 0, 3)), OUTLINE_NOT_FOUND);
+    EXPECT_EQ(editor.PdfMoveOutline(1, 9, 0), OUTLINE_DONE);
+    EXPECT_EQ(listed(editor), "2 x 9 y(1 x)");
+    EXPECT_EQ(editor.PdfDeleteOutline(9), OUTLINE_DONE);
     EXPECT_EQ(PDFOutlineEdit().PdfDeleteOutline(0), OUTLINE_NOT_FOUND);
 }
 

@@ -5,6 +5,9 @@
 #include "pdfbase/object/reference.h"
 #include "pdfcommon/outlineRecords.h"
 
+// Links and bookmarks lead to the same things and state them with the same entries: /A for an action, /Dest
+// for a plain destination. Destinations are in the coordinates of their page.
+
 namespace PDF_Base {
 
 class PDFDocImpl;
@@ -16,8 +19,8 @@ struct CDest {
     DestAnnot dest;
 };
 
-// Where a bookmark leads, read from its dictionary.
-struct OutlineTarget {
+// Where an annotation or bookmark leads, read from its dictionary.
+struct TargetEntry {
     bool isReadable = true;  // false: there is an action or name that we cannot follow
     bool isAction = false;
     OLActionTD action;
@@ -32,11 +35,12 @@ struct OutlineTarget {
 // How many parameters follow the kind's name in an array; -1 for DEST_NONE.
 int parameterCount(PdfCommon::DestKind kind);
 
-OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document);
+PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 
-// Brings /A and /Dest in line with the record. What the record says as the item says it already stays as it
-// is, entries that we don't know included.
-void writeTarget(PDFDictionary& item, PDFDocImpl& document, const OutlineTD& record);
+// Brings /A and /Dest in line with what is wanted: an action, or a plain destination. What they say already
+// stays as it is, entries that we don't know included.
+PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
+                                bool isAction);
 
 // Replaces the elements of an explicit destination.
 void fillDestination(PDFObjectArray& array, PDFObject* page, const DestAnnot& destination);

@@ -1,13 +1,15 @@
 // An item has an action (/A) or a destination (/Dest); the action "go to" leads to a destination (/D) again.
 // A destination is an array, or a name for one that the document keeps elsewhere.
 
-#include "pdfbase/outlines/outlineTarget.h"
+#include "pdfbase/annotations/linkTarget.h"
 
 #include <algorithm>
 #include <iterator>
 
+#include "pdfbase/annotations/fileNames.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/uriText.h"
 
 namespace PDF_Base {
 
@@ -23,27 +25,17 @@ constexpr DestForm destForms[] = {{"", 0},      {"/XYZ", 3},  {"/Fit", 0},   {"/
 
 constexpr const char* actionNames[] = {"/GoTo", "/GoToR", "/Launch", "/URI"};  // by OLActionKind
 
-struct FileForm {
-    const char* key;
-    OLFileSpecTD::Form form;
-    std::string OLFileSpecTD::*name;
-};
-constexpr FileForm fileForms[] = {{"/F", OLFileSpecTD::FILE_NAME, &OLFileSpecTD::fileName},
-                                  {"/Mac", OLFileSpecTD::MAC_NAME, &OLFileSpecTD::macName},
-                                  {"/DOS", OLFileSpecTD::DOS_NAME, &OLFileSpecTD::dosName},
-                                  {"/Unix", OLFileSpecTD::UNIX_NAME, &OLFileSpecTD::unixName}};
-
-PDFObject* resolved(PDFObject* object, PDFDocImpl& document) {
+PDFObject* resolved(PDFObject* object, PDFDocument& document) {
     auto* const reference = objectAs<PDFIndirect>(object);
-    return reference ? reference->parse(document.owner) : object;
+    return reference ? reference->parse(&document) : object;
 }
 
 template <class T>
-T* entry(PDFDictionary& dictionary, const char* key, PDFDocImpl& document) {
-    return objectAs<T>(dictionary.getParsedValueOf(document.owner, key));
+T* entry(PDFDictionary& dictionary, const char* key, PDFDocument& document) {
+    return objectAs<T>(dictionary.getParsedValueOf(&document, key));
 }
 
-std::string stringEntry(PDFDictionary& dictionary, const char* key, PDFDocImpl& document) {
+std::string stringEntry(PDFDictionary& dictionary, const char* key, PDFDocument& document) {
     const auto* const text = entry<PDFString>(dictionary, key, document);
     return text ? std::string(text->bytes()) : std::string();
 }
@@ -62,14 +54,14 @@ std::string textOf(PDFObject* name) {
     return key ? key->text() : std::string();
 }
 
-CDest readDestination(const PDFObjectArray& array, PDFDocImpl& document) {
+CDest readDestination(const PDFObjectArray& array, PDFDocument& document) {
     CDest read;
-    read.document = &document;
+    read.document = document.getDocImpl();
     DestAnnot& dest = read.dest;
     PDFObject* const first = array.elements.empty() ? nullptr : array.elements[0].get();
     if (const auto* const reference = objectAs<PDFIndirect>(first)) {
         read.page = reference->getReference();
-        dest.page = document.outline.pageNumbers.find(document, read.page, &document);
+        dest.page = read.document->outline.pageNumbers.find(*read.document, read.page, read.document);
     } else if (const auto* const number = objectAs<PDFNumeric>(first);
                number && number->getInt() >= 0 && number->getInt() < INT32_MAX) {
         dest.page = static_cast<int>(number->getInt()) + 1;
@@ -94,24 +86,7 @@ CDest readDestination(const PDFObjectArray& array, PDFDocImpl& document) {
     return read;
 }
 
-bool readFileSpec(PDFDictionary& action, OLFileSpecTD& spec, PDFDocImpl& document) {
-    PDFObject* const value = action.getParsedValueOf(document.owner, "/F");
-    if (const auto* const name = objectAs<PDFString>(value)) {
-        spec.fileName = name->bytes();
-    } else if (auto* const dictionary = objectAs<PDFDictionary>(value)) {
-        for (const FileForm& form : fileForms) {
-            spec.*form.name = stringEntry(*dictionary, form.key, document);
-        }
-    } else {
-        return false;
-    }
-    for (const FileForm& form : fileForms) {
-        spec.mask |= (spec.*form.name).empty() ? 0U : form.form;
-    }
-    return true;
-}
-
-void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocImpl& document) {
+void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocument& document) {
     launch.file = stringEntry(win, "/F", document);
     launch.directory = stringEntry(win, "/D", document);
     launch.print = stringEntry(win, "/O", document) == "print";
@@ -119,7 +94,7 @@ void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocImpl& docume
 }
 
 // False when the action is of another kind, or lacks what its kind needs.
-bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocImpl& document) {
+bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& document) {
     const auto* const type = entry<PDFName>(dictionary, "/S", document);
     const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),
                                                  [type](const char* known) { return *type == known; })
@@ -135,9 +110,9 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocImpl& docum
     }
     switch (action.kind) {
         case PdfCommon::ACTION_GOTO_R:
-            return readFileSpec(dictionary, action.fileSpec, document);
+            return readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
         case PdfCommon::ACTION_LAUNCH:
-            readFileSpec(dictionary, action.fileSpec, document);
+            readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
             if (auto* const win = entry<PDFDictionary>(dictionary, "/Win", document)) {
                 readWinLaunch(*win, action.winLaunch, document);
             }
@@ -145,7 +120,7 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocImpl& docum
         case PdfCommon::ACTION_URI: {
             const auto* const isMap = entry<PDFBoolean>(dictionary, "/IsMap", document);
             action.isMap = isMap && isMap->getValue();
-            action.uri = stringEntry(dictionary, "/URI", document);
+            action.uri = uriToText(stringEntry(dictionary, "/URI", document));
             return entry<PDFString>(dictionary, "/URI", document) != nullptr;
         }
         default:
@@ -156,21 +131,23 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocImpl& docum
 // --- writing
 
 // Sets what differs from `before`; for a new action everything that is given.
-void writeAction(PDFDictionary& action, const OLActionTD& wanted, const OLActionTD& before) {
+void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD& wanted,
+                 const OLActionTD& before) {
     action.put("/S", new PDFName(actionNames[wanted.kind]));
     if (wanted.kind == PdfCommon::ACTION_URI) {
-        action.put("/URI", newString(wanted.uri));
-        action.setValue("/IsMap", wanted.isMap);
+        if (wanted.uri != before.uri || !action.getValueOf("/URI")) {
+            action.put("/URI", newString(textToUri(wanted.uri)));
+        }
+        if (wanted.isMap != before.isMap || !action.getValueOf("/IsMap")) {
+            action.setValue("/IsMap", wanted.isMap);
+        }
         return;
     }
     if (wanted.fileSpec != before.fileSpec) {
-        const auto file = makeObject<PDFDictionary>("/Filespec");
-        for (const FileForm& form : fileForms) {
-            const std::string& name = wanted.fileSpec.*form.name;
-            if ((wanted.fileSpec.mask & form.form) && !name.empty()) {
-                file->put(form.key, newString(name));
-            }
-        }
+        auto* const old = entry<PDFDictionary>(action, "/F", document);
+        const PDFSmartPtr<PDFDictionary> file =
+            old ? PDFSmartPtr<PDFDictionary>(old->clone(true).get()) : makeObject<PDFDictionary>("/Filespec");
+        writeFileNames(*file, wanted.fileSpec, old ? before.fileSpec : OLFileSpecTD());
         action.put("/F", file.get());
     }
     if (wanted.newWindow != before.newWindow) {
@@ -195,7 +172,7 @@ void writeAction(PDFDictionary& action, const OLActionTD& wanted, const OLAction
 
 // Null when the record names no place that exists.
 PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
-                                           PDFDocImpl& document) {
+                                           PDFDocument& document) {
     if (parameterCount(destination.kind) < 0 || destination.page < 1) {
         return nullptr;
     }
@@ -221,8 +198,8 @@ int parameterCount(PdfCommon::DestKind kind) {
     return kind > PdfCommon::DEST_NONE && kind <= PdfCommon::DEST_FIT_BV ? destForms[kind].parameters : -1;
 }
 
-OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document) {
-    OutlineTarget target;
+TargetEntry readTarget(PDFDictionary& item, PDFDocument& document) {
+    TargetEntry target;
     PDFDictionary* holder = &item;
     const char* key = "/Dest";
     if (item.getValueOf("/A")) {
@@ -239,7 +216,7 @@ OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document) {
         holder = action;
         key = action->getValueOf("/D") ? "/D" : "/Dest";
     }
-    PDFObject* const value = holder->getParsedValueOf(document.owner, key);
+    PDFObject* const value = holder->getParsedValueOf(&document, key);
     if (!value) {
         return target;
     }
@@ -250,8 +227,7 @@ OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document) {
     target.array = objectAs<PDFObjectArray>(value);
     if (!target.array) {
         target.namedDestination = textOf(value);
-        PDFObjectArray* const found =
-            destinationArray(document.owner, findNamedDestination(document.owner, value));
+        PDFObjectArray* const found = destinationArray(&document, findNamedDestination(&document, value));
         // The names of another file say nothing about our pages.
         const bool isRemote = target.isAction && target.action.kind == PdfCommon::ACTION_GOTO_R;
         target.array = isRemote ? nullptr : found;
@@ -263,19 +239,18 @@ OutlineTarget readTarget(PDFDictionary& item, PDFDocImpl& document) {
     return target;
 }
 
-void writeTarget(PDFDictionary& item, PDFDocImpl& document, const OutlineTD& record) {
-    const OutlineTarget before = readTarget(item, document);
-    const bool sameDestination = record.destination == before.destination.dest;
-    if (record.isAction == before.isAction && sameDestination &&
-        (!record.isAction || record.action == before.action)) {
+void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted, bool isAction) {
+    const TargetEntry before = readTarget(item, document);
+    const bool sameDestination = wanted.destination == before.destination.dest;
+    if (isAction == before.isAction && sameDestination && (!isAction || wanted.action == before.action)) {
         return;
     }
-    if (!record.isAction) {
+    if (!isAction) {
         item.remove("/A");
-        item.put("/Dest", newDestination(record.destination, false, document).get());
+        item.put("/Dest", newDestination(wanted.destination, false, document).get());
         return;
     }
-    const PdfCommon::OLActionKind kind = record.action.kind;
+    const PdfCommon::OLActionKind kind = wanted.action.kind;
     if (kind < PdfCommon::ACTION_GOTO || kind > PdfCommon::ACTION_URI) {
         return;
     }
@@ -287,11 +262,11 @@ void writeTarget(PDFDictionary& item, PDFDocImpl& document, const OutlineTD& rec
     } else {
         action = entry<PDFDictionary>(item, "/A", document)->clone(true).get();
     }
-    writeAction(*action, record.action, isNew ? OLActionTD() : before.action);
+    writeAction(*action, document, wanted.action, isNew ? OLActionTD() : before.action);
     if (kind <= PdfCommon::ACTION_GOTO_R && (isNew || !sameDestination)) {
         action->remove("/Dest");
         action->put("/D",
-                    newDestination(record.destination, kind == PdfCommon::ACTION_GOTO_R, document).get());
+                    newDestination(wanted.destination, kind == PdfCommon::ACTION_GOTO_R, document).get());
     }
     item.remove("/Dest");
     // Without a destination "go to" would be no action at all.

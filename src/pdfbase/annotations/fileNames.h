@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "pdfbase/object/dictionary.h"
+#include "pdfcommon/outlineRecords.h"
+
+namespace PDF_Base {
+
+// The names in a file specification, which links, bookmarks and attached files share. Callers have them in
+// the narrow encoding; a file holds ASCII or UTF-16. Bytes of a file that are no UTF-16 are handed out as
+// they are.
+
+PDFCORE_EXPORT std::string narrowText(const PDFString& string);
+PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
+
+// The names of a specification, which may also be a plain string; sets the mask to those that are there.
+// False for anything else.
+PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
+
+// Sets the names that the mask selects and removes the others. Those that `before` has in the same way stay
+// as they are.
+PDFCORE_EXPORT void writeFileNames(PDFDictionary& specification, const OLFileSpecTD& names,
+                                   const OLFileSpecTD& before);
+
+}  // namespace PDF_Base
