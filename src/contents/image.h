@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+#include <iosfwd>
+#include <span>
+
+#include "contents/xobjectTemplate.h"
+#include "imaging/graphic.h"
+
+namespace PDF_Base {
+
+// A picture file as an object that is placed on pages like any other template: it is stored once, however
+// often it is used. Size and colours are known at once; the object is made when the picture is first placed.
+// Asking for the reference of a picture that could not be read throws and says why.
+//
+// Transparent pictures let the page show through from PDF 1.4 on. A new document has no version until
+// setVersion(): its pictures stand on white, as in older ones.
+class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
+public:
+    PDFImage(PDFDocument* document, const char* path);
+    PDFImage(PDFDocument* document, std::istream& stream);  // which isn't needed afterwards
+    PDFImage(PDFDocument* document, qmgs::GS_Graphic graphic);
+    ~PDFImage() override;
+
+    bool getImageState() const { return isRead_; }  // false: nothing could be read
+    int getBitPerComp() const { return bits_; }
+    float getOriginHeight() const override { return static_cast<float>(rows_); }
+    float getOriginWidth() const override { return static_cast<float>(columns_); }
+    Extent getExtent() const override { return PICTURE; }
+    // Its samples are gone once the object has been made.
+    const qmgs::GS_Graphic& getGraphic() const { return graphic_; }
+
+    // The picture, which must have two colours, is a stencil: its dark points paint in the fill colour.
+    void setDirectMask(const bool& on) { isDirectMask_ = on; }
+    // Shows the picture only where another one, of two colours, is dark. That one is also named in the
+    // resources of the page on which the picture will be drawn. False, with nothing changed, when it cannot
+    // be read or has more colours. The transparency that a picture brings itself comes first.
+    bool setImageMask(const char* path, PageResources* resources);
+    bool setImageMask(std::istream& stream, PageResources* resources);
+    PDFName getMaskName() const { return maskName_; }
+
+protected:
+    enum Transparency { OPAQUE = 0, STENCIL = 1, COLOR_KEY = 3, ALPHA = 5 };
+
+    void onMakeObjectEvent() override;
+
+    void readImageInfo();
+    void FetchImgType(qmgs::GS_RasterImage* image);
+    // Turns a colour into red, green and blue if `to` is of that kind.
+    void CnvColorData(const unsigned char* map, unsigned long* value, const qmgs::GS_ColorSpace& from,
+                      const qmgs::GS_ColorSpace& to);
+
+    void output();
+    bool putMasktoImage(qmgs::GS_Graphic& graphic, PageResources* resources);
+    PDFSmartPtr<PDFIndirect> FetchColorData(qmgs::GS_RasterImage* image, int& count);
+    PDFSmartPtr<PDFIndirect> FetchImgData(qmgs::GS_RasterImage* image);
+    qmgs::Bytes deflateap(std::span<const unsigned char> data) const;
+
+    const std::array<unsigned char, 8>& keyColor() const { return keyColor_; }
+    int transparency() const { return transparency_; }
+
+private:
+    int outputVersion() const;
+    void prepare(qmgs::GS_RasterImage& image) const;
+    void putColorSpace(qmgs::GS_RasterImage& image);
+    void putSamples(PDFStream& stream, qmgs::GS_RasterImage& image) const;
+
+    PDFSmartPtr<PDFStream> stream_;
+    qmgs::GS_Graphic graphic_;
+    int rows_ = 0;
+    int columns_ = 0;
+    int bits_ = 0;
+    int compression_ = 0;
+    qmgs::GS_ColorSpace colorSpace_ = qmgs::GS_RGB;
+    qmgs::GS_ColorSpace targetColorSpace_ = qmgs::GS_RGB;
+    int predictor_ = 1;
+    int graphicType_ = 10000;                  // nothing was read
+    std::array<unsigned char, 8> keyColor_{};  // lowest and highest value of each component
+    int transparency_ = OPAQUE;
+    PDFName maskName_;
+    bool isDirectMask_ = false;
+    bool isRead_ = false;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,245 @@
+#include <stdexcept>
+
+#include "contents/image.h"
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+
+// How a picture becomes an object. Palette, mask and alpha are objects of their own and come first; the
+// samples come last, because they are moved: a failure before leaves the picture whole.
+namespace PDF_Base {
+
+using qmgs::GS_RasterImage;
+
+namespace {
+
+const char* FilterNameTable(int compression) {
+    return compression == qmgs::GS_DCT ? "/DCTDecode" : "/FlateDecode";  // plain samples are packed
+}
+
+const char* ColorSpaceNameTable(qmgs::GS_ColorSpace colorSpace) {
+    switch (colorSpace) {
+        case qmgs::GS_GREY:
+            return "/DeviceGray";
+        case qmgs::GS_RGB:
+            return "/DeviceRGB";
+        case qmgs::GS_CMYK:
+            return "/DeviceCMYK";
+        case qmgs::GS_LAB:
+            return "/Lab";
+        case qmgs::GS_INDEXED:
+            return "/Indexed";
+    }
+    return "/none";
+}
+
+PDFIntArray* arrayOf(std::vector<long> numbers) {
+    auto* const array = new PDFIntArray;
+    array->elements = std::move(numbers);
+    return array;
+}
+
+PDFIntArray* invertedDecode(int components) {
+    std::vector<long> ends;
+    for (int i = 0; i < components; ++i) {
+        ends.insert(ends.end(), {1, 0});
+    }
+    return arrayOf(std::move(ends));
+}
+
+// A stencil paints where its samples are 0. That must be the dark ones, or those that aren't transparent.
+bool paintsWithOne(const GS_RasterImage& image) {
+    if (image.getTransType() == 2) {
+        const qmgs::GS_TransColor key = image.getTransColor();
+        if (key.low == key.high) {
+            return key.low == 0;
+        }
+    }
+    const auto light = [&image](std::size_t entry) {
+        const unsigned char* const color = image.getColorMap() + 3 * entry;
+        return 3 * entry < image.getColorMapSize() ? 299 * color[0] + 587 * color[1] + 114 * color[2] : 0;
+    };
+    return image.ZeroIsWhite() || light(0) > light(1);
+}
+
+PDFSmartPtr<PDFStream> newStream() {
+    return makeObject<PDFStream>(new PDFDictionary);
+}
+
+void putHeader(PDFStream& stream, int columns, int rows, int bits) {
+    stream.put("/Type", new PDFName("/XObject"));
+    stream.put("/Subtype", new PDFName("/Image"));
+    stream.put("/Name", new PDFName("/X"));
+    stream.put("/BitsPerComponent", new PDFNumeric(bits));
+    stream.put("/Width", new PDFNumeric(columns));
+    stream.put("/Height", new PDFNumeric(rows));
+}
+
+void putContent(PDFStream& stream, int compression, qmgs::Bytes content) {
+    stream.put("/Filter", new PDFName(FilterNameTable(compression)));
+    stream.put("/Length", new PDFNumeric(static_cast<long>(content.size())));
+    stream.storeContent(std::move(content));
+}
+
+}  // namespace
+
+int PDFImage::outputVersion() const {
+    return getDocument() == nullptr ? 0 : getDocument()->CheckDestFilePDFVersion();
+}
+
+void PDFImage::onMakeObjectEvent() {
+    if (getDocument() == nullptr) {
+        throw std::runtime_error("The template has no document");
+    }
+    output();
+    setIndirectReference(*getDocument()->addObject(stream_.get()));
+}
+
+// Tells the graphics library what the output can hold.
+void PDFImage::prepare(GS_RasterImage& image) const {
+    const int version = outputVersion();
+    image.setCSConvOpt(qmgs::GS_SrcCSType(9), qmgs::GS_DstCSType(3));
+    image.setBPC16Opt(version > 104);
+    image.setNoPassThroughOpt((version <= 104 ? 0x20 : 0) | (version <= 106 ? 0x10 : 0));
+}
+
+void PDFImage::output() {
+    GS_RasterImage* const image = graphic_.getRasterImage();
+    if (image == nullptr) {
+        throw std::runtime_error(graphic_.failure());
+    }
+    prepare(*image);
+    readImageInfo();
+    if (isDirectMask_ && bits_ != 1) {
+        throw std::runtime_error("Only a picture with two colours can be a mask");
+    }
+    FetchImgType(image);
+
+    putHeader(*stream_, columns_, rows_, bits_);
+    if (isDirectMask_) {
+        transparency_ = STENCIL;
+        stream_->put("/ImageMask", new PDFBoolean);
+        stream_->getParam()->remove("/Mask");  // a stencil has none
+        if (paintsWithOne(*image)) {
+            stream_->put("/Decode", invertedDecode(1));
+        }
+    } else {
+        putColorSpace(*image);
+    }
+    if (transparency_ == COLOR_KEY) {
+        const auto end = keyColor_.begin() + 2 * qmgs::componentsOf(colorSpace_);
+        stream_->put("/Mask", arrayOf({keyColor_.begin(), end}));
+    } else if (transparency_ == ALPHA) {
+        stream_->put("/SMask", FetchImgData(image).get());
+    } else if (image->getAlphaDataSize() > 0) {
+        image->blendWithWhite();
+    }
+    putSamples(*stream_, *image);
+}
+
+void PDFImage::putColorSpace(GS_RasterImage& image) {
+    auto* const name = new PDFName(ColorSpaceNameTable(colorSpace_));
+    stream_->put("/ColorSpace", name);
+    if (colorSpace_ == qmgs::GS_INDEXED) {
+        int count = 0;
+        const auto palette = FetchColorData(&image, count);
+        const auto space = makeObject<PDFObjectArray>();
+        appendTo(*space, new PDFName(ColorSpaceNameTable(colorSpace_)));
+        appendTo(*space, new PDFName(ColorSpaceNameTable(qmgs::GS_RGB)));
+        appendTo(*space, new PDFNumeric(count - 1));
+        appendTo(*space, palette.get());
+        stream_->put("/ColorSpace", space.get());
+    } else if (colorSpace_ == qmgs::GS_LAB) {
+        const auto parameters = makeObject<PDFDictionary>();
+        if (const float* const white = image.getWhitePoint()) {
+            auto* const point = new PDFRealArray;
+            point->elements = {white[0], white[1], white[2]};
+            parameters->put("/WhitePoint", point);
+        }
+        if (const int* const range = image.getRangeValue()) {
+            parameters->put("/Range", arrayOf({range[0], range[1], range[2], range[3]}));
+        }
+        const auto space = makeObject<PDFObjectArray>();
+        appendTo(*space, new PDFName(ColorSpaceNameTable(colorSpace_)));
+        appendTo(*space, parameters.get());
+        stream_->put("/ColorSpace", space.get());
+    } else if (image.ZeroIsWhite()) {
+        stream_->put("/Decode", invertedDecode(qmgs::componentsOf(colorSpace_)));
+    }
+}
+
+void PDFImage::putSamples(PDFStream& stream, GS_RasterImage& image) const {
+    if (image.getCtype() == qmgs::GS_PLAIN) {
+        qmgs::Bytes packed = deflateap({image.getImageData(), image.getImageDataSize()});
+        image.takeImageData();
+        putContent(stream, qmgs::GS_FLATE, std::move(packed));
+        return;
+    }
+    if (image.getCtype() == qmgs::GS_FLATE) {
+        const auto parameters = makeObject<PDFDictionary>();
+        parameters->setValue("/Predictor", int{image.Predictor()});
+        parameters->setValue("/Columns", image.Columns());
+        if (const int colors = qmgs::componentsOf(image.ClSpace()); colors > 1) {
+            parameters->setValue("/Colors", colors);
+        }
+        parameters->setValue("/BitsPerComponent", int{image.getBitsPerComponent()});
+        stream.put("/DecodeParms", parameters.get());
+    }
+    putContent(stream, image.getCtype(), image.takeImageData());
+}
+
+bool PDFImage::putMasktoImage(qmgs::GS_Graphic& graphic, PageResources* resources) {
+    GS_RasterImage* const image = graphic.getRasterImage();
+    if (image == nullptr || image->getBitsPerComponent() != 1) {
+        return false;
+    }
+    if (getDocument() == nullptr) {
+        throw std::runtime_error("The template has no document");
+    }
+    prepare(*image);
+    const auto stream = newStream();
+    putHeader(*stream, image->Columns(), image->Rows(), 1);
+    stream->put("/ImageMask", new PDFBoolean);
+    if (paintsWithOne(*image)) {
+        stream->put("/Decode", invertedDecode(1));
+    }
+    putSamples(*stream, *image);
+    const auto reference = getDocument()->addObject(stream.get());
+    stream_->put("/Mask", reference.get());
+    maskName_ = resources->addXObject("/DOVIm", reference.get());
+    return true;
+}
+
+PDFSmartPtr<PDFIndirect> PDFImage::FetchColorData(GS_RasterImage* image, int& count) {
+    if (image == nullptr) {
+        return {};
+    }
+    const auto stream = newStream();
+    putContent(*stream, qmgs::GS_FLATE, deflateap({image->getColorMap(), image->getColorMapSize()}));
+    count = image->getPaletteEntryCount();
+    return getDocument()->addObject(stream.get());
+}
+
+PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
+    if (image == nullptr) {
+        return {};
+    }
+    const auto stream = newStream();
+    putHeader(*stream, columns_, rows_, 8);
+    stream->put("/ColorSpace", new PDFName(ColorSpaceNameTable(qmgs::GS_GREY)));
+    putContent(*stream, qmgs::GS_FLATE, deflateap({image->getAlphaData(), image->getAlphaDataSize()}));
+    return getDocument()->addObject(stream.get());
+}
+
+qmgs::Bytes PDFImage::deflateap(std::span<const unsigned char> data) const {
+    PDFFilter flate;
+    flate.addFilter(0, {.type = FILTER_FLATE, .quality = 6});  // photographs hardly shrink further
+    auto packed = flate.encode(data);
+    if (!packed) {
+        throw std::runtime_error("The picture cannot be packed");
+    }
+    return std::move(*packed);
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,123 @@
+#include <algorithm>
+
+#include "imaging/pictureFormats.h"
+#include "imaging/samples.h"
+#include "pdfbase/codecs/lzw.h"
+
+// A GIF file is a row of blocks: extensions, of which one tells the transparent colour, and pictures. The
+// first picture counts.
+namespace qmgs {
+
+namespace {
+
+constexpr int tableFlag = 0x80;
+constexpr int interlaceFlag = 0x40;
+
+// The data of small blocks, each with its length in front, up to an empty one.
+Bytes joinBlocks(ByteView file, std::size_t& position) {
+    Bytes data;
+    while (const std::size_t length = littleEndian(file, position, 1)) {
+        const ByteView block = part(file, position + 1, length);
+        data.insert(data.end(), block.begin(), block.end());
+        position += 1 + length;
+    }
+    ++position;
+    return data;
+}
+
+// Moves behind a colour table, if the flags say that there is one.
+ByteView colorTable(ByteView file, std::size_t& position, unsigned flags) {
+    if ((flags & tableFlag) == 0) {
+        return {};
+    }
+    const ByteView colors = part(file, position, std::size_t{3} << ((flags & 7) + 1));
+    position += colors.size();
+    return colors;
+}
+
+Bytes decode(ByteView packed, int codeSize, std::size_t count) {
+    // One more text than needed may begin before the end.
+    PDF_Base::FilterOutput output(count + 4096);
+    try {
+        PDF_Base::decodeLzw(packed, PDF_Base::LzwFormat::gif(codeSize), output);
+    } catch (const std::length_error&) {
+        // Data behind the last point.
+    }
+    if (output.size() < count) {
+        refuseCutFile();
+    }
+    return output.take();
+}
+
+// Where the rows stand in the data, from top to bottom.
+std::vector<std::size_t> rowOrder(int rows, bool interlaced) {
+    std::vector<std::size_t> order(static_cast<std::size_t>(rows));
+    std::size_t next = 0;
+    struct Pass {
+        std::size_t start, step;
+    };
+    const std::vector<Pass> passes =
+        interlaced ? std::vector<Pass>{{0, 8}, {4, 8}, {2, 4}, {1, 2}} : std::vector<Pass>{{0, 1}};
+    for (const auto& [start, step] : passes) {
+        for (std::size_t row = start; row < order.size(); row += step) {
+            order[row] = next++;
+        }
+    }
+    return order;
+}
+
+}  // namespace
+
+Picture readGif(Bytes file, std::size_t limit) {
+    std::size_t position = 13;
+    ByteView colors = colorTable(file, position, littleEndian(file, 10, 1));
+    std::optional<std::uint32_t> transparent;
+    while (true) {
+        const std::uint32_t kind = littleEndian(file, position++, 1);
+        if (kind == ',') {
+            break;
+        }
+        if (kind != '!') {
+            refuse("The GIF file holds no picture");
+        }
+        const std::uint32_t label = littleEndian(file, position++, 1);
+        const Bytes extension = joinBlocks(file, position);
+        if (label == 0xF9 && extension.size() >= 4 && (extension[0] & 1) != 0) {
+            transparent = extension[3];
+        }
+    }
+
+    Picture picture;
+    picture.type = GS_GIF;
+    picture.colorSpace = GS_INDEXED;
+    const std::uint32_t flags = littleEndian(file, position + 8, 1);
+    setSize(picture, littleEndian(file, position + 4, 2), littleEndian(file, position + 6, 2), 8, limit);
+    position += 9;
+    if (const ByteView own = colorTable(file, position, flags); !own.empty()) {
+        colors = own;
+    }
+    if (colors.empty()) {
+        refuse("The GIF file has no colours");
+    }
+    const int codeSize = static_cast<int>(littleEndian(file, position++, 1));
+    const std::size_t width = static_cast<std::size_t>(picture.columns);
+    const std::size_t count = width * static_cast<std::size_t>(picture.rows);
+    const Bytes points = decode(joinBlocks(file, position), codeSize, count);
+
+    picture.palette.assign(colors.begin(), colors.end());
+    const std::size_t largest = *std::max_element(points.begin(), points.begin() + static_cast<long>(count));
+    if (largest >= colors.size() / 3) {
+        picture.palette.resize(std::size_t{3} * 256);  // colours that the table lacks are black
+    }
+    const std::size_t entries = picture.palette.size() / 3;
+    picture.bits = entries <= 2 ? 1 : entries <= 4 ? 2 : entries <= 16 ? 4 : 8;
+    if (transparent && *transparent < entries) {
+        picture.transparent = {*transparent, *transparent};
+    }
+    for (const std::size_t row : rowOrder(picture.rows, (flags & interlaceFlag) != 0)) {
+        appendPacked(picture, points.data() + row * width);
+    }
+    return picture;
+}
+
+}  // namespace qmgs

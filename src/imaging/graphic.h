@@ -1,0 +1,94 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "imaging/picture.h"
+
+namespace qmgs {
+
+// Options of callers that are accepted and change nothing.
+enum GS_SrcCSType : int {};
+enum GS_DstCSType : int {};
+
+// The picture of a graphic as those ask for it who write it into a document.
+class QMGRAPHIC_EXPORT GS_RasterImage {
+public:
+    explicit GS_RasterImage(Picture picture);
+    virtual ~GS_RasterImage();
+
+    GS_GraphicType Gtype() const { return picture_.type; }
+    int Columns() const { return picture_.columns; }
+    int Rows() const { return picture_.rows; }
+    GS_CompressionType Ctype() const { return picture_.compression; }
+    GS_CompressionType getCtype() const { return picture_.compression; }
+    short BitsPerComponent() const { return static_cast<short>(picture_.bits); }
+    unsigned short getBitsPerComponent() const { return static_cast<unsigned short>(picture_.bits); }
+    GS_ColorSpace ClSpace() const { return picture_.colorSpace; }
+    GS_ColorSpace getClSpace() const { return picture_.colorSpace; }
+    GS_Predictor Predictor() const { return picture_.predictor; }
+    bool ZeroIsWhite() const { return picture_.zeroIsWhite; }
+
+    const unsigned char* getImageData() const { return picture_.samples.data(); }
+    std::size_t getImageDataSize() const { return picture_.samples.size(); }
+    // Hands the samples over; there are none afterwards.
+    Bytes takeImageData() { return std::exchange(picture_.samples, {}); }
+
+    const unsigned char* getColorMap() const { return picture_.palette.data(); }
+    std::size_t getColorMapSize() const { return picture_.palette.size(); }
+    int getPaletteEntryCount() const { return static_cast<int>(picture_.palette.size() / 3); }
+
+    // Either a range of colours or alpha samples, 8 bits each.
+    bool hasTransparency() const { return picture_.transparent.has_value() || !picture_.alpha.empty(); }
+    int getTransType() const { return picture_.transparent ? 2 : picture_.alpha.empty() ? 0 : 1; }
+    GS_TransColor getTransColor() const { return picture_.transparent.value_or(GS_TransColor()); }
+    const unsigned char* getAlphaData() const { return picture_.alpha.data(); }
+    std::size_t getAlphaDataSize() const { return picture_.alpha.size(); }
+    // For readers that know no alpha: the colours as they look on white paper.
+    void blendWithWhite();
+
+    // Of Lab; null for others.
+    const float* getWhitePoint() const { return picture_.whitePoint ? picture_.whitePoint->data() : nullptr; }
+    const int* getRangeValue() const { return picture_.range ? picture_.range->data() : nullptr; }
+
+    void setCSConvOpt(GS_SrcCSType, GS_DstCSType) {}
+    void setNoPassThroughOpt(int) {}
+    // False reduces 16 bits to 8, for good.
+    void setBPC16Opt(bool allowed);
+    // 101 would mean that gl_ConvertImage() has something to do.
+    virtual int getKind() const { return 0; }
+    int gl_ConvertImage() { return 0; }
+
+private:
+    Picture picture_;
+};
+
+// A picture file: JPEG, PNG, TIFF, GIF or BMP, told apart by its first bytes. Everything is read and checked
+// at once; neither stream nor file is needed afterwards. A file that is damaged, cut short or too large isn't
+// loaded, and failure() says why.
+class QMGRAPHIC_EXPORT GS_Graphic {
+public:
+    // The resolution is accepted and changes nothing: pictures are measured in points of their own.
+    GS_Graphic(const char* path, float resolution);
+    GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
+    explicit GS_Graphic(Picture picture);
+
+    bool Loaded() const { return raster_ != nullptr; }
+    bool isRaster() const { return Loaded(); }
+    const std::string& failure() const { return failure_; }
+
+    // Null when nothing was loaded.
+    GS_RasterImage* getRasterImage() { return raster_.get(); }
+    const GS_RasterImage* getRasterImage() const { return raster_.get(); }
+
+private:
+    template <typename ReadFile>
+    void load(const ReadFile& readFile);
+
+    std::unique_ptr<GS_RasterImage> raster_;
+    std::string failure_;
+};
+
+}  // namespace qmgs

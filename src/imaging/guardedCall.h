@@ -1,0 +1,20 @@
+#pragma once
+
+#include <csetjmp>
+#include <type_traits>
+
+namespace qmgs {
+
+// Runs calls of a C library that leaves by longjmp when it fails; false then. Nothing that needs a destructor
+// may live in `work`, for that would not be called.
+template <typename Work>
+[[gnu::noinline]] bool runGuarded(std::jmp_buf& failed, const Work& work) {
+    static_assert(std::is_trivially_destructible_v<Work>);
+    if (setjmp(failed) != 0) {
+        return false;
+    }
+    work();
+    return true;
+}
+
+}  // namespace qmgs

@@ -1,0 +1,191 @@
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+// These need the declarations of <cstdio>.
+#include <jerror.h>
+#include <jpeglib.h>
+
+#include "imaging/guardedCall.h"
+#include "imaging/pictureFormats.h"
+#include "imaging/samples.h"
+
+// A PDF takes the file as it is, if its readers see the same colours in it. They know less than libjpeg: only
+// the number of components and Adobe's marker. The rest is decoded.
+namespace qmgs {
+
+namespace {
+
+constexpr std::uint8_t endMark[] = {0xFF, 0xD9};
+
+// Where the file ends, and how many components its scans hold. Pictures within segments are passed over.
+struct Scans {
+    std::size_t end = 0;  // 0: there is no end mark
+    int components = 0;
+};
+
+Scans findScans(ByteView file) {
+    Scans scans;
+    std::size_t position = 2;
+    while (position + 1 < file.size()) {
+        const std::uint8_t code = file[position + 1];
+        if (file[position] != 0xFF) {
+            const void* const next = std::memchr(&file[position], 0xFF, file.size() - position);
+            position = next ? static_cast<std::size_t>(static_cast<const std::uint8_t*>(next) - file.data())
+                            : file.size();
+        } else if (code == 0xFF) {
+            ++position;
+        } else if (code == endMark[1]) {
+            scans.end = position + 2;
+            return scans;
+        } else if (code <= 0x01 || (code >= 0xD0 && code <= 0xD8)) {
+            position += 2;  // these have no length
+        } else if (file.size() - position < 5) {
+            return scans;
+        } else {
+            scans.components += code == 0xDA ? file[position + 4] : 0;
+            position += 2 + bigEndian(file, position + 2, 2);
+        }
+    }
+    return scans;
+}
+
+class JpegDecoder {
+public:
+    explicit JpegDecoder(ByteView file) {
+        info_.err = jpeg_std_error(&errors_);
+        errors_.error_exit = [](j_common_ptr info) { fail(info); };
+        errors_.emit_message = [](j_common_ptr info, int level) {
+            // Missing data would be made up.
+            const int code = info->err->msg_code;
+            if (level < 0 && (code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE)) {
+                fail(info);
+            }
+        };
+        info_.client_data = this;
+        run([this, file] {
+            jpeg_create_decompress(&info_);
+            jpeg_mem_src(&info_, file.data(), file.size());
+            jpeg_read_header(&info_, TRUE);
+        });
+    }
+    ~JpegDecoder() { jpeg_destroy_decompress(&info_); }
+    JpegDecoder(const JpegDecoder&) = delete;
+    JpegDecoder& operator=(const JpegDecoder&) = delete;
+
+    const jpeg_decompress_struct& info() const { return info_; }
+
+    // Hands out one row after the other.
+    template <typename Take>
+    void decode(J_COLOR_SPACE colorSpace, const Take& take) {
+        info_.out_color_space = colorSpace;
+        // Each further scan costs a walk over the whole picture, and may hold next to nothing.
+        progress_.progress_monitor = [](j_common_ptr info) {
+            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > mostScans) {
+                fail(info);
+            }
+        };
+        info_.progress = &progress_;
+        run([this] { jpeg_start_decompress(&info_); });
+        Bytes row(rowBytes(static_cast<int>(info_.output_width), 8 * info_.output_components));
+        JSAMPROW start = row.data();
+        while (info_.output_scanline < info_.output_height) {
+            run([this, &start] { jpeg_read_scanlines(&info_, &start, 1); });
+            take(row.data());
+        }
+    }
+
+    // Whether a progressive file has brought every bit of its coefficients.
+    bool isRefined() const {
+        if (info_.coef_bits == nullptr) {
+            return true;
+        }
+        const int* const bits = info_.coef_bits[0];
+        return std::all_of(bits, bits + info_.num_components * DCTSIZE2, [](int left) { return left == 0; });
+    }
+
+private:
+    static constexpr int mostScans = 100;
+
+    static void fail(j_common_ptr info) {
+        std::longjmp(static_cast<JpegDecoder*>(info->client_data)->failed_, 1);
+    }
+    template <typename Work>
+    void run(const Work& work) {
+        if (!runGuarded(failed_, work)) {
+            char text[JMSG_LENGTH_MAX];
+            errors_.format_message(reinterpret_cast<j_common_ptr>(&info_), text);
+            refuse(std::string("The JPEG file is damaged: ") + text);
+        }
+    }
+
+    jpeg_decompress_struct info_{};
+    jpeg_error_mgr errors_{};
+    jpeg_progress_mgr progress_{};
+    std::jmp_buf failed_;
+};
+
+bool isUnderstoodByReaders(const jpeg_decompress_struct& info) {
+    const bool adobeTransforms = info.saw_Adobe_marker && info.Adobe_transform != 0;
+    const bool adobeKeeps = info.saw_Adobe_marker && info.Adobe_transform == 0;
+    return !info.arith_code &&
+           (info.num_components == 1 ||
+            (info.num_components == 3 && adobeKeeps != (info.jpeg_color_space == JCS_YCbCr)) ||
+            (info.num_components == 4 && adobeTransforms == (info.jpeg_color_space == JCS_YCCK)));
+}
+
+}  // namespace
+
+Picture readJpeg(Bytes file, std::size_t limit) {
+    const Scans scans = findScans(file);
+    Picture picture;
+    picture.type = GS_JPEG;
+    {
+        JpegDecoder decoder(file);
+        const jpeg_decompress_struct& info = decoder.info();
+        const int components = info.num_components;
+        if (components != 1 && components != 3 && components != 4) {
+            refuse("The JPEG file has colours of an unknown kind");
+        }
+        picture.colorSpace = components == 1 ? GS_GREY : components == 3 ? GS_RGB : GS_CMYK;
+        picture.zeroIsWhite = components == 4 && info.saw_Adobe_marker;
+        setSize(picture, info.image_width, info.image_height, 8 * components, limit);
+        // Arithmetic coding may leave out the zeros at the end: only the mark tells that it has come.
+        if ((!info.progressive_mode && scans.components < components) ||
+            (info.arith_code && scans.end == 0)) {
+            refuseCutFile();
+        }
+
+        const bool passes = isUnderstoodByReaders(info);
+        if (!passes || scans.end == 0) {
+            if (info.arith_code &&
+                picture.columns / 8 * std::size_t(picture.rows) > plausibleSize(file.size())) {
+                refuseCutFile();
+            }
+            decoder.decode(components == 1   ? JCS_GRAYSCALE
+                           : components == 3 ? JCS_RGB
+                                             : JCS_CMYK,
+                           [&](const std::uint8_t* row) {
+                               if (!passes) {
+                                   appendRow(picture, row, {components});
+                               }
+                           });
+            if (scans.end == 0 && !decoder.isRefined()) {
+                refuseCutFile();
+            }
+        }
+        if (!passes) {
+            return picture;
+        }
+    }
+    picture.compression = GS_DCT;
+    if (scans.end > 0) {
+        file.resize(scans.end);
+    } else {
+        file.insert(file.end(), std::begin(endMark), std::end(endMark));
+    }
+    picture.samples = std::move(file);
+    return picture;
+}
+
+}  // namespace qmgs

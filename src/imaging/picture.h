@@ -1,0 +1,56 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "imaging/export.h"
+
+namespace qmgs {
+
+enum GS_GraphicType : int { GS_PNG = 0, GS_JPEG = 1, GS_GIF = 2, GS_TIFF = 3, GS_BMP = 4 };
+enum GS_CompressionType : int { GS_PLAIN = 0, GS_FLATE = 1, GS_DCT = 7 };
+enum GS_ColorSpace : int { GS_GREY = 1, GS_RGB = 3, GS_CMYK = 5, GS_LAB = 7, GS_INDEXED = 8 };
+constexpr int componentsOf(GS_ColorSpace colorSpace) {
+    return colorSpace == GS_CMYK ? 4 : colorSpace == GS_RGB || colorSpace == GS_LAB ? 3 : 1;
+}
+enum GS_Predictor : int { GS_NO_PREDICTOR = 1, GS_PNG_PREDICTOR = 15 };
+
+// The transparent colours, from one end to the other. Grey or palette index in bits 0-7, RGB from red in bits
+// 16-23 on, CMYK from cyan in bits 24-31 on.
+struct GS_TransColor {
+    std::uint32_t low = 0;
+    std::uint32_t high = 0;
+};
+
+using Bytes = std::vector<std::uint8_t>;
+
+// What a picture file holds, whatever its format. Samples are as a PDF image wants them: the components of a
+// point side by side, 16-bit ones with the high byte first, each row beginning at a byte, the top one first.
+struct Picture {
+    GS_GraphicType type = GS_PNG;
+    int columns = 0;
+    int rows = 0;
+    int bits = 8;  // of a component: 1, 2, 4, 8 or 16
+    GS_ColorSpace colorSpace = GS_RGB;
+    GS_CompressionType compression = GS_PLAIN;
+    GS_Predictor predictor = GS_NO_PREDICTOR;
+    Bytes samples;
+    Bytes palette;  // red, green, blue
+    Bytes alpha;    // 8 bits for each point, or nothing; only beside plain samples of 8 and 16 bits
+    std::optional<GS_TransColor> transparent;
+    bool zeroIsWhite = false;
+    std::optional<std::array<float, 3>> whitePoint;  // these two for Lab
+    std::optional<std::array<int, 4>> range;
+};
+
+// The most that a file, or the samples in it, may take.
+inline constexpr std::size_t largestPicture = std::size_t{1} << 30;
+
+// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with it. Samples
+// above the limit are refused before any memory is taken for them.
+QMGRAPHIC_EXPORT Picture readPicture(Bytes file, std::size_t limit = largestPicture);
+
+}  // namespace qmgs

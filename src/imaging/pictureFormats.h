@@ -1,0 +1,16 @@
+#pragma once
+
+#include <span>
+
+#include "imaging/picture.h"
+
+// The reader of each format. They take the file over, so that what it holds can be passed on without a copy.
+namespace qmgs {
+
+Picture readJpeg(Bytes file, std::size_t limit);
+Picture readPng(Bytes file, std::size_t limit);
+Picture readTiff(Bytes file, std::size_t limit);
+Picture readGif(Bytes file, std::size_t limit);
+Picture readBmp(Bytes file, std::size_t limit);
+
+}  // namespace qmgs

@@ -1,0 +1,346 @@
+#include <tiffio.h>
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstring>
+#include <memory>
+
+#include "imaging/pictureFormats.h"
+#include "imaging/samples.h"
+#include "platform/lateFunction.h"
+
+// Samples that a PDF can hold are taken row by row as they are stored. libtiff turns the many other kinds
+// into red, green, blue and alpha.
+namespace qmgs {
+
+namespace {
+
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFClientOpenExt);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFClose);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetField);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetFieldDefaulted);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFIsTiled);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsAlloc);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsFree);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetErrorHandlerExtR);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetMaxSingleMemAlloc);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetWarningHandlerExtR);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadRGBAImageOriented);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadScanline);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadTile);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFScanlineSize64);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFTileRowSize64);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFTileSize64);
+
+// The file in memory as libtiff sees it, and what it complained about.
+class TiffFile {
+public:
+    explicit TiffFile(ByteView bytes) : bytes_(bytes), largestPiece_(plausibleSize(bytes.size())) {
+        TIFFOpenOptions* const options = TIFFOpenOptionsAlloc();
+        if (options == nullptr) {
+            throw std::bad_alloc();
+        }
+        TIFFOpenOptionsSetMaxSingleMemAlloc(options, static_cast<tmsize_t>(largestPiece_));
+        TIFFOpenOptionsSetErrorHandlerExtR(options, &TiffFile::keepError, static_cast<void*>(this));
+        TIFFOpenOptionsSetWarningHandlerExtR(options, &TiffFile::keepWarning, static_cast<void*>(this));
+        tiff_ = TIFFClientOpenExt("picture", "r", static_cast<thandle_t>(this), &TiffFile::read,
+                                  &TiffFile::write, &TiffFile::seek, &TiffFile::close, &TiffFile::size,
+                                  &TiffFile::map, &TiffFile::unmap, options);
+        TIFFOpenOptionsFree(options);
+        check(tiff_ != nullptr);
+    }
+    ~TiffFile() {
+        if (tiff_ != nullptr) {
+            TIFFClose(tiff_);
+        }
+    }
+    TiffFile(const TiffFile&) = delete;
+    TiffFile& operator=(const TiffFile&) = delete;
+
+    TIFF* get() const { return tiff_; }
+    std::size_t largestPiece() const { return largestPiece_; }
+
+    // Some decoders only complain and go on with rows that they made up.
+    void check(bool succeeded) const {
+        if (!succeeded || !error_.empty()) {
+            refuse("The TIFF file is damaged: " + (error_.empty() ? "it cannot be read" : error_));
+        }
+    }
+
+    template <typename Number>
+    Number number(std::uint32_t tag, Number absent) const {
+        Number value = absent;
+        return TIFFGetFieldDefaulted(tiff_, tag, &value) == 1 ? value : absent;
+    }
+
+private:
+    static int keepError(TIFF*, void* self, const char*, const char* format, va_list arguments) {
+        std::string& error = static_cast<TiffFile*>(self)->error_;
+        if (error.empty()) {
+            std::array<char, 300> text{};
+            std::vsnprintf(text.data(), text.size(), format, arguments);
+            error = text.data();
+        }
+        return 1;
+    }
+    static int keepWarning(TIFF* tiff, void* self, const char* module, const char* format,
+                           va_list arguments) {
+        const bool isMissingData = std::strstr(format, "Premature EO") != nullptr;
+        return isMissingData ? keepError(tiff, self, module, format, arguments) : 1;
+    }
+    static tmsize_t read(thandle_t handle, void* to, tmsize_t count) {
+        auto& file = *static_cast<TiffFile*>(handle);
+        const std::size_t start = std::min<std::size_t>(file.position_, file.bytes_.size());
+        const std::size_t length = std::min(static_cast<std::size_t>(count), file.bytes_.size() - start);
+        std::copy_n(file.bytes_.data() + start, length, static_cast<std::uint8_t*>(to));
+        file.position_ = start + length;
+        return static_cast<tmsize_t>(length);
+    }
+    static tmsize_t write(thandle_t, void*, tmsize_t) { return -1; }
+    static toff_t seek(thandle_t handle, toff_t offset, int from) {
+        auto& file = *static_cast<TiffFile*>(handle);
+        file.position_ = offset + (from == SEEK_CUR   ? file.position_
+                                   : from == SEEK_END ? file.bytes_.size()
+                                                      : 0);
+        return file.position_;
+    }
+    static int close(thandle_t) { return 0; }
+    static toff_t size(thandle_t handle) { return static_cast<TiffFile*>(handle)->bytes_.size(); }
+    static int map(thandle_t handle, void** start, toff_t* length) {
+        const ByteView bytes = static_cast<TiffFile*>(handle)->bytes_;
+        *start = const_cast<std::uint8_t*>(bytes.data());
+        *length = bytes.size();
+        return 1;
+    }
+    static void unmap(thandle_t, void*, toff_t) {}
+
+    ByteView bytes_;
+    std::size_t largestPiece_;
+    toff_t position_ = 0;
+    std::string error_;
+    TIFF* tiff_ = nullptr;
+};
+
+struct Layout {
+    int bits = 1;
+    int samples = 1;
+    int photometric = -1;
+    bool isContiguous = true;
+    std::vector<std::uint16_t> extras;
+
+    explicit Layout(const TiffFile& file)
+        : bits(file.number<std::uint16_t>(TIFFTAG_BITSPERSAMPLE, 1)),
+          samples(file.number<std::uint16_t>(TIFFTAG_SAMPLESPERPIXEL, 1)),
+          isContiguous(samples == 1 ||
+                       file.number<std::uint16_t>(TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) ==
+                           PLANARCONFIG_CONTIG) {
+        std::uint16_t value = 0;
+        if (TIFFGetField(file.get(), std::uint32_t{TIFFTAG_PHOTOMETRIC}, &value) == 1) {
+            photometric = value;
+        }
+        std::uint16_t count = 0;
+        std::uint16_t* kinds = nullptr;
+        if (TIFFGetFieldDefaulted(file.get(), std::uint32_t{TIFFTAG_EXTRASAMPLES}, &count, &kinds) == 1) {
+            extras.assign(kinds, kinds + count);
+        }
+    }
+};
+
+// The colour space in which a PDF can hold the samples as they are.
+std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout& layout) {
+    const bool isUnsigned =
+        file.number<std::uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
+    const bool isWhole = layout.bits == 8 || layout.bits == 16;
+    const bool isSmall = layout.bits == 1 || layout.bits == 2 || layout.bits == 4;
+    // JBIG is only unpacked as a whole.
+    const bool hasRows = file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) != COMPRESSION_JBIG;
+    if (!isUnsigned || !hasRows || !layout.isContiguous || !(isWhole || (isSmall && layout.samples == 1))) {
+        return std::nullopt;
+    }
+    std::optional<GS_ColorSpace> colorSpace;
+    switch (layout.photometric) {
+        case PHOTOMETRIC_MINISWHITE:
+        case PHOTOMETRIC_MINISBLACK:
+            colorSpace = GS_GREY;
+            break;
+        case PHOTOMETRIC_PALETTE:
+            if (layout.bits <= 8 && layout.samples == 1) {
+                colorSpace = GS_INDEXED;
+            }
+            break;
+        case PHOTOMETRIC_RGB:
+            colorSpace = GS_RGB;
+            break;
+        case PHOTOMETRIC_SEPARATED:
+            if (file.number<std::uint16_t>(TIFFTAG_INKSET, INKSET_CMYK) == INKSET_CMYK) {
+                colorSpace = GS_CMYK;
+            }
+            break;
+        case PHOTOMETRIC_CIELAB:
+            if (layout.bits == 8 && layout.samples == 3) {
+                colorSpace = GS_LAB;
+            }
+            break;
+        default:
+            break;
+    }
+    if (colorSpace && componentsOf(*colorSpace) + static_cast<int>(layout.extras.size()) != layout.samples) {
+        return std::nullopt;
+    }
+    return colorSpace;
+}
+
+Bytes paletteOf(const TiffFile& file, int bits) {
+    std::array<std::uint16_t*, 3> colors{};
+    if (TIFFGetField(file.get(), std::uint32_t{TIFFTAG_COLORMAP}, &colors[0], &colors[1], &colors[2]) != 1) {
+        refuse("The TIFF file has no colours");
+    }
+    const std::size_t count = std::size_t{1} << bits;
+    // Old programs stored 8 bits.
+    const bool isWide = std::any_of(colors.begin(), colors.end(), [count](const std::uint16_t* values) {
+        return std::any_of(values, values + count, [](auto value) { return value > 255; });
+    });
+    Bytes palette;
+    for (std::size_t i = 0; i < count; ++i) {
+        for (const std::uint16_t* const values : colors) {
+            palette.push_back(static_cast<std::uint8_t>(isWide ? values[i] >> 8 : values[i]));
+        }
+    }
+    return palette;
+}
+
+void setLab(const TiffFile& file, Picture& picture) {
+    picture.range = {-128, 127, -128, 127};
+    picture.whitePoint = {0.9642F, 1, 0.8249F};
+    float* white = nullptr;
+    if (TIFFGetField(file.get(), std::uint32_t{TIFFTAG_WHITEPOINT}, &white) == 1 && white[0] > 0 &&
+        white[1] > 0 && white[0] + white[1] < 1) {
+        picture.whitePoint = {white[0] / white[1], 1, (1 - white[0] - white[1]) / white[1]};
+    }
+}
+
+// Calls `take` with each row, from the first stored one on.
+template <typename Take>
+void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, const Take& take) {
+    TIFF* const tiff = file.get();
+    const std::uint32_t rows = static_cast<std::uint32_t>(picture.rows);
+    if (TIFFIsTiled(tiff) == 0) {
+        file.check(TIFFScanlineSize64(tiff) == length);
+        Bytes row(length);
+        for (std::uint32_t i = 0; i < rows; ++i) {
+            file.check(TIFFReadScanline(tiff, row.data(), i, std::uint16_t{0}) == 1);
+            take(row.data());
+        }
+        return;
+    }
+
+    const std::uint32_t tileColumns = file.number<std::uint32_t>(TIFFTAG_TILEWIDTH, 0);
+    const std::uint32_t tileRows = file.number<std::uint32_t>(TIFFTAG_TILELENGTH, 0);
+    const std::uint64_t tileRow = TIFFTileRowSize64(tiff);
+    const std::uint64_t tileSize = TIFFTileSize64(tiff);
+    const std::uint32_t across =
+        tileColumns == 0 ? 0 : (static_cast<std::uint32_t>(picture.columns) - 1) / tileColumns + 1;
+    const bool isSound = tileRows > 0 && across > 0 && tileSize > 0 && tileSize == tileRow * tileRows &&
+                         tileSize <= file.largestPiece() && tileRow * across >= length &&
+                         length * std::min(tileRows, rows) <= file.largestPiece();
+    if (!isSound) {
+        refuse("The TIFF file has tiles of a wrong size");
+    }
+    const std::unique_ptr<std::uint8_t[]> tile(new std::uint8_t[tileSize]);
+    Bytes band;
+    for (std::uint32_t top = 0; top < rows; top += tileRows) {
+        const std::uint32_t height = std::min(tileRows, rows - top);
+        for (std::uint32_t i = 0; i < across; ++i) {
+            file.check(TIFFReadTile(tiff, tile.get(), i * tileColumns, top, std::uint32_t{0},
+                                    std::uint16_t{0}) >= 0);
+            band.resize(length * height);
+            const std::size_t start = i * tileRow;
+            for (std::uint32_t row = 0; row < height; ++row) {
+                std::copy_n(&tile[row * tileRow], std::min<std::size_t>(tileRow, length - start),
+                            &band[row * length + start]);
+            }
+        }
+        for (std::uint32_t row = 0; row < height; ++row) {
+            take(&band[row * length]);
+        }
+        if (rows - top <= tileRows) {
+            return;
+        }
+    }
+}
+
+void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit, Picture& picture) {
+    picture.bits = layout.bits;
+    picture.zeroIsWhite = layout.photometric == PHOTOMETRIC_MINISWHITE;
+    setSize(picture, picture.columns, picture.rows, layout.bits * layout.samples, limit);
+    if (picture.colorSpace == GS_INDEXED) {
+        picture.palette = paletteOf(file, layout.bits);
+    }
+    const int colors = componentsOf(picture.colorSpace);
+    PointLayout points{layout.samples};
+    points.swapsBytes = layout.bits == 16 && std::endian::native == std::endian::little;
+    const auto alpha = std::find_if(layout.extras.begin(), layout.extras.end(),
+                                    [](auto kind) { return kind != EXTRASAMPLE_UNSPECIFIED; });
+    if (alpha != layout.extras.end()) {
+        points.alpha = colors + static_cast<int>(alpha - layout.extras.begin());
+        points.divides = *alpha == EXTRASAMPLE_ASSOCALPHA;
+    }
+    eachRow(file, picture, rowBytes(picture.columns, layout.bits * layout.samples),
+            [&](const std::uint8_t* row) { appendRow(picture, row, points); });
+    if (picture.colorSpace == GS_LAB) {
+        setLab(file, picture);
+        for (std::size_t i = 0; i < picture.samples.size(); ++i) {
+            picture.samples[i] ^= i % 3 == 0 ? 0 : 0x80;  // two components are stored with a sign
+        }
+    }
+}
+
+void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
+    setSize(picture, picture.columns, picture.rows, 32, limit);
+    const std::size_t columns = static_cast<std::size_t>(picture.columns);
+    const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
+    if (count * 4 > file.largestPiece()) {
+        refuseCutFile();
+    }
+    // Not a vector, which would touch all of the memory before anything is known to be there.
+    const std::unique_ptr<std::uint32_t[]> points(new std::uint32_t[count]);
+    // The file's own orientation, so that nothing is turned.
+    const int orientation = file.number<std::uint16_t>(TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    file.check(TIFFReadRGBAImageOriented(file.get(), static_cast<std::uint32_t>(picture.columns),
+                                         static_cast<std::uint32_t>(picture.rows), points.get(), orientation,
+                                         1) == 1);
+    picture.samples.reserve(count * 3);
+    Bytes row(columns * 4);
+    for (std::size_t start = 0; start < count; start += columns) {
+        for (std::size_t i = 0; i < columns; ++i) {
+            const std::uint32_t point = points[start + i];
+            row[4 * i] = TIFFGetR(point);
+            row[4 * i + 1] = TIFFGetG(point);
+            row[4 * i + 2] = TIFFGetB(point);
+            row[4 * i + 3] = TIFFGetA(point);
+        }
+        appendRow(picture, row.data(), {.samples = 4, .alpha = 3, .divides = true});
+    }
+}
+
+}  // namespace
+
+Picture readTiff(Bytes bytes, std::size_t limit) {
+    const TiffFile file(bytes);
+    Picture picture;
+    picture.type = GS_TIFF;
+    setSize(picture, file.number<std::uint32_t>(TIFFTAG_IMAGEWIDTH, 0),
+            file.number<std::uint32_t>(TIFFTAG_IMAGELENGTH, 0), 1, limit);
+    const Layout layout(file);
+    if (const auto colorSpace = directColorSpace(file, layout)) {
+        picture.colorSpace = *colorSpace;
+        readDirectly(file, layout, limit, picture);
+    } else {
+        readConverted(file, limit, picture);
+    }
+    finishAlpha(picture);
+    return picture;
+}
+
+}  // namespace qmgs

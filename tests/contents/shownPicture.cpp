@@ -1,0 +1,116 @@
+#include "shownPicture.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <sstream>
+
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+std::string runPipeline(const Pipeline& pipeline, const std::string& input) {
+    const TemporaryFolder folder;
+    const std::string in = folder.file("in");
+    const std::string out = folder.file("out");
+    std::string data = input;
+    for (auto command : pipeline) {
+        bool writesFile = false;
+        for (std::string& argument : command) {
+            if (const std::size_t at = argument.find("@out"); at != std::string::npos) {
+                argument.replace(at, 4, out);
+                writesFile = true;
+            } else if (argument == "@in") {
+                writeFile(in, data);
+                argument = in;
+            }
+        }
+        ToolResult result = runTool(command, data);
+        EXPECT_EQ(result.exitCode, 0) << command.front() << ": " << result.errors;
+        data = writesFile ? readFile(out) : std::move(result.output);
+    }
+    return data;
+}
+
+Points pointsOf(const std::string& pnm) {
+    // One form for all: binary, 8 bits, red, green and blue.
+    const std::string ppm = runPipeline({{"ppmtoppm"}, {"pamdepth", "255"}}, pnm);
+    Points points;
+    int largest = 0;
+    std::string kind;
+    std::istringstream stream(ppm);
+    stream >> kind >> points.columns >> points.rows >> largest;
+    stream.get();
+    EXPECT_EQ(kind, "P6");
+    EXPECT_EQ(largest, 255);
+    const auto start = ppm.begin() + stream.tellg();
+    points.values.assign(start, ppm.end());
+    return points;
+}
+
+int differenceOf(const Points& first, const Points& second) {
+    if (first.columns != second.columns || first.values.size() != second.values.size()) {
+        return 256;
+    }
+    int largest = 0;
+    for (std::size_t i = 0; i < first.values.size(); ++i) {
+        largest = std::max(largest, std::abs(first.values[i] - second.values[i]));
+    }
+    return largest;
+}
+
+PicturePage::PicturePage(const std::string& picture, const char* version) {
+    std::istringstream stream(picture);
+    qmgs::GS_Graphic graphic(stream, 72);
+    EXPECT_EQ(graphic.failure(), "");
+    const qmgs::GS_RasterImage* const raster = graphic.getRasterImage();
+    const std::string size =
+        raster == nullptr ? "1 1" : std::to_string(raster->Columns()) + " " + std::to_string(raster->Rows());
+    PdfBuilder builder;
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
+    builder.objects[2] = "<</Type/Pages/Count 1/Kids[3 0 R]>>";
+    builder.objects[3] = "<</Type/Page/Parent 2 0 R/Resources<<>>/MediaBox[0 0 " + size + "]>>";
+    source_.str(builder.build());
+    EXPECT_EQ(document.load(source_), LOAD_DONE);
+    document.setVersion(version);
+    image = std::make_unique<PDFImage>(&document, std::move(graphic));
+    resources_ = std::make_unique<PageResources>(&document, document.getPage(1)->getResource());
+}
+
+std::string PicturePage::save(const std::string& before) {
+    const auto reference = makeObject<PDFIndirect>(image->getIndirectReference());
+    std::ostringstream drawing;
+    drawing << before << "\nq " << image->getOriginWidth() << " 0 0 " << image->getOriginHeight()
+            << " 0 0 cm " << resources_->addXObject("/Im", reference.get()).text() << " Do Q\n";
+    const std::string text = drawing.str();
+    const auto stream = makeObject<PDFStream>(new PDFDictionary);
+    stream->setContent(text.data(), static_cast<long>(text.size()));
+    document.getPage(1)->addPDFContent(document.addObject(stream.get()).get());
+    std::ostringstream output;
+    document.save(output, false);
+    return output.str();
+}
+
+Points shownBy(const std::string& pdf) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), pdf);
+    constexpr int scale = 8;  // else points would be mixed
+    const ToolResult result = runTool({"pdftoppm", "-r", std::to_string(72 * scale), folder.file("in.pdf")});
+    EXPECT_EQ(result.exitCode, 0);
+    EXPECT_EQ(result.errors, "");
+    const Points large = pointsOf(result.output);
+    Points points{large.columns / scale, large.rows / scale, {}};
+    for (int row = 0; row < points.rows; ++row) {
+        for (int column = 0; column < points.columns; ++column) {
+            const int middle = (row * scale + scale / 2) * large.columns + column * scale + scale / 2;
+            const auto at = large.values.begin() + 3 * middle;
+            points.values.insert(points.values.end(), at, at + 3);
+        }
+    }
+    return points;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "contents/image.h"
+#include "pdfbase/document/document.h"
+
+// What a page shows of a picture, to be compared with what other programs read from its file.
+
+// Points of 8-bit red, green and blue, from the top left one on.
+struct Points {
+    int columns = 0;
+    int rows = 0;
+    std::vector<std::uint8_t> values;
+
+    bool operator==(const Points&) const = default;
+};
+
+// From the text or binary form of PBM, PGM and PPM.
+Points pointsOf(const std::string& pnm);
+// The largest difference between two values; 256 when the sizes differ.
+int differenceOf(const Points& first, const Points& second);
+
+// Runs one program after the other, each over the output of the one before. Programs that want files find
+// them in the place of "@in" and "@out".
+using Pipeline = std::vector<std::vector<std::string>>;
+std::string runPipeline(const Pipeline& pipeline, const std::string& input);
+
+// A document with one page, on which the picture takes one point for each sample.
+class PicturePage {
+public:
+    explicit PicturePage(const std::string& picture, const char* version = "%PDF-1.7");
+
+    PDF_Base::PDFDocument document;
+    std::unique_ptr<PDF_Base::PDFImage> image;
+
+    PDF_Base::PageResources* resources() { return resources_.get(); }
+    // The operators `before` paint the page under the picture.
+    std::string save(const std::string& before = {});
+
+private:
+    std::istringstream source_;
+    std::unique_ptr<PDF_Base::PageResources> resources_;
+};
+
+Points shownBy(const std::string& pdf);
