@@ -253,6 +253,7 @@ private:
     void putOpenAction(PDFDictionary& catalog);
     PDFDictionary& needDictionary(PDFDictionary& catalog, const char* key);
     void checkUpdate() const;
+    void prepareFonts() const;
     void raiseVersion();
     void planSave(SavePlan& plan, bool incremental);
     void putEncryptEntries(PDFDictionary& encrypt) const;

@@ -3,6 +3,7 @@
 // first byte.
 
 #include <algorithm>
+#include <set>
 #include <stdexcept>
 
 #include "pdfbase/annotations/linkCheck.h"
@@ -60,9 +61,7 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
         checkUpdate();
     }
 
-    for (const auto& [key, font] : output.fonts) {
-        font->prepareFont();
-    }
+    prepareFonts();
     if (!getCatalog()) {
         makeCatalog();
     }
@@ -89,6 +88,22 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
         writeUpdate(stream, *this, plan);
     } else {
         writeFile(stream, *this, plan);
+    }
+}
+
+// Also those of the documents that pages and objects come from.
+void PDFDocImpl::prepareFonts() const {
+    std::set<const PDFDocImpl*> documents = {this};
+    for (const auto& page : pages.pageList) {
+        documents.insert(page->getOwner()->getDocImpl());
+    }
+    for (const PDFCommObject& copy : merge.putCopyList) {
+        documents.insert(copy.getOwner()->getDocImpl());
+    }
+    for (const PDFDocImpl* const document : documents) {
+        for (const auto& [key, font] : document->output.fonts) {
+            font->prepareFont();
+        }
     }
 }
 

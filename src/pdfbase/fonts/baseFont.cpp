@@ -29,8 +29,7 @@ PDFSmartPtr<BaseFont> fontFor(PDFDocument* document, std::unique_ptr<qmf::CFS_Fo
             return makeObject<Type1Font>(document, std::move(info), embed);
         case qmf::TRUETYPE_OUTLINES:
         case qmf::CFF_WITH_CIDS:
-            embed = (embed || PDFCreatorPort(info.get()).getFontLan() != LANGUAGE_WESTERN) &&
-                    info->mayEmbed() && !isBuiltin(info->FS_GetPSName());
+            embed = embed && info->mayEmbed() && !isBuiltin(info->FS_GetPSName());
             if (embed || PDFCreatorPort(info.get()).getFontLan() != LANGUAGE_WESTERN) {
                 return makeObject<CJKFont>(document, std::move(info), vertical, embed);
             }

@@ -4,25 +4,11 @@
 
 #include <map>
 
+#include "cmaps/cmapLookup.h"
 #include "pdfbase/fonts/baseFont.h"
 #include "pdfbase/object/array.h"
 
 namespace PDF_Base {
-
-// Stand for the library of predefined CMaps until it is there: only Identity is known, so every composite
-// font has to be embedded.
-struct pr_CMapInfo {
-    int id = 0;
-    char Registry[32] = "Adobe";
-    char Ordering[32] = "Identity";
-    int Supplement = 0;
-};
-inline int pr_FindCmap(const char*, int, pr_CMapInfo*) {
-    return 0;
-}
-inline int pr_FindCid(int, int code) {
-    return code;
-}
 
 // A font of two-byte codes. An embedded one shows every character that it has, by the codes of its glyphs;
 // one that isn't embedded refers to the Chinese, Japanese or Korean characters of the viewer's fonts by their
