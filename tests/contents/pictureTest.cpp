@@ -1,157 +1,315 @@
 #include <gtest/gtest.h>
+#include <jpeglib.h>
+#include <tiffio.h>
 
+#include <algorithm>
+#include <functional>
 #include <sstream>
 
-#include "pdfbase/document/document.h"
 #include "shownPicture.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
 namespace {
 
-constexpr int columns = 37;  // no multiple of 8
-constexpr int rows = 23;
-
-std::string pnmHeader(const char* kind, int largest) {
-    std::ostringstream header;
-    header << kind << ' ' << columns << ' ' << rows << '\n' << largest << '\n';
-    return header.str();
-}
-
-// Ramps in both directions, with some hard edges.
-int valueAt(int component, int column, int row, int largest) {
-    const int ramp = component == 0   ? column * largest / (columns - 1)
-                     : component == 1 ? row * largest / (rows - 1)
-                                      : (column + row) * largest / (columns + rows - 2);
-    return column % 12 == 5 ? largest - ramp : ramp;
-}
-
-std::string pnm(int components, int largest) {
-    std::string text = pnmHeader(components == 1 ? "P5" : "P6", largest);
-    for (int row = 0; row < rows; ++row) {
-        for (int column = 0; column < columns; ++column) {
-            for (int i = 0; i < components; ++i) {
-                const int value = valueAt(i, column, row, largest);
-                if (largest > 255) {
-                    text += static_cast<char>(value >> 8);
-                }
-                text += static_cast<char>(value);
-            }
-        }
-    }
-    return text;
-}
-
-const std::string colors = pnm(3, 255);
-const std::string deepColors = pnm(3, 65535);
-const std::string greys = pnm(1, 255);
-const std::string deepGreys = pnm(1, 65535);
-
-struct Case {
-    std::string name;
-    std::string source;
-    Pipeline makes;
-    std::string reader;  // of netpbm
-    int tolerance = 0;
-};
-
-std::string greysOf(int bits) {
-    return pnm(1, (1 << bits) - 1);
-}
-
-std::vector<Case> cases() {
-    const std::vector<std::string> palette = {"pnmremap", "-mapfile", "-"};
-    std::vector<Case> all = {
-        {"baseline", colors, {{"cjpeg", "-quality", "90"}}, "jpegtopnm", 2},
-        {"progressive", colors, {{"cjpeg", "-progressive"}}, "jpegtopnm", 2},
-        {"grey JPEG", greys, {{"cjpeg", "-grayscale"}}, "jpegtopnm", 2},
-        {"RGB JPEG", colors, {{"cjpeg", "-rgb"}}, "jpegtopnm", 2},
-        {"arithmetic", colors, {{"cjpeg", "-arithmetic"}}, "jpegtopnm", 2},
-        {"restarts", colors, {{"cjpeg", "-restart", "1"}}, "jpegtopnm", 2},
-        {"PNG", colors, {{"pnmtopng"}}, "pngtopam"},
-        {"interlaced PNG", colors, {{"pnmtopng", "-interlace"}}, "pngtopam"},
-        {"16-bit PNG", deepColors, {{"pnmtopng"}}, "pngtopam", 2},
-        {"16-bit grey PNG", deepGreys, {{"pnmtopng"}}, "pngtopam", 2},
-        {"palette PNG", colors, {{"pnmquant", "200"}, {"pnmtopng"}}, "pngtopam"},
-        {"interlaced palette PNG", colors, {{"pnmquant", "12"}, {"pnmtopng", "-interlace"}}, "pngtopam"},
-        {"interlaced grey PNG", greysOf(2), {{"pnmtopng", "-interlace"}}, "pngtopam"},
-        {"GIF", colors, {{"pnmquant", "256"}, {"pamtogif"}}, "giftopnm"},
-        {"GIF, 12 colours", colors, {{"pnmquant", "12"}, {"pamtogif"}}, "giftopnm"},
-        {"GIF, 2 colours", colors, {{"pnmquant", "2"}, {"pamtogif"}}, "giftopnm"},
-        {"interlaced GIF", colors, {{"pnmquant", "99"}, {"pamtogif", "-interlace"}}, "giftopnm"},
-        {"BMP", colors, {{"ppmtobmp", "-bpp", "24"}}, "bmptopnm"},
-        {"8-bit BMP", colors, {{"pnmquant", "200"}, {"ppmtobmp"}}, "bmptopnm"},
-        {"4-bit BMP", colors, {{"pnmquant", "16"}, {"ppmtobmp", "-bpp", "4"}}, "bmptopnm"},
-        {"1-bit BMP", colors, {{"pnmquant", "2"}, {"ppmtobmp", "-bpp", "1"}}, "bmptopnm"},
-        {"old BMP", colors, {{"pnmquant", "200"}, {"ppmtobmp", "-os2"}}, "bmptopnm"},
-    };
-    for (const int bits : {1, 2, 4, 8}) {
-        const std::string name = std::to_string(bits) + " bits, ";
-        all.push_back({name + "grey PNG", greysOf(bits), {{"pnmtopng"}}, "pngtopam"});
-    }
-    const std::vector<std::string> toTiff = {"pamtotiff", "-truecolor", "-output=@out"};
-    const auto add = [&](const std::string& name, const std::string& source, std::vector<std::string> options,
-                         int tolerance = 0) {
-        options.insert(options.begin(), "tiffcp");
-        options.insert(options.end(), {"@in", "@out"});
-        all.push_back({"TIFF, " + name, source, {toTiff, options}, "tifftopnm", tolerance});
-    };
-    for (const char* const method :
-         {"none", "lzw", "lzw:2", "zip", "zip:2", "packbits", "lzma", "zstd", "lerc"}) {
-        add(method, colors, {"-c", method});
-    }
-    all.push_back({"TIFF, jpeg", colors, {toTiff, {"tiffcp", "-c", "jpeg", "@in", "@out"}}, "tiff2rgba", 2});
-    add("jpeg of RGB", colors, {"-c", "jpeg:r"}, 2);
-    add("webp", colors, {"-c", "webp"}, 2);
-    for (const char* const method : {"g3:1d", "g3:2d:fill", "g4"}) {
-        add(method, greysOf(1), {"-c", method});
-    }
-    add("tiles", colors, {"-t", "-w", "16", "-l", "16"});
-    add("tiles of bits", greysOf(1), {"-t", "-w", "16", "-l", "16"});
-    add("planes", colors, {"-p", "separate"});
-    add("other byte order", deepColors, {"-B"}, 2);
-    add("other bit order", greysOf(1), {"-f", "lsb2msb"});
-    add("large offsets", colors, {"-8", "-r", "2"});
-    add("16 bits", deepColors, {"-c", "zip:2"}, 2);
-    add("16 bits in tiles", deepColors, {"-t", "-w", "16", "-l", "16"}, 2);
-    for (const int bits : {1, 2, 4, 8, 16}) {
-        add(std::to_string(bits) + " bits of grey", greysOf(bits), {}, bits == 16 ? 2 : 0);
-    }
-    const std::vector<std::string> lightIsZero = {"pamtotiff", "-miniswhite", "-output=@out"};
-    all.push_back({"TIFF, light is 0", greys, {lightIsZero}, "tifftopnm"});
-    all.push_back({"TIFF, bits, light is 0", greysOf(1), {lightIsZero}, "tifftopnm"});
-    for (const char* const count : {"2", "12", "200"}) {
-        const std::vector<std::string> indexed = {"pamtotiff", "-output=@out"};
-        all.push_back({"TIFF, " + std::string(count) + " colours",
-                       colors,
-                       {{"pnmquant", count}, indexed},
-                       "tifftopnm"});
-    }
-    const std::vector<std::string> turned = {"sh", "-c", "tiffset -s 274 6 $0 && cat $0", "@in"};
-    all.push_back({"TIFF, to be turned", colors, {toTiff, turned}, "tifftopnm"});
-    return all;
-}
-
 TEST(Pictures, ShowWhatTheirFilesHold) {
-    for (const Case& one : cases()) {
+    for (const PictureFile& one : pictureFiles()) {
         SCOPED_TRACE(one.name);
-        const std::string file = runPipeline(one.makes, one.source);
-        Pipeline reader = {{one.reader}};
-        if (one.reader == "tiff2rgba") {
-            reader = {{"tiff2rgba", "@in", "@out"}};  // tifftopnm cannot read them all
-        }
-        if (one.reader == "tifftopnm") {
-            reader.pop_back();
-        }
-        if (one.name.starts_with("TIFF")) {
-            reader.push_back({"tifftopnm", "-orientraw", "@in"});
-        }
-        const Points expected = pointsOf(runPipeline(reader, file));
+        const std::string file = one.bytes();
+        const Points expected = pointsOf(runPipeline(one.reads, file));
         for (const char* const version : {"%PDF-1.4", "%PDF-1.7"}) {
             EXPECT_LE(differenceOf(shownBy(PicturePage(file, version).save()), expected), one.tolerance)
                 << version;
         }
     }
+}
+
+TEST(Pictures, JpegFilesStayAsTheyAre) {
+    const TemporaryFolder folder;
+    const std::string picture = runPipeline({{"cjpeg"}}, pnmPicture(3));
+    // What follows behind its end is no part of the picture; a missing end mark is added.
+    for (const std::string& file : {picture, picture + "more", picture.substr(0, picture.size() - 2)}) {
+        writeFile(folder.file("in.pdf"), PicturePage(file).save());
+        EXPECT_EQ(runTool({"pdfimages", "-all", folder.file("in.pdf"), folder.file("out")}).exitCode, 0);
+        EXPECT_EQ(readFile(folder.file("out-000.jpg")), picture);
+    }
+}
+
+TEST(Pictures, PngFilesTakeNoMoreRoom) {
+    const std::string picture = runPipeline({{"pnmtopng"}}, pnmPicture(3));
+    EXPECT_LT(PicturePage(picture).save().size(), picture.size() + 2000);
+}
+
+// --- colours that need their libraries
+
+using Samples = std::vector<std::uint8_t>;
+
+std::string cmykJpeg(const Samples& samples, int columns, int rows, J_COLOR_SPACE stored) {
+    jpeg_compress_struct info{};
+    jpeg_error_mgr errors{};
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&info);
+    unsigned char* buffer = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&info, &buffer, &size);
+    info.image_width = static_cast<JDIMENSION>(columns);
+    info.image_height = static_cast<JDIMENSION>(rows);
+    info.input_components = 4;
+    info.in_color_space = JCS_CMYK;
+    jpeg_set_defaults(&info);
+    jpeg_set_colorspace(&info, stored);
+    jpeg_start_compress(&info, TRUE);
+    for (int row = 0; row < rows; ++row) {
+        auto* start = const_cast<JSAMPLE*>(samples.data() + row * columns * 4);
+        jpeg_write_scanlines(&info, &start, 1);
+    }
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    std::string file(reinterpret_cast<char*>(buffer), size);
+    std::free(buffer);
+    return file;
+}
+
+// One strip of samples with 8 bits.
+std::string tiff(const Samples& samples, int columns, int rows, int photometric,
+                 const std::function<void(TIFF*)>& setMore = {}) {
+    const TemporaryFolder folder;
+    TIFF* const file = TIFFOpen(folder.file("out").c_str(), "w");
+    const int count = static_cast<int>(samples.size()) / columns / rows;
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, columns);
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, rows);
+    TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, rows);
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, std::max(count, 1));
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, count == 0 ? 1 : 8);
+    TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
+    if (setMore) {
+        setMore(file);
+    }
+    Samples copy = samples;
+    EXPECT_GT(TIFFWriteEncodedStrip(file, 0, copy.data(), static_cast<tmsize_t>(copy.size())), 0);
+    TIFFClose(file);
+    return readFile(folder.file("out"));
+}
+
+// White, middle grey and black, each 8 points wide.
+Samples patches(const std::vector<Samples>& colors) {
+    Samples samples;
+    for (int row = 0; row < 8; ++row) {
+        for (const Samples& color : colors) {
+            for (int column = 0; column < 8; ++column) {
+                samples.insert(samples.end(), color.begin(), color.end());
+            }
+        }
+    }
+    return samples;
+}
+
+TEST(Pictures, LightStaysLightAndNeutralNeutral) {
+    const Samples cmyk = patches({{0, 0, 0, 0}, {0, 0, 0, 128}, {0, 0, 0, 255}});
+    Samples adobe = cmyk;
+    std::transform(adobe.begin(), adobe.end(), adobe.begin(), [](auto value) { return 255 - value; });
+    const Samples lab = patches({{255, 0, 0}, {137, 0, 0}, {0, 0, 0}});
+    const std::pair<const char*, std::string> files[] = {
+        {"Adobe CMYK", cmykJpeg(adobe, 24, 8, JCS_CMYK)},
+        {"Adobe YCCK", cmykJpeg(adobe, 24, 8, JCS_YCCK)},
+        {"CMYK TIFF", tiff(cmyk, 24, 8, PHOTOMETRIC_SEPARATED)},
+        {"Lab TIFF", tiff(lab, 24, 8, PHOTOMETRIC_CIELAB)},
+    };
+    for (const auto& [name, file] : files) {
+        SCOPED_TRACE(name);
+        const Points shown = shownBy(PicturePage(file).save());
+        ASSERT_EQ(shown.columns, 24);
+        const auto valueAt = [&shown](int column, int component) {
+            return int{shown.values[static_cast<std::size_t>((4 * 24 + column) * 3 + component)]};
+        };
+        for (const int column : {4, 12, 20}) {
+            const int tolerance = column == 20 ? 4 : 2;  // black ink alone is no full black
+            EXPECT_NEAR(valueAt(column, 0), valueAt(column, 1), tolerance);
+            EXPECT_NEAR(valueAt(column, 0), valueAt(column, 2), tolerance);
+        }
+        EXPECT_GE(valueAt(4, 0), 253);
+        EXPECT_NEAR(valueAt(12, 0), 128, 25);
+        EXPECT_LE(valueAt(20, 0), 45);
+    }
+}
+
+TEST(Pictures, JbigInTiff) {
+    const Samples bits = {0x0F, 0xF0, 0x55, 0x00};
+    const std::string file = tiff(bits, 8, 4, PHOTOMETRIC_MINISBLACK, [](TIFF* open) {
+        TIFFSetField(open, TIFFTAG_COMPRESSION, COMPRESSION_JBIG);
+    });
+    const Points shown = shownBy(PicturePage(file).save());
+    for (std::size_t i = 0; i < 32; ++i) {
+        EXPECT_EQ(shown.values[3 * i], (bits[i / 8] >> (7 - i % 8) & 1) * 255) << i;
+    }
+}
+
+// --- transparency
+
+constexpr int ground[] = {51, 153, 255};
+const std::string paintGround = "0.2 0.6 1 rg 0 0 1000 1000 re f";
+
+// How the first colours look with this alpha over a ground.
+Points blended(const Points& colors, const Points& alpha, bool onWhite) {
+    Points result = colors;
+    for (std::size_t i = 0; i < result.values.size(); ++i) {
+        const int below = onWhite ? 255 : ground[i % 3];
+        const int opacity = alpha.values[i];
+        result.values[i] =
+            static_cast<std::uint8_t>((colors.values[i] * opacity + below * (255 - opacity) + 127) / 255);
+    }
+    return result;
+}
+
+Samples withAlpha(const Points& colors, const Points& alpha, bool multiplied) {
+    Samples samples;
+    for (std::size_t i = 0; i < colors.values.size(); i += 3) {
+        for (std::size_t j = i; j < i + 3; ++j) {
+            samples.push_back(static_cast<std::uint8_t>(
+                multiplied ? (colors.values[j] * alpha.values[j] + 127) / 255 : colors.values[j]));
+        }
+        samples.push_back(alpha.values[i]);
+    }
+    return samples;
+}
+
+TEST(TransparentPictures, LetThePageShowThrough) {
+    const TemporaryFolder folder;
+    const std::string few = runPipeline({{"pnmquant", "9"}}, pnmPicture(3));
+    const std::string alphaFile = folder.file("alpha");
+    writeFile(alphaFile, pnmPicture(1));
+    const std::string deepAlphaFile = folder.file("deep");
+    writeFile(deepAlphaFile, pnmPicture(1, 65535));
+    const std::string coarseAlphaFile = folder.file("coarse");
+    writeFile(coarseAlphaFile, runPipeline({{"pamdepth", "4"}, {"pamdepth", "255"}}, pnmPicture(1)));
+    const Points colors = pointsOf(pnmPicture(3));
+    const Points fewColors = pointsOf(few);
+    const Points alpha = pointsOf(readFile(alphaFile));
+    const Points coarseAlpha = pointsOf(readFile(coarseAlphaFile));
+    const auto tiffWith = [&](int kind) {
+        return tiff(withAlpha(colors, alpha, kind == EXTRASAMPLE_ASSOCALPHA), pictureColumns, pictureRows,
+                    PHOTOMETRIC_RGB, [kind](TIFF* file) {
+                        const std::uint16_t kinds[] = {static_cast<std::uint16_t>(kind)};
+                        TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, kinds);
+                    });
+    };
+    struct Case {
+        const char* name;
+        std::string file;
+        const Points& colors;
+        const Points& alpha;
+    };
+    const Case cases[] = {
+        {"PNG", runPipeline({{"pnmtopng", "-force", "-alpha=" + alphaFile}}, pnmPicture(3)), colors, alpha},
+        {"PNG, 16 bits",
+         runPipeline({{"pnmtopng", "-force", "-alpha=" + deepAlphaFile}}, pnmPicture(3, 65535)), colors,
+         alpha},
+        {"PNG, palette", runPipeline({{"pnmtopng", "-alpha=" + coarseAlphaFile}}, few), fewColors,
+         coarseAlpha},
+        {"TIFF", tiffWith(EXTRASAMPLE_UNASSALPHA), colors, alpha},
+        {"TIFF, multiplied", tiffWith(EXTRASAMPLE_ASSOCALPHA), colors, alpha},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        EXPECT_LE(differenceOf(shownBy(PicturePage(one.file).save(paintGround)),
+                               blended(one.colors, one.alpha, false)),
+                  2);
+        EXPECT_LE(differenceOf(shownBy(PicturePage(one.file, "%PDF-1.3").save(paintGround)),
+                               blended(one.colors, one.alpha, true)),
+                  2);
+    }
+}
+
+TEST(TransparentPictures, OneColor) {
+    // The upper left point's colour is missing.
+    const std::string few = runPipeline({{"pnmquant", "9"}}, pnmPicture(3));
+    const std::string greys = pnmPicture(1, 3);
+    std::ostringstream color;
+    const Points points = pointsOf(few);
+    color << "rgb:" << std::hex << int{points.values[0]} << "/" << int{points.values[1]} << "/"
+          << int{points.values[2]};
+    const std::pair<std::string, std::string> files[] = {
+        {runPipeline({{"pamtogif", "-transparent==" + color.str()}}, few), few},
+        {runPipeline({{"pnmtopng", "-transparent==" + color.str()}}, few), few},
+        {runPipeline({{"pnmtopng", "-force", "-transparent=rgb:00/00/00"}}, pnmPicture(3)), pnmPicture(3)},
+        {runPipeline({{"pnmtopng", "-force", "-transparent=rgb:00/00/00"}}, greys), greys},
+    };
+    for (const auto& [file, source] : files) {
+        Points expected = pointsOf(source);
+        const Samples missing(expected.values.begin(), expected.values.begin() + 3);
+        for (auto at = expected.values.begin(); at != expected.values.end(); at += 3) {
+            if (std::equal(missing.begin(), missing.end(), at)) {
+                std::copy(std::begin(ground), std::end(ground), at);
+            }
+        }
+        EXPECT_EQ(differenceOf(shownBy(PicturePage(file).save(paintGround)), expected), 0);
+    }
+}
+
+// --- stencils
+
+std::string swappedPalette(std::string bmp) {
+    // Both colours and all points, of which there are whole bytes only.
+    const std::size_t points = static_cast<unsigned char>(bmp[10]);
+    std::swap_ranges(&bmp[points - 8], &bmp[points - 4], &bmp[points - 4]);
+    std::transform(bmp.begin() + static_cast<long>(points), bmp.end(),
+                   bmp.begin() + static_cast<long>(points),
+                   [](char byte) { return static_cast<char>(~byte); });
+    return bmp;
+}
+
+TEST(Stencils, DarkPointsPaint) {
+    const std::string drawing = runPipeline({{"pamtopnm"}}, pnmPicture(1, 1));
+    const std::string bmp = runPipeline({{"ppmtobmp", "-bpp", "1"}}, drawing);
+    const std::string files[] = {
+        runPipeline({{"pnmtopng"}}, drawing),
+        runPipeline({{"pamtotiff", "-miniswhite", "-output=@out"}}, drawing),
+        runPipeline({{"pamtotiff", "-minisblack", "-output=@out"}}, drawing),
+        bmp,
+        swappedPalette(bmp),
+        runPipeline({{"pamtogif", "-transparent=white"}}, drawing),
+    };
+    Points expected = pointsOf(drawing);
+    for (std::size_t i = 0; i < expected.values.size(); ++i) {
+        expected.values[i] = static_cast<std::uint8_t>(expected.values[i] != 0 ? ground[i % 3] : 0);
+    }
+    const std::string black = runPipeline(
+        {{"ppmmake", "black", std::to_string(pictureColumns), std::to_string(pictureRows)}, {"pnmtopng"}},
+        "");
+    for (const std::string& file : files) {
+        SCOPED_TRACE(&file - files);
+        PicturePage stencil(file);
+        stencil.image->setDirectMask(true);
+        EXPECT_EQ(differenceOf(shownBy(stencil.save(paintGround + " 0 g")), expected), 0);
+
+        PicturePage masked(black);
+        std::istringstream mask(file);
+        EXPECT_TRUE(masked.image->setImageMask(mask, masked.resources()));
+        EXPECT_EQ(masked.image->getMaskName(), "/DOVIm0");
+        EXPECT_EQ(differenceOf(shownBy(masked.save(paintGround)), expected), 0);
+    }
+}
+
+TEST(Stencils, NeedTwoColors) {
+    const std::string grey = runPipeline({{"pnmtopng"}}, pnmPicture(1));
+    PicturePage page(grey);
+    std::istringstream mask(grey);
+    EXPECT_FALSE(page.image->setImageMask(mask, page.resources()));
+    EXPECT_FALSE(page.image->setImageMask("/nowhere", page.resources()));
+    EXPECT_EQ(page.image->getMaskName(), "");
+    page.image->setDirectMask(true);
+    EXPECT_THROW(page.image->getIndirectReference(), std::runtime_error);
+    page.image->setDirectMask(false);  // it may still be used
+    EXPECT_EQ(differenceOf(shownBy(page.save()), pointsOf(pnmPicture(1))), 0);
+}
+
+TEST(Pictures, WhatCannotBeReadMakesNoObject) {
+    PDF_Base::PDFDocument document;
+    PDF_Base::PDFImage image(&document, "/nowhere");
+    EXPECT_FALSE(image.getImageState());
+    EXPECT_EQ(image.getBitPerComp() + image.getOriginWidth() + image.getOriginHeight(), 0);
+    EXPECT_THROW(image.getIndirectReference(), std::runtime_error);
 }
 
 }  // namespace

@@ -14,29 +14,6 @@
 
 using namespace PDF_Base;
 
-std::string runPipeline(const Pipeline& pipeline, const std::string& input) {
-    const TemporaryFolder folder;
-    const std::string in = folder.file("in");
-    const std::string out = folder.file("out");
-    std::string data = input;
-    for (auto command : pipeline) {
-        bool writesFile = false;
-        for (std::string& argument : command) {
-            if (const std::size_t at = argument.find("@out"); at != std::string::npos) {
-                argument.replace(at, 4, out);
-                writesFile = true;
-            } else if (argument == "@in") {
-                writeFile(in, data);
-                argument = in;
-            }
-        }
-        ToolResult result = runTool(command, data);
-        EXPECT_EQ(result.exitCode, 0) << command.front() << ": " << result.errors;
-        data = writesFile ? readFile(out) : std::move(result.output);
-    }
-    return data;
-}
-
 Points pointsOf(const std::string& pnm) {
     // One form for all: binary, 8 bits, red, green and blue.
     const std::string ppm = runPipeline({{"ppmtoppm"}, {"pamdepth", "255"}}, pnm);

@@ -8,6 +8,7 @@
 
 #include "contents/image.h"
 #include "pdfbase/document/document.h"
+#include "support/pictureFiles.h"
 
 // What a page shows of a picture, to be compared with what other programs read from its file.
 
@@ -24,11 +25,6 @@ struct Points {
 Points pointsOf(const std::string& pnm);
 // The largest difference between two values; 256 when the sizes differ.
 int differenceOf(const Points& first, const Points& second);
-
-// Runs one program after the other, each over the output of the one before. Programs that want files find
-// them in the place of "@in" and "@out".
-using Pipeline = std::vector<std::vector<std::string>>;
-std::string runPipeline(const Pipeline& pipeline, const std::string& input);
 
 // A document with one page, on which the picture takes one point for each sample.
 class PicturePage {
