@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <istream>
@@ -51,6 +52,37 @@ Target resolve(std::string path) {
     return {};
 }
 
+// Who may write to a shared folder such as /tmp may put a link there that leads to a file of somebody else.
+// True when the way to `path` leads over such a link.
+bool followsForeignLink(const std::string& path) {
+    std::string folder = path.starts_with('/') ? "/" : "";
+    std::string rest = path;
+    for (int links = 0; !rest.empty();) {
+        const std::size_t slash = std::min(rest.find('/'), rest.size());
+        const std::string name = folder + rest.substr(0, slash);
+        rest.erase(0, slash + 1);
+        struct stat link {};
+        struct stat parent {};
+        if (slash == 0 || lstat(name.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) {
+            folder = slash == 0 ? folder : name + "/";
+            continue;
+        }
+        if (stat(folder.empty() ? "." : folder.c_str(), &parent) != 0 ||
+            ((parent.st_mode & S_ISVTX) != 0 && link.st_uid != geteuid())) {
+            return true;
+        }
+        std::array<char, 4096> target;
+        const ssize_t length = readlink(name.c_str(), target.data(), target.size());
+        if (length <= 0 || ++links > 40) {
+            return true;
+        }
+        const std::string next(target.data(), static_cast<std::size_t>(length));
+        folder = next[0] == '/' ? "/" : folder;
+        rest = next + (rest.empty() ? "" : "/" + rest);
+    }
+    return false;
+}
+
 std::string temporaryName() {
     std::array<std::byte, 8> bits;
     if (!randomBytes(bits)) {
@@ -86,7 +118,7 @@ void FileReplacement::State::open(const std::string& path) {
     struct stat status {};
     if (found.openDescriptor >= 0) {
         descriptor = fcntl(found.openDescriptor, F_DUPFD_CLOEXEC, 3);
-    } else if (target.empty() || path.find('\0') != std::string::npos) {
+    } else if (target.empty() || path.find('\0') != std::string::npos || followsForeignLink(path)) {
         return;
     } else if (stat(target.c_str(), &status) != 0) {
         openBeside();

@@ -13,7 +13,8 @@ namespace quillmark {
 
 // The only way in which the project writes to a path that a user named. The new content goes to a temporary
 // file beside the target, which takes the target's place in commit(). Until then, and after any failure, the
-// old file is as it was. A target that is no regular file (a pipe, /dev/stdout) is written directly.
+// old file is as it was. A target that is no regular file (a pipe, /dev/stdout) is written directly. In a
+// folder with the sticky bit no link of another owner is followed.
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
     // `mode` is that of a new or replaced file; without it a replaced file keeps its mode and a new one gets

@@ -105,6 +105,34 @@ TEST(FileReplacement, TargetsThatAreNoFiles) {
     }
 }
 
+TEST(FileReplacement, FollowsNoForeignLinksInSharedFolders) {
+    if (geteuid() != 0) {
+        GTEST_SKIP() << "needs root to make links of another owner";
+    }
+    TemporaryFolder folder;
+    const std::string shared = folder.file("shared"), own = folder.file("own");
+    fs::create_directory(shared);
+    fs::create_directory(own);
+    writeFile(own + "/contract", "old");
+    fs::create_symlink(own + "/contract", shared + "/link");
+    fs::create_symlink("../own", shared + "/folder");
+    fs::create_symlink(shared + "/link", own + "/detour");
+    for (const uid_t owner : {0u, 4711u}) {
+        for (const char* link : {"link", "folder"}) {
+            ASSERT_EQ(lchown((shared + "/" + link).c_str(), owner, owner), 0);
+        }
+        for (const mode_t mode : {0777u, 01777u}) {
+            chmod(shared.c_str(), mode);
+            const bool isForeign = owner != 0 && mode == 01777u;
+            for (const std::string& path :
+                 {shared + "/link", shared + "//folder/contract", own + "/detour"}) {
+                EXPECT_EQ(FileReplacement(path).isOpen(), !isForeign) << path << " " << owner << " " << mode;
+            }
+        }
+    }
+    EXPECT_TRUE(FileReplacement(shared + "/new").isOpen());
+}
+
 TEST(FileReplacement, AnotherGroupGetsNoMoreThanOthers) {
     if (geteuid() != 0) {
         GTEST_SKIP() << "needs root to write as another user";

@@ -113,12 +113,11 @@ void OutputDocument::discard() {
         return;
     }
     file_.reset();
-    // Behind a link the file itself, so that links of the system stay; and "/dev/stdout" may be a log.
-    std::error_code error;
-    const std::filesystem::path target = std::filesystem::canonical(path_, error);
-    if (!error && std::filesystem::is_regular_file(target, error) && !isSameFile(target, "/dev/stdout") &&
-        !isSameFile(target, "/dev/stderr")) {
-        std::filesystem::remove(target, error);
+    // Never what a link leads to, which may be anybody's, nor the log that the shell opened.
+    struct stat status {};
+    if (lstat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path_, "/dev/stdout") &&
+        !isSameFile(path_, "/dev/stderr")) {
+        unlink(path_.c_str());
     }
 }
 
