@@ -93,13 +93,15 @@ const ErrorText& textOf(const std::string& message) {
 }  // namespace
 
 struct QmToolException::Record {
-    Record(int errorCode, const ErrorText& text)
+    Record(int errorCode, const ErrorText& text, const std::string& detail = {})
         : code(static_cast<QM_ERROR_CODE>(errorCode)),
+          reason(detail),
           english(text.english),
           japaneseNarrow(quillmark::utf16ToNarrow(text.japanese)),
           japanese(text.japanese) {}
 
     QM_ERROR_CODE code;
+    std::string reason;
     std::string english;
     std::string japaneseNarrow;
     std::u16string japanese;
@@ -107,6 +109,8 @@ struct QmToolException::Record {
 
 QmToolException::QmToolException(QM_ERROR_CODE code)
     : record_(std::make_shared<Record>(code, textOf(code))) {}
+QmToolException::QmToolException(QM_ERROR_CODE code, const std::string& reason)
+    : record_(std::make_shared<Record>(code, textOf(code), reason)) {}
 QmToolException::QmToolException(const std::string& message) {
     const ErrorText& text = textOf(message);
     record_ = std::make_shared<Record>(text.code, text);
@@ -117,6 +121,10 @@ QmToolException::~QmToolException() = default;
 
 QM_ERROR_CODE QmToolException::getErrorCode() const {
     return record_->code;
+}
+
+std::string QmToolException::getReason() const {
+    return record_->reason;
 }
 
 std::string QmToolException::getErrorMessage() const {

@@ -59,6 +59,7 @@ enum QM_ERROR_CODE : std::int32_t {
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);
+    QmToolException(QM_ERROR_CODE code, const std::string& reason);
     // Finds the code by its English or Japanese text; 190 when no text is equal.
     explicit QmToolException(const std::string& message);
     QmToolException(const QmToolException&);
@@ -66,6 +67,8 @@ public:
     ~QmToolException();
 
     QM_ERROR_CODE getErrorCode() const;
+    // What exactly stood in the way, as an English sentence; empty when the code says it all.
+    std::string getReason() const;
     std::string getErrorMessage() const;
     std::u16string getErrorMessageW() const;
     std::string getErrorMessageJpn() const;

@@ -31,6 +31,7 @@ public:
     bool parse(std::span<const std::string> words);
 
     bool isEmpty() const { return options_.empty(); }
+    std::size_t size() const { return options_.size(); }
     bool has(const std::string& name) const { return options_.contains(name); }
     // The first value. False, and an empty value, when the option wasn't given.
     bool get(const std::string& name, std::string& value) const;

@@ -17,7 +17,7 @@ struct Message {
 // Scripts compare these texts: they stay as they are, misspellings and blanks at the ends included. Some
 // numbers are no longer in use.
 // clang-format off
-constexpr std::array<Message, 200> messages = {{
+constexpr std::array<Message, 205> messages = {{
     {"", ""},  // numbers begin at 1
     /* 1 */ {"",
          ""},
@@ -417,6 +417,16 @@ constexpr std::array<Message, 200> messages = {{
          "-make/makenew用署名日時指定 yyyymmddhhmmssT (省略時現在日時)"},
     /* 199 */ {"Specify output file for setting the signature date for -req-parse.",
          "-req-parse用の署名日時指定出力ファイルの指定"},
+    /* 200 */ {"The value of an option is missing or unknown",
+         "オプションの値が無いか不正です"},
+    /* 201 */ {"The operation does not take an option",
+         "この操作では指定できないオプションです"},
+    /* 202 */ {"Passwords protect a document only with -encrypt-type passwd",
+         "パスワードの指定には -encrypt-type passwd が必要です"},
+    /* 203 */ {"-encrypt-type passwd needs -user-passwd or -owner-passwd",
+         "-encrypt-type passwd には -user-passwd か -owner-passwd が必要です"},
+    /* 204 */ {"A time stamp needs its type, such as -ts-type sha2",
+         "タイムスタンプには種別の指定が必要です (例=-ts-type sha2)"},
 }};
 // clang-format on
 

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "apps/cmd/messages.h"
+#include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
 
@@ -15,10 +16,11 @@ struct ErrorMessage {
 };
 
 constexpr ErrorMessage errorMessages[] = {
-    {noDefaultSetting, 132}, {noSettingName, 133}, {-897, 134},           {wrongFieldOption, 152},
-    {noFieldToSign, 135},    {notSigned, 136},     {-893, 137},           {-892, 138},
-    {inputDenied, 140},      {inputMissing, 141},  {inputNotOpened, 142}, {outputDenied, 143},
-    {outputNotOpened, 144},
+    {noDefaultSetting, 132}, {noSettingName, 133},   {-897, 134},           {wrongFieldOption, 152},
+    {noFieldToSign, 135},    {notSigned, 136},       {-893, 137},           {-892, 138},
+    {inputDenied, 140},      {inputMissing, 141},    {inputNotOpened, 142}, {outputDenied, 143},
+    {outputNotOpened, 144},  {wrongValue, 200},      {optionNotTaken, 201}, {noPasswordType, 202},
+    {noPassword, 203},       {noTimeStampType, 204},
 };
 constexpr int unknownError = 139;
 constexpr int unknownArgument = 153;
@@ -33,7 +35,7 @@ void Reporter::printError(std::string_view line) {
     error_.flush();
 }
 
-int Reporter::printToolError(int code) {
+int Reporter::printToolError(int code, std::string_view option) {
     if (code == 0) {
         return 0;
     }
@@ -41,7 +43,8 @@ int Reporter::printToolError(int code) {
     const auto* found = std::find_if(std::begin(errorMessages), std::end(errorMessages),
                                      [&](const ErrorMessage& row) { return row.code == code; });
     const int message = found == std::end(errorMessages) ? unknownError : found->message;
-    printError("WynCmd Error(" + std::to_string(code) + ") : " + loadMessage(message));
+    printError("WynCmd Error(" + std::to_string(code) + ") : " + loadMessage(message) +
+               (option.empty() ? "" : " = -" + std::string(option)));
     return -1;
 }
 
@@ -51,6 +54,10 @@ int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code) 
     }
     hasFailed_ = true;
     printError("Error(" + std::to_string(code) + ") : " + toNarrow(module.getErrorMessage()));
+    const std::string reason = PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason();
+    if (!reason.empty()) {
+        printError("Reason : " + reason);
+    }
     return 1;
 }
 

@@ -21,6 +21,11 @@ enum ToolError : int {
     outputDenied = -888,
     outputNotOpened = -887,
     unexpectedFailure = -886,
+    wrongValue = -885,
+    optionNotTaken = -884,
+    noPasswordType = -883,
+    noPassword = -882,
+    noTimeStampType = -881,
 };
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.
@@ -31,9 +36,10 @@ public:
 
     std::ostream& output() { return output_; }
 
-    int printToolError(int code);  // gives -1, or 0 for code 0
-    // The module's message of its last operation. Gives 1, or 0 and prints nothing for results of 0 and above
-    // and for -1.
+    // Gives -1, or 0 for code 0. `option`, unless empty, is shown behind the message.
+    int printToolError(int code, std::string_view option = {});
+    // The module's message of its last operation, and the reason if there is more to say. Gives 1, or 0 and
+    // prints nothing for results of 0 and above and for -1.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code);
     void warnUnknownOption(std::string_view name);
     void warnUnknownValue(std::string_view name, std::string_view value);

@@ -7,6 +7,7 @@
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
 #include "apps/cmd/optionValues.h"
+#include "apps/cmd/signOptions.h"
 #include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
@@ -123,12 +124,29 @@ Command commandOf(const CommandLine& options) {
     return Command::none;
 }
 
-int exitCode(Command command, int result, const Reporter& reporter) {
+// "-h" and "--help" alone or behind a command show what the command alone does.
+bool takesHelpFrom(std::span<const std::string>& arguments) {
+    const bool asksForHelp = !arguments.empty() && arguments.size() <= 2 &&
+                             (arguments.back() == "-h" || arguments.back() == "--help");
+    if (asksForHelp) {
+        arguments = arguments.first(arguments.size() - 1);
+    }
+    return asksForHelp;
+}
+
+// A command with options and nothing to do is a mistake; alone it is a question.
+bool lacksOperation(Command command, const CommandLine& options) {
+    return (command == Command::sign || command == Command::verify) && options.size() > 1 &&
+           !options.has("help");
+}
+
+int exitCode(Command command, int result, const CommandLine& options, const Reporter& reporter) {
     if (command == Command::client) {
         return result < 0 || reporter.hasFailed() ? 255 : result;
     }
     const bool showedOnlyUsage = result < 0 && !reporter.hasAnsweredNo();
-    const bool isMistyped = showedOnlyUsage && reporter.hasUnknownOption();
+    const bool isMistyped =
+        showedOnlyUsage && (reporter.hasUnknownOption() || lacksOperation(command, options));
     return command == Command::none || reporter.hasFailed() || isMistyped ? 1 : 0;
 }
 
@@ -170,9 +188,14 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     }
 
     const Task task = {module, options, reporter, input.stream(), output.stream()};
-    int result = command == Command::sign     ? signCommand(task)
-                 : command == Command::verify ? verifyCommand(task)
-                                              : clientCommand(task);
+    int result = -1;
+    if (command == Command::sign) {
+        result = signCommand(task);
+    } else if (command == Command::client) {
+        result = clientCommand(task);
+    } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
+        result = verifyCommand(task);
+    }
     reporter.printModuleError(module, result);
     if (result >= 0 && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
@@ -214,6 +237,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
 
 int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
         std::ostream& error) {
+    const bool hasAskedForHelp = takesHelpFrom(arguments);
     CommandLine options;
     options.parse(arguments);
     Reporter reporter(output, error);
@@ -230,7 +254,7 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     if (!output.flush() && !reporter.hasFailed()) {
         result = reporter.printToolError(outputNotOpened);
     }
-    return exitCode(command, result, reporter);
+    return hasAskedForHelp && options.isEmpty() ? 0 : exitCode(command, result, options, reporter);
 }
 
 }  // namespace quillmark::cmd

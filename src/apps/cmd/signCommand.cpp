@@ -18,6 +18,9 @@ namespace {
 
 constexpr NamedValue dataTypes[] = {
     {"7d", WYN_DATA_PKCS7}, {"7s", WYN_DATA_PKCS7_SHA1}, {"cd", WYN_DATA_CADES}, {"dt", WYN_DATA_TIME_STAMP}};
+// The first that is given runs.
+constexpr std::string_view operations[] = {"security", "field",  "add",   "addnew", "make",
+                                           "makenew",  "target", "embed", "add-ts"};
 constexpr NamedValue hashTypes[] = {{"sha1", WYN_HASH_SHA1}, {"sha2", WYN_HASH_SHA512}};
 
 void warnOfValue(const Task& task, const char* subCommand) {
@@ -80,13 +83,22 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         task.reporter.warnUnknownValue(option, words[0]);
     }
     if (field.empty()) {
-        field = settings.sign.sigField.name;
+        const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
+        field = isNewField && fields.size() == 1 ? fields.front().name : settings.sign.sigField.name;
     }
     if (field.empty()) {
         return task.reporter.printToolError(noFieldToSign);
     }
     if (isNewField) {
-        settings.sign.sigField.name = field;  // the module makes the field of the setting
+        // The module makes the field of the setting.
+        if (task.options.has("sf")) {
+            const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
+            if (fields.size() != 1 || !(fields.front().name == field)) {
+                return task.reporter.printToolError(wrongFieldOption);
+            }
+            settings.sign.sigField = fields.front();
+        }
+        settings.sign.sigField.name = field;
     }
     const WynWString time = toWynWString(task.options.get("sign-time"));
     return task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field, settings.sign,
@@ -133,16 +145,29 @@ int signCommand(const Task& task) {
     if (const int result = loadSignSettings(task.module, options, settings); result != 0) {
         return result;
     }
-    if (applyOutputOptions(settings.output, options, reporter) != 0) {
+    const auto* const found = std::ranges::find_if(
+        operations, [&](std::string_view name) { return options.has(std::string(name)); });
+    if (found == std::end(operations)) {
+        signHelp("", reporter);
         return -1;
     }
-    if (options.has("security")) {
+    const std::string_view operation = *found;
+    if (checkRequests(options, operation, reporter) != 0 ||
+        applyOutputOptions(settings.output, options, reporter) != 0) {
+        return -1;
+    }
+    if (operation != "security") {
+        applySignOptions(settings.sign, options, reporter);
+    }
+    if (checkSettings(settings, options, operation, reporter) != 0) {
+        return -1;
+    }
+    if (operation == "security") {
         warnOfValue(task, "security");
         return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
                                      nullptr, WYN_VERIFY_STORED);
     }
-    applySignOptions(settings.sign, options, reporter);
-    if (options.has("field")) {
+    if (operation == "field") {
         warnOfValue(task, "field");
         return createFields(task, settings);
     }
@@ -150,26 +175,19 @@ int signCommand(const Task& task) {
         return -1;
     }
     applySignFlag(settings.flags, options, reporter);
-    if (options.has("add")) {
+    if (operation == "add") {
         return signExistingField(task, settings);
     }
-    if (options.has("addnew")) {
+    if (operation == "addnew") {
         return signNewField(task, settings);
     }
-    if (options.has("make") || options.has("makenew")) {
-        return makeDummySignature(task, settings, !options.has("make"));
+    if (operation == "make" || operation == "makenew") {
+        return makeDummySignature(task, settings, operation == "makenew");
     }
-    if (options.has("target")) {
+    if (operation == "target") {
         return getTarget(task);
     }
-    if (options.has("embed")) {
-        return embedSignature(task);
-    }
-    if (options.has("add-ts")) {
-        return addTimeStamp(task, settings);
-    }
-    signHelp("", reporter);
-    return -1;
+    return operation == "embed" ? embedSignature(task) : addTimeStamp(task, settings);
 }
 
 }  // namespace quillmark::cmd

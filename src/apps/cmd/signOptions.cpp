@@ -8,6 +8,7 @@
 #include "apps/cmd/documents.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
+#include "platform/hexText.h"
 
 namespace quillmark::cmd {
 
@@ -56,6 +57,28 @@ constexpr NamedValue shownTexts[] = {{"none", 0},       {"name", 0x1},    {"date
 constexpr NamedValue linearizeTypes[] = {{"none", 0}, {"webopt", 1}};
 constexpr NamedValue encryptionTypes[] = {{"none", 0}, {"passwd", 1}, {"certs", 2}};
 
+// Options that ask for something, and the operations that can do it. The value "none" asks for nothing.
+struct Request {
+    std::string_view option;
+    std::string_view operations;  // each between blanks
+};
+constexpr std::string_view writing = " security field add addnew make makenew ";
+constexpr std::string_view stamping = " add addnew add-ts ";
+bool isOneOf(std::string_view operation, std::string_view operations) {
+    return operations.find(" " + std::string(operation) + " ") != std::string_view::npos;
+}
+constexpr Request requests[] = {
+    {"encrypt-type", writing}, {"user-passwd", writing}, {"owner-passwd", writing},
+    {"ts-type", stamping},     {"ts-url", stamping},     {"passwd", " target embed add-ts verify "},
+};
+
+struct StrictChoice {
+    std::string_view option;
+    std::span<const NamedValue> words;
+};
+constexpr StrictChoice strictChoices[] = {
+    {"encrypt-type", encryptionTypes}, {"sign-type", signTypes}, {"ts-type", timeStampTypes}};
+
 int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
     int type = info.graphicType;
     choose(options, "graphic-type", graphicTypes, type, reporter);
@@ -72,9 +95,21 @@ int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& 
     return takePath(path, info.filePath, reporter);
 }
 
+// Fingerprints are also written with blanks or colons between their bytes.
+LeadingWord splitFingerPrint(const std::string& value) {
+    const auto isDigit = [](char character) {
+        return hexDigitValue(static_cast<unsigned char>(character)) >= 0;
+    };
+    const bool isWhole =
+        std::ranges::count_if(value, isDigit) == 40 && std::ranges::all_of(value, [&](char character) {
+            return isDigit(character) || character == ' ' || character == ':';
+        });
+    return isWhole ? LeadingWord{"", value} : splitLeadingWord(value);
+}
+
 // A recipient is "[permissions] <fingerprint or path>".
 int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
-    const LeadingWord parts = splitLeadingWord(value);
+    const LeadingWord parts = isPath ? splitLeadingWord(value) : splitFingerPrint(value);
     if (!parts.word.empty()) {
         recipient.uapUse = 1;
         recipient.userAccessPermissions = permissionFlag(parts.word);
@@ -102,6 +137,39 @@ int loadSignSettings(const WynModule& module, const CommandLine& options, SignSe
     }
     settings.flags = module.getDefaultCertFlag(false);
     return result;
+}
+
+int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {
+    std::string value;
+    for (const Request& request : requests) {
+        if (options.get(std::string(request.option), value) && value != "none" &&
+            !isOneOf(operation, request.operations)) {
+            return reporter.printToolError(optionNotTaken, request.option);
+        }
+    }
+    for (const auto& [option, words] : strictChoices) {
+        if (options.get(std::string(option), value) &&
+            std::ranges::find(words, std::string_view(value), &NamedValue::word) == words.end()) {
+            return reporter.printToolError(wrongValue, std::string(option) + " " + value);
+        }
+    }
+    return 0;
+}
+
+int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
+                  Reporter& reporter) {
+    const WynOutputInfo& output = settings.output;
+    const bool isForPasswords = output.encryptionType == 1;
+    if (!isForPasswords && (options.has("user-passwd") || options.has("owner-passwd"))) {
+        return reporter.printToolError(noPasswordType);
+    }
+    if (isForPasswords && isOneOf(operation, writing) && *output.userPassword == '\0' &&
+        *output.ownerPassword == '\0') {
+        return reporter.printToolError(noPassword);
+    }
+    return options.has("ts-url") && settings.sign.timestampType == 0
+               ? reporter.printToolError(noTimeStampType)
+               : 0;
 }
 
 void applySignOptions(WynSignInfo& info, const CommandLine& options, Reporter& reporter) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "apps/cmd/commandLine.h"
@@ -20,6 +21,13 @@ struct SignSettings {
 // Those named by -si, -ci and -oi, or the user's default ones. A WynErrCode.
 int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& options,
                      SignSettings& settings);
+
+// Whatever a user asks for is done or refused, never left out in silence: above all protection and time
+// stamps. Both print an error and give -1, or 0. The first looks at the command line alone; `operation` is
+// the sub-command that will run. The second looks at the settings with all options applied.
+int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter);
+int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
+                  Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
 // The fields of -sf, or that of the setting. Empty when there is none or when an -sf has the wrong number of

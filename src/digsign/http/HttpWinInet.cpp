@@ -23,6 +23,29 @@ std::vector<quillmark::HttpHeader> headersOf(std::string_view text) {
     return headers;
 }
 
+std::string textOf(const HttpFailure& failure) {
+    const char* what = "There is no connection to the server";
+    switch (failure.kind) {
+        case HttpFailure::Kind::address:
+            what = "The server's address is wrong";
+            break;
+        case HttpFailure::Kind::timeLimit:
+            what = "The server did not answer in time";
+            break;
+        case HttpFailure::Kind::certificate:
+            what = "The server's certificate is not trusted";
+            break;
+        case HttpFailure::Kind::noHttp:
+        case HttpFailure::Kind::cutOff:
+        case HttpFailure::Kind::tooLarge:
+            what = "The server's answer could not be read";
+            break;
+        default:
+            break;
+    }
+    return what + (failure.text.empty() ? "." : " (" + failure.text + ").");
+}
+
 int codeOf(HttpFailure::Kind kind) {
     switch (kind) {
         case HttpFailure::Kind::connection:
@@ -58,6 +81,7 @@ void HttpConnect::reset() {
 
 int HttpWinInet::request(const Bytes& body, Bytes& response, const std::string& headers) {
     response.clear();
+    failureText_.clear();
     if (address_.empty()) {
         return -2002;
     }
@@ -70,10 +94,13 @@ int HttpWinInet::request(const Bytes& body, Bytes& response, const std::string& 
              .limits = limits_});
         if (reply.head.status != 0 && reply.head.status != 200) {
             lastError_ = "Http status error = " + std::to_string(reply.head.status);
+            failureText_ =
+                "The server answered with the HTTP status " + std::to_string(reply.head.status) + ".";
             return -2005;
         }
         if (reply.failure) {
             lastError_ = reply.failure->text;
+            failureText_ = textOf(*reply.failure);
             return codeOf(reply.failure->kind);
         }
         if (reply.body.empty() && !reply.head.header("Content-Length").empty()) {
@@ -92,8 +119,19 @@ bool postByWinInet(const char* url, const std::string& headers, const Bytes& bod
     return client.open(url) >= 0 && client.request(body, response, headers) >= 0 && !response.empty();
 }
 
-bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response) {
-    return postByWinInet(url, headers, body, response) || postBySocket(url, headers, body, response);
+bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
+                        std::string* failure) {
+    HttpWinInet client(PDF_DigSign::serverLimits().query);
+    const bool isAddress = client.open(url) >= 0;
+    if (isAddress && client.request(body, response, headers) >= 0 && !response.empty()) {
+        return true;
+    }
+    if (failure) {
+        *failure = !isAddress                     ? "The server's address is wrong."
+                   : client.failureText().empty() ? "The server's answer is empty."
+                                                  : client.failureText();
+    }
+    return postBySocket(url, headers, body, response);
 }
 
 }  // namespace le

@@ -37,8 +37,11 @@ public:
     // A POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other than
     // 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
+    // Of the last request, for people.
+    const std::string& failureText() const { return failureText_; }
 
 private:
+    std::string failureText_;
     quillmark::HttpLimits limits_;
 };
 
@@ -64,7 +67,8 @@ PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers,
                                     Bytes& response);
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
                                    Bytes& response);
-// By the first transport that gets a reply.
-bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response);
+// By the first transport that gets a reply. `failure` receives an English sentence when none does.
+bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
+                        std::string* failure = nullptr);
 
 }  // namespace le

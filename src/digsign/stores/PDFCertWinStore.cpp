@@ -82,7 +82,9 @@ bool PDFCertWinStore::delCert(const PDFCert& cert) {
 }
 
 bool PDFCertWinStore::getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType) {
-    const auto fingerprint = quillmark::fingerprintOfHex(sha1Hex);
+    std::string digits = sha1Hex;
+    std::erase_if(digits, [](char character) { return character == ':' || character == ' '; });
+    const auto fingerprint = quillmark::fingerprintOfHex(digits);
     quillmark::X509Owner found = fingerprint ? KeyStore(kindOf(storeType)).find(*fingerprint) : nullptr;
     if (!found) {
         return false;

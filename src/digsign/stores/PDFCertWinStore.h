@@ -28,7 +28,7 @@ public:
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 
-    // `sha1Hex` is the text of PDFCert::getHashHex().
+    // `sha1Hex` is the text of PDFCert::getHashHex(); there may be colons and blanks between its digits.
     bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
     // Those whose subject contains `name`, all for an empty one. The result is their number.
     int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);

@@ -22,6 +22,7 @@ public:
 
     std::string url, userId, password;
     int hashType;
+    std::string failure;
 };
 
 namespace {
@@ -56,6 +57,7 @@ PDFStdTimeStampImpl* PDFStdTimeStamp::getStdTimeStampImpl() const {
 bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& digest,
                                     const Bytes& nonce) const {
     token.clear();
+    impl_->failure.clear();
     if (impl_->url.empty() || nonce.size() < 8 || digest.size() != (impl_->hashType == 2 ? 64 : 20)) {
         return false;
     }
@@ -63,12 +65,20 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
     if (!impl_->userId.empty() && !impl_->password.empty()) {
         credentials = base64(impl_->userId + ":" + impl_->password);
     }
-    Bytes received = requestTimeStampToken(digest, nonce, impl_->url.c_str(),
-                                           credentials.empty() ? nullptr : credentials.c_str());
+    Bytes received =
+        requestTimeStampToken(digest, nonce, impl_->url.c_str(),
+                              credentials.empty() ? nullptr : credentials.c_str(), impl_->failure);
     if (isTokenFor(received, digest, nonce)) {
         token = std::move(received);
+        impl_->failure.clear();
+    } else if (!received.empty()) {
+        impl_->failure = "The server's time stamp is not one for this signature.";
     }
     return !token.empty();
+}
+
+std::string PDFStdTimeStamp::failure() const {
+    return impl_->failure;
 }
 
 // Sends the digest size that LeImplementts() does not, and no credentials.
@@ -78,8 +88,8 @@ void PDFStdTimeStamp::OnImplementts() const {
     if (impl_->url.empty()) {
         return;
     }
-    const Bytes token =
-        requestTimeStampToken(Bytes(impl_->hashType == 1 ? 64 : 20), Bytes(8), impl_->url.c_str(), nullptr);
+    const Bytes token = requestTimeStampToken(Bytes(impl_->hashType == 1 ? 64 : 20), Bytes(8),
+                                              impl_->url.c_str(), nullptr, impl_->failure);
     if (!token.empty()) {
         quillmark::FileReplacement replacement(file);
         replacement.stream().write(reinterpret_cast<const char*>(token.data()),

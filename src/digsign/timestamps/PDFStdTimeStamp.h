@@ -26,6 +26,7 @@ public:
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;
+    std::string failure() const override;
     virtual ~PDFStdTimeStamp();
 
     PDFStdTimeStampImpl* getStdTimeStampImpl() const;

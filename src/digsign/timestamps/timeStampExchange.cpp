@@ -68,6 +68,18 @@ bool isGranted(Span statusInformation) {
     return status <= 1;  // "granted", "granted with modifications"
 }
 
+// What a reply without a token says.
+std::string refusalIn(const Bytes& reply) {
+    const unsigned char* position = reply.data();
+    const quillmark::TimeStampResponseOwner parsed(
+        d2i_TS_RESP(nullptr, &position, static_cast<long>(reply.size())));
+    if (!parsed) {
+        return "The server's answer is no time stamp.";
+    }
+    const ASN1_INTEGER* const status = TS_STATUS_INFO_get0_status(TS_RESP_get_status_info(parsed.get()));
+    return "The server refused the time stamp (status " + std::to_string(ASN1_INTEGER_get(status)) + ").";
+}
+
 }  // namespace
 
 std::array<unsigned char, 8> sentNonce(const Bytes& nonce) {
@@ -79,7 +91,8 @@ std::array<unsigned char, 8> sentNonce(const Bytes& nonce) {
     return sent;
 }
 
-Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, const char* credentials) {
+Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, const char* credentials,
+                            std::string& failure) {
     if (!address || (digest.size() != 20 && digest.size() != 64)) {
         return {};
     }
@@ -96,11 +109,14 @@ Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, cons
         headers += std::string("\r\nAuthorization: Basic ") + credentials;
     }
     Bytes reply, token(largestTimeStampToken);
-    if (!le::postByAnyTransport(address, headers, request, reply)) {
+    if (!le::postByAnyTransport(address, headers, request, reply, &failure)) {
         return {};
     }
     const int length = parseTimeStampReply(reply.data(), reply.size(), token.data(), token.size());
     token.resize(length > 0 ? static_cast<std::size_t>(length) : 0);
+    if (token.empty()) {
+        failure = refusalIn(reply);
+    }
     return token;
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <string>
 #include <vector>
 
 #include "digsign/export.h"
@@ -16,10 +17,10 @@ constexpr std::size_t largestTimeStampToken = 20480;
 std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
 // Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is Base64 or
-// null. Empty on any failure.
+// null. Empty on any failure, which `failure` then tells as an English sentence.
 std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
                                                  std::vector<unsigned char> nonce, const char* address,
-                                                 const char* credentials);
+                                                 const char* credentials, std::string& failure);
 
 // Copies the token of a server's reply to `output` and gives its length. -1 the reply is no SEQUENCE, -2 the
 // status is malformed or not "granted", -3 the token exceeds the capacity, -9 the reply ends before or in the

@@ -47,7 +47,11 @@ bool permitsNamesOf(const X509* issuer, const std::vector<X509Owner>& chain) {
 
 class IssuerSearch {
 public:
-    explicit IssuerSearch(const std::vector<PDFCert>& extraCerts) {
+    IssuerSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
+        const STACK_OF(X509)* const companions = PDFCertImpl::of(certificate).extraCertificates.get();
+        for (int index = 0; index < sk_X509_num(companions); ++index) {
+            take(sk_X509_value(companions, index));
+        }
         for (const PDFCert& extra : extraCerts) {
             if (extra.getX509()) {
                 take(reinterpret_cast<X509*>(extra.getX509()));
@@ -111,7 +115,7 @@ private:
 
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
     const KeyStore roots(StoreKind::trustedRoots);
-    IssuerSearch search(extraCerts);
+    IssuerSearch search(certificate, extraCerts);
     FoundChain found;
     const X509* next = reinterpret_cast<const X509*>(certificate.getX509());
     while (next && found.members.size() < longestChain) {

@@ -14,8 +14,9 @@ struct FoundChain {
     int verdict = 0;  // 0 incomplete, 1 up to a self-signed certificate, 2 up to a trusted root
 };
 
-// Issuers are taken from `extraCerts` first, then from the user's stores; the network is not asked. Every
-// member is signed by the next. Dates and revocation are not looked at. `certificate` must not be empty.
+// Issuers are taken from what came with the certificate in its PKCS#12 file and from `extraCerts` first, then
+// from the user's stores; the network is not asked. Every member is signed by the next. Dates and revocation
+// are not looked at. `certificate` must not be empty.
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts);
 
 }  // namespace PDF_DigSign

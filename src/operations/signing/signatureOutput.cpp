@@ -1,6 +1,8 @@
 // The document is written into memory with an empty room for the signature, whose place is then looked up;
 // the signature is made over the written bytes and put into its room. Nobody sees the result before that.
 
+#include <openssl/evp.h>
+
 #include <cstdlib>
 #include <ctime>
 #include <string_view>
@@ -12,6 +14,7 @@
 #include "operations/settings/fileInfo.h"
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
+#include "pdfbase/signature/timeStamp.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -119,8 +122,9 @@ struct Signer {
         const PDF_DigSign::PDFCert& holder = info.certificate.getCertInfo()->certificate;
         key = holder.getPKey();
         certificate = holder.getX509();
-        if (info.chain & CERTADD_CHAIN) {
-            QmWindowsStore().getChain(info.certificate, issuers);
+        if (info.chain & CERTADD_CHAIN &&
+            QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
+            throwError(QM_ERROR_SIGNATURE);  // a part of the chain would look like the whole
         }
         for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
             chain.push_back(issuers[index].getCertInfo()->certificate.getX509());
@@ -134,9 +138,23 @@ struct Signer {
 };
 
 // What went wrong when a signature could not be made.
-[[noreturn]] void throwSignatureError(const std::exception& error) {
-    throw QmToolException(std::string_view(error.what()).starts_with("timestamp") ? QM_ERROR_TIME_STAMP
-                                                                                  : QM_ERROR_SIGNATURE);
+[[noreturn]] void throwSignatureError(const std::exception& error, const PDF_Base::TimeStamp* timeStamp) {
+    if (std::string_view(error.what()).starts_with("timestamp")) {
+        throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
+    }
+    throw QmToolException(QM_ERROR_SIGNATURE);
+}
+
+// Readers know signatures in PDF documents by these keys only.
+void checkKey(const QmCertInfo& signer) {
+    const auto* const key = reinterpret_cast<const EVP_PKEY*>(signer.getCertInfo()->certificate.getPKey());
+    const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_RSA;
+    if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_EC && kind != EVP_PKEY_DSA) {
+        const char* const name = OBJ_nid2ln(kind);
+        throw QmToolException(QM_ERROR_SIGNATURE, std::string("The signer's key is of the kind ") +
+                                                      (name ? name : "unknown") +
+                                                      "; PDF documents are signed with RSA or ECDSA keys.");
+    }
 }
 
 }  // namespace
@@ -232,6 +250,9 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
     if (state_.certifiedPermission == PERMS_READ_NO_CHANGES) {
         throwError(QM_ERROR_NO_CHANGES_PERMITTED);
     }
+    if (mode == SIGN_REAL) {
+        checkKey(info.certificate);
+    }
     state_.prepared = field;
     prepare(*field, info, mode);
     write(output, settings, recipients);
@@ -240,10 +261,11 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
     if (position < 0) {
         throwError(QM_ERROR_DIGSIGN);
     }
+    std::shared_ptr<const PDF_Base::TimeStamp> timeStamp;
     try {
         if (mode == SIGN_REAL) {
             const Signer signer(info);
-            const auto timeStamp = connect(info.timeStampServer);
+            timeStamp = connect(info.timeStampServer);
             document.PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp.get(),
                                         signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
                                         info.digestMethod);
@@ -251,7 +273,7 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
             document.PDFSignatureOutput(output, position, 0, 0, nullptr, nullptr, 0, info.digestMethod);
         }
     } catch (const std::exception& error) {
-        throwSignatureError(error);
+        throwSignatureError(error, timeStamp.get());
     }
 }
 

@@ -29,6 +29,10 @@ bool QmTimeStamp::setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::str
     return true;
 }
 
+std::string QmTimeStamp::getFailure() const {
+    return server_->failure;
+}
+
 bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const {
     using Bytes = std::vector<unsigned char>;
     const auto requester = connect(*server_);
@@ -39,7 +43,10 @@ bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std:
     }
     const Bytes given(bytes, bytes + length), none;
     const bool isDigest = server_->isRfc3161();
-    return requester->LeImplementts(reply, isDigest ? none : given, isDigest ? given : none, nonce) &&
+    const bool isStamped =
+        requester->LeImplementts(reply, isDigest ? none : given, isDigest ? given : none, nonce);
+    server_->failure = requester->failure();
+    return isStamped &&
            token
                .write(reinterpret_cast<const char*>(reply.data()), static_cast<std::streamsize>(reply.size()))
                .good();

@@ -26,6 +26,8 @@ public:
     // SHA-512, as its type says; the other services stamp the bytes themselves. False when there is no token.
     bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
+    std::string getFailure() const;  // why, as an English sentence; may be empty
+
     qm_TimeStamp* getTimeStamp() const;  // for the other classes of this library
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "pdfbase/export.h"
@@ -30,6 +31,9 @@ public:
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;
+
+    // Why the last request gave no token, as an English sentence. Empty when that isn't known.
+    virtual std::string failure() const { return {}; }
 
 protected:
     ~TimeStamp();  // not virtual: nobody deletes a time stamp as its base

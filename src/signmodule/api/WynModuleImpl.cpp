@@ -37,6 +37,7 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         defaultFileIsUnread_ = other.defaultFileIsUnread_;
         version_ = other.version_;
         errorMessage_ = other.errorMessage_;
+        errorReason_ = other.errorReason_;
     }
     return *this;
 }

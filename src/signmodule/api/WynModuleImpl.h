@@ -41,6 +41,8 @@ public:
     // --- the last message
 
     std::u16string getErrorMessage() const { return errorMessage_; }
+    // What exactly stood in the way of the last operation, as an English sentence; mostly empty.
+    std::string getErrorReason() const { return errorReason_; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Give back what they are given.
     WynErrCode setErrorMessage(WynErrCode code);
@@ -160,6 +162,7 @@ private:
     bool defaultFileIsUnread_ = false;
     std::u16string version_;
     std::u16string errorMessage_;
+    std::string errorReason_;
 };
 
 }  // namespace PdfDigSigSub

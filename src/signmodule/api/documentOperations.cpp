@@ -39,7 +39,8 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
              .fieldName = fieldName,
              .signInfo = signInfo,
              .certInfo = certInfo,
-             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_)});
+             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_)},
+            errorReason_);
     });
 }
 
@@ -59,7 +60,8 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .certInfo = &certInfo,
                               .mode = dataType,
                               .signingTime = signingTime,
-                              .useExistingField = !createField});
+                              .useExistingField = !createField},
+                             errorReason_);
     });
 }
 
@@ -80,7 +82,7 @@ WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, s
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
     return write(outputFailure::addTimeStamp, output, [&] {
-        return signing::addTimeStamp({input, password, key}, output, signInfo);
+        return signing::addTimeStamp({input, password, key}, output, signInfo, errorReason_);
     });
 }
 

@@ -13,6 +13,7 @@ namespace PdfDigSigSub {
 template <typename Result, typename Work>
 Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
     // The work turns its failures into results; what still arrives here is a lack of memory.
+    errorReason_.clear();
     try {
         return setErrorMessage(work());
     } catch (...) {

@@ -75,7 +75,7 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
 }
 
 // A token for the signature's value goes into the signature. False when there is none.
-bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info) {
+bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason) {
     const auto kind = static_cast<QMPlexaCP::DIGSIGN_TIMESTAMP_TYPE>(info.timestampType);
     const bool isRfc3161 =
         kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 || kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA512;
@@ -90,10 +90,21 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
     const std::vector<unsigned char>& stamped = isRfc3161 ? digest : value;
     QMPlexaCP::QmTimeStamp server;
     TrelCommon::LxMemStream token;
-    return server.setTimeStampServer(kind, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
-                                     narrowOf(info.timestampPasswd)) &&
-           server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token) &&
-           signature.embedTimeStampToken(token);
+    server.setTimeStampServer(kind, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
+                              narrowOf(info.timestampPasswd));
+    const bool isStamped = server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token);
+    reason = server.getFailure();
+    return isStamped && signature.embedTimeStampToken(token);
+}
+
+// Whether the newest signature was made for this document.
+bool isNewestValid(const InputPdf& pdf) {
+    return withPdf(pdf, InputFailures<bool>{false, false}, [](OpenedPdf& opened) {
+        return opened.find(opened.toolkit.getMaxVer()) &&
+               (opened.signature.verifyDigsign() ||
+                (opened.signature.getSubFilter() == "/ETSI.RFC3161" &&
+                 opened.signature.verifyTimeStamp() == QMPlexaCP::TIMESTAMP_VALID));
+    });
 }
 
 }  // namespace
@@ -114,15 +125,19 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature) {
     return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
         std::string bytes;
+        TrelCommon::LxMemStream finished;
         const std::int64_t length = PDF_Base::lengthOf(signature);
-        return length > 0 && length <= digitsIn(range) / 2 && readWhole(signature, bytes) &&
-                       writeWith(bytes, opened.stream, range, output)
+        const bool isEmbedded = length > 0 && length <= digitsIn(range) / 2 && readWhole(signature, bytes) &&
+                                writeWith(bytes, opened.stream, range, finished) &&
+                                isNewestValid({finished, pdf.password, pdf.key});
+        return isEmbedded && PDF_Base::readRange(finished, 0, PDF_Base::lengthOf(finished), writeTo(output))
                    ? WYN_SUCCESS
                    : WYN_ERROR_EMBED;
     });
 }
 
-WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo) {
+WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
+                        std::string& reason) {
     return withSignedRange(
         pdf, -1, WYN_ERROR_ADD_TIME_STAMP, [&](OpenedPdf& opened, const CheckedByteRange& range) {
             if (opened.signature.getHasTimeStamp()) {
@@ -132,7 +147,7 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             std::ostringstream stamped;
             PDF_Base::PDFEncryptionSignature signature;
             signature.readSignature(stored);
-            const bool fits = addToken(signature, signInfo) && signature.writeSignature(stamped) &&
+            const bool fits = addToken(signature, signInfo, reason) && signature.writeSignature(stamped) &&
                               static_cast<std::int64_t>(stamped.view().size()) <= digitsIn(range) / 2;
             return fits && writeWith(stamped.view(), opened.stream, range, output) ? WYN_SUCCESS
                                                                                    : WYN_ERROR_ADD_TIME_STAMP;

@@ -7,10 +7,12 @@
 #include <optional>
 
 #include "common/streams/LxMemStream.h"
+#include "operations/certificates/windowsStore.h"
 #include "operations/toolkit.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
+#include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/outputProtection.h"
 #include "signmodule/pipeline/signatureDescription.h"
 #include "signmodule/records/textConversion.h"
@@ -26,6 +28,8 @@ public:
     Signing(const Job& job, std::istream& input) : job_(job), input_(input), protection_(job.outputInfo) {}
 
     WynErrCode run();
+    // After a failure.
+    std::string reason() const { return reason_; }
 
 private:
     void chooseFields();
@@ -55,6 +59,7 @@ private:
     const WynWString* fieldToSign_ = nullptr;
     bool signsExistingField_ = false;
     bool hasImage_ = false;
+    std::string reason_;
     QmToolkit toolkit_;
 };
 
@@ -63,6 +68,9 @@ WynErrCode Signing::run() {
     for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
+            if (failure == WYN_ERROR_SIGN_INPUT) {
+                reason_ = inputObstacle(input_, protection_);
+            }
             return failure;
         }
     }
@@ -188,6 +196,7 @@ WynErrCode Signing::createField(const WynSigField& field) {
         return WYN_ERROR_RECTANGLE;
     }
     if (field.name.empty()) {
+        reason_ = "The field has no name.";
         return WYN_ERROR_CREATE_FIELD;
     }
     try {
@@ -202,10 +211,18 @@ WynErrCode Signing::createField(const WynSigField& field) {
         if (toolkit_.getDigsign(existing, name.c_str())) {
             return WYN_ERROR_FIELD_EXISTS;
         }
-        return toolkit_.createDigsign(description) ? WYN_SUCCESS : WYN_ERROR_CREATE_FIELD;
+        if (toolkit_.createDigsign(description)) {
+            return WYN_SUCCESS;
+        }
+        reason_ = "The document has no page " + std::to_string(field.page) + ".";
+    } catch (const QmToolException& error) {
+        reason_ = error.getErrorCode() == QM_ERROR_CERTIFIED
+                      ? "The document is certified: its author permits no new signature fields."
+                      : "The document is damaged.";
     } catch (...) {
-        return WYN_ERROR_CREATE_FIELD;
+        reason_ = "The document is damaged.";
     }
+    return WYN_ERROR_CREATE_FIELD;
 }
 
 WynErrCode codeFor(QM_ERROR_CODE error) {
@@ -233,6 +250,7 @@ WynErrCode Signing::write() {
     try {
         return signsSomething() ? writeSigned() : writeUnsigned();
     } catch (const QmToolException& error) {
+        reason_ = error.getReason();
         return codeFor(error.getErrorCode());
     } catch (...) {
         return WYN_ERROR_SIGN_OUTPUT;
@@ -274,7 +292,11 @@ WynErrCode Signing::writeSigned() {
 
 WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
     if (job_.checks.flags == 0) {
-        return WYN_SUCCESS;
+        // What is to go into the signature has to be there all the same.
+        QmCertInfos chain;
+        return job_.signInfo->addCert & 1 && QmWindowsStore().getChain(signer, chain) == CHAIN_BROKEN
+                   ? WYN_ERROR_NO_CHAIN
+                   : WYN_SUCCESS;
     }
     switch (examineChain(signer, QmCertInfos(), job_.checks, nullptr)) {
         case ChainState::TRUSTED:
@@ -299,15 +321,21 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
 
 }  // namespace
 
-WynErrCode sign(const Job& job) {
-    const WynErrCode result = Signing(job, job.input).run();
+WynErrCode sign(const Job& job, std::string& reason) {
+    const auto runOn = [&](std::istream& input) {
+        Signing signing(job, input);
+        const WynErrCode code = signing.run();
+        reason = signing.reason();
+        return code;
+    };
+    const WynErrCode result = runOn(job.input);
     if (result != WYN_ERROR_SIGN_INPUT && result != WYN_ERROR_CREATE_FIELD) {
         return result;
     }
     // Other readers show documents with damaged cross references, so that people want to sign them.
     try {
         TrelCommon::LxMemStream repaired;
-        return PDF_Base::repairCrossReferences(job.input, repaired) ? Signing(job, repaired).run() : result;
+        return PDF_Base::repairCrossReferences(job.input, repaired) ? runOn(repaired) : result;
     } catch (...) {
         return result;
     }

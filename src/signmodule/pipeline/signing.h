@@ -1,6 +1,7 @@
 #pragma once
 
 #include <iosfwd>
+#include <string>
 
 #include "signmodule/inspect/documentInput.h"
 
@@ -25,11 +26,13 @@ struct Job {
     bool useExistingField = false;            // the named field, if it exists unsigned, instead of a new one
 };
 
-WynErrCode sign(const Job& job);
+// `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open.
+WynErrCode sign(const Job& job, std::string& reason);
 
 // A version below 0 is the newest.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature);
-WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo);
+WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
+                        std::string& reason);
 
 }  // namespace PdfDigSigSub::signing

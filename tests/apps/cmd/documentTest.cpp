@@ -5,8 +5,6 @@
 #include <set>
 
 #include "console.h"
-#include "platform/digest.h"
-#include "platform/hexText.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/testPki.h"
@@ -27,18 +25,8 @@ class Documents : public testing::Test {
 protected:
     Documents() {
         writeFile(in, user.pdf);
-        putInto("ROOT", TestPki::root());
-        putInto("ADDRESSBOOK", TestPki::intermediate());
-    }
-
-    void putInto(const std::string& store, const TestIdentity& identity) const {
-        const std::string der = identity.certificateDer();
-        const auto digest =
-            quillmark::digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(der.data()), der.size()});
-        std::filesystem::create_directories(user.stores.folder.file(store));
-        writeFile(user.stores.folder.file(store) + "/" +
-                      quillmark::hexText(digest, quillmark::HexCase::upper) + ".crt",
-                  der);
+        user.stores.put("ROOT", TestPki::root());
+        user.stores.put("ADDRESSBOOK", TestPki::intermediate());
     }
 
     // The options of a new visible signature without questions about the certificate.
@@ -231,7 +219,7 @@ TEST_F(Documents, AreProtected) {
         std::string password, protection;
         Words allowed;  // to those who know the user password
     } cases[] = {
-        {{"none", "-owner-passwd", "pw"}, "", "plain", {}},
+        {{"none"}, "", "plain", {}},
         {{"passwd", "-owner-passwd", "0x3c", "pw"},
          "pw",
          "R3 P-3588 owner",

@@ -45,12 +45,16 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
         {{"-vinfo", "-list", "-out", out}, 0, "  > WynCmd.exe -vinfo -subcommand", "old"},
         {{"-cinfo", "-lsit"}, 1, "Unknown argument = -lsit", "old"},
         {{"foo", "-sinfo", "-list"}, 0, "Unknown argument = -\n", "old"},
-        {{"-sign", "-verify", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
+        {{"-h"}, 0, "  > WynCmd.exe -command", "old"},
+        {{"--help"}, 0, "  > WynCmd.exe -command", "old"},
+        {{"-sign"}, 0, "  > WynCmd.exe -sign -subcommand", "old"},
+        {{"-verify", "--help"}, 0, "  > WynCmd.exe -verify -subcommand", "old"},
+        {{"-sign", "-verify", "-in", in, "-out", out}, 1, "  > WynCmd.exe -sign -subcommand"},
         {{"-sign", "-addnwe", "F1", "-in", in, "-out", out}, 1, "Unknown argument = -addnwe"},
         {{"-sign", "-help", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
         {{"-sign", "-help", "Sign", "-in", in, "-out", out}, 0, "Basic signature settings options:", ""},
         {{"-sign", "-help", "x", "-in", in, "-out", out}, 0, "  > WynCmd.exe -sign -subcommand"},
-        {{"-verify", "-in", in, "-out", out}, 0, "  > WynCmd.exe -verify -subcommand"},
+        {{"-verify", "-in", in, "-out", out}, 1, "  > WynCmd.exe -verify -subcommand"},
         {{"-verify", "-lal", "-in", in, "-out", out}, 1, "Unknown argument = -lal"},
         {{"-client", "-in", in, "-out", out}, 255, "  > WynCmd.exe -client -subcommand"},
         // Settings.
@@ -152,7 +156,7 @@ TEST(ExitCodes, TellThatTheOutputIsCutOff) {
     const std::string log = user.file("log");
     writeFile(log, "old\n");
     const ToolResult result =
-        runTool({"sh", "-c", "exec \"$1\" -sign -out /dev/stdout >>\"$2\"", "sh", WYNCMD, log});
+        runTool({"sh", "-c", "exec \"$1\" -sign -help -out /dev/stdout >>\"$2\"", "sh", WYNCMD, log});
     EXPECT_EQ(result.exitCode, 0);
     EXPECT_THAT(readFile(log), testing::StartsWith("old\nWynCmd : "));
 }

@@ -45,13 +45,8 @@ WynSigField visibleField(const char16_t* name, int page) {
 }
 
 Documents::Documents() {
-    putInto("ROOT", TestPki::root());
-    putInto("ADDRESSBOOK", TestPki::intermediate());
-}
-
-void Documents::putInto(const char* store, const TestIdentity& identity) const {
-    std::filesystem::create_directories(stores.folder.file(store));
-    writeFile(stores.folder.file(store) + "/" + fingerprintOf(identity) + ".crt", identity.certificateDer());
+    stores.put("ROOT", TestPki::root());
+    stores.put("ADDRESSBOOK", TestPki::intermediate());
 }
 
 WynWString Documents::putIntoPersonalStore(const TestIdentity& identity) const {

@@ -47,7 +47,6 @@ class Documents : public testing::Test {
 protected:
     Documents();
 
-    void putInto(const char* store, const TestIdentity& identity) const;
     PdfDigSigSub::WynCertInfo certificateOf(const TestIdentity& identity) const;  // as a PKCS#12 file
 
     PdfDigSigSub::WynWString putIntoPersonalStore(const TestIdentity& identity) const;  // its fingerprint

@@ -127,14 +127,28 @@ TEST_F(SignElsewhere, UsesAnExistingFieldOnlyWithoutTheFlag) {
 TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
     SigningJob job{WynCertInfo()};
     const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
+    const auto sign = [&](const std::string& file) {
+        return signatureFor(target(file).bytes, WYN_DATA_CADES);
+    };
+    const std::string signature = sign(dummy);
+    const auto padded = [&](std::size_t length) {
+        return signature + std::string(length - signature.size(), '\0');
+    };
     const struct {
-        std::size_t length;
+        const char* what;
+        std::string signature;
         int code;
-    } cases[] = {{0, -175}, {9999, 0}, {10000, -175}};
-    for (const auto& [length, code] : cases) {
-        const Written result = embed(dummy, std::string(length, 'x'));
-        EXPECT_EQ(result.code, code) << length;
-        EXPECT_EQ(result.bytes.empty(), code != 0);
+    } cases[] = {{"fills the room", padded(9999), 0},
+                 {"is too long", padded(10000), -175},
+                 {"is empty", "", -175},
+                 {"is none", std::string(500, 'x'), -175},
+                 {"is cut off", signature.substr(0, signature.size() - 1), -175},
+                 {"is that of another document",
+                  sign(makeDummy(withFields(plain, {u"Other"}), job, WYN_DATA_CADES).bytes), -175}};
+    for (const auto& test : cases) {
+        const Written result = embed(dummy, test.signature);
+        EXPECT_EQ(result.code, test.code) << test.what;
+        EXPECT_EQ(result.bytes.empty(), test.code != 0);
     }
     EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 0).code, 0);
     EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 2).code, WYN_ERROR_TARGET);
@@ -241,6 +255,7 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         });
     };
     const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
+    const std::string signature = signatureFor(target(dummy).bytes, WYN_DATA_CADES);
     const struct {
         const char* what;
         int code;
@@ -260,12 +275,13 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
          }},
         {"makeEmbed", -175, dummy,
          [&](const std::string& input, std::ostream& output) {
-             std::istringstream in(input), signature("signature");
-             return module.makeEmbed(in, output, signature, nullptr, nullptr);
+             std::istringstream in(input), data(signature);
+             return module.makeEmbed(in, output, data, nullptr, nullptr);
          },
          [&](const std::string& input, LxNNStreamIO* output) {
-             return callbacks.makeEmbed2(input.data(), static_cast<int>(input.size()), output, "signature", 9,
-                                         nullptr, nullptr);
+             return callbacks.makeEmbed2(input.data(), static_cast<int>(input.size()), output,
+                                         signature.data(), static_cast<int>(signature.size()), nullptr,
+                                         nullptr);
          }},
         {"addTimeStamp", -174, file,
          [&](const std::string& input, std::ostream& output) {

@@ -1,0 +1,59 @@
+#include "signmodule/pipeline/inputObstacle.h"
+
+#include <cstring>
+#include <istream>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/security/pdfEncrypt.h"
+#include "signmodule/pipeline/outputProtection.h"
+
+namespace PdfDigSigSub {
+
+using namespace PDF_Base;
+
+namespace {
+
+constexpr int latestRevision = 4;  // of passwords; those of later ones can't be tried
+constexpr const char* unsupported =
+    "The document is protected in a way that isn't supported, such as 256-bit AES.";
+
+}  // namespace
+
+std::string inputObstacle(std::istream& input, const OutputProtection& protection) {
+    const char* const password = protection.password();
+    PDFDocument document;
+    document.acceptLaterVersions();
+    document.setLoadOption(0);
+    int result = LOAD_NO_PDF;
+    input.clear();
+    input.seekg(0);
+    try {
+        result = document.load(input, reinterpret_cast<const unsigned char*>(password),
+                               static_cast<unsigned>(std::strlen(password)));
+    } catch (...) {  // a damaged file, as below
+    }
+    switch (result) {
+        case LOAD_DONE:
+            break;
+        case LOAD_WRONG_PASSWORD:
+            if (document.getEncrypt()->getRivision() > latestRevision) {
+                return unsupported;
+            }
+            return *password == '\0' ? "The document needs a password."
+                                     : "The password doesn't open the document.";
+        case LOAD_NO_MATCHING_KEY:
+            return "The document is protected for owners of certificates, and no key that was given may "
+                   "change it.";
+        case LOAD_UNSUPPORTED_SECURITY:
+            return unsupported;
+        default:
+            return "The file is damaged, or it is no PDF document.";
+    }
+    if (document.getPageNum() == 0 || !document.getPage(1)) {
+        return "The document has no page.";
+    }
+    return document.isEncrypted() ? "The document's permissions forbid the change."
+                                  : "The document is damaged.";
+}
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,219 @@
+// What a user asks for when signing is done, or refused with a message.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "console.h"
+#include "support/testPki.h"
+#include "support/timeStampServer.h"
+
+using testing::HasSubstr;
+using Words = std::vector<std::string>;
+
+namespace {
+
+// A user who trusts TestPki::root() and knows no other authority. His document is in.pdf.
+class Requests : public testing::Test {
+protected:
+    Requests() {
+        writeFile(in, user.pdf);
+        user.stores.put("ROOT", TestPki::root());
+    }
+
+    std::string p12(const std::string& name, const TestIdentity& identity,
+                    const std::vector<const TestIdentity*>& others) const {
+        writeFile(user.file(name), makePkcs12(identity, "secret", others));
+        return "secret " + user.file(name);
+    }
+
+    // Signs in.pdf, or the file that `words` name, into out.pdf.
+    ToolResult sign(const Words& words) const {
+        Words all = {"-sign"};
+        all.insert(all.end(), words.begin(), words.end());
+        all.insert(all.end(), {"-sign-type", "n256", "-out", out});  // the first value of an option counts
+        if (std::ranges::find(words, "-in") == words.end()) {
+            all.insert(all.end(), {"-in", in});
+        }
+        return user.run(all);
+    }
+
+    const Console user;
+    const std::string in = user.file("in.pdf");
+    const std::string out = user.file("out.pdf");
+};
+
+}  // namespace
+
+TEST_F(Requests, TakeTheChainFromThePkcs12File) {
+    const std::string whole = p12("whole.p12", TestPki::signer(), {&TestPki::intermediate()});
+    const std::string alone = p12("alone.p12", TestPki::signer(), {});
+    const ToolResult result =
+        sign({"-addnew", "-sf", "F1", "-add-flag", "chain", "-sign-flag", "trust", "-p12-file", whole});
+    ASSERT_EQ(result.exitCode, 0) << result.errors;
+    EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
+              "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
+
+    // Others need no more than the file and the root.
+    writeFile(user.file("root.pem"), TestPki::root().certificatePem());
+    writeFile(user.file("signature"), user.run({"-verify", "-get-signdata", "-in", out}).output);
+    const std::string file = readFile(out);
+    std::istringstream numbers(file.substr(file.find('[', file.find("/ByteRange")) + 1));
+    std::size_t start = 0, length = 0, secondStart = 0, secondLength = 0;
+    numbers >> start >> length >> secondStart >> secondLength;
+    writeFile(user.file("signed"), file.substr(start, length) + file.substr(secondStart, secondLength));
+    const ToolResult openssl = runTool({"openssl", "cms", "-verify", "-binary", "-inform", "DER", "-in",
+                                        user.file("signature"), "-content", user.file("signed"), "-CAfile",
+                                        user.file("root.pem"), "-purpose", "any", "-out", "/dev/null"});
+    EXPECT_EQ(openssl.exitCode, 0) << openssl.errors;
+    EXPECT_THAT(runTool({"pdfsig", "-nocert", out}).output, HasSubstr("Signature is Valid."));
+
+    // What is in the file is no reason to trust it.
+    const TestIdentity stranger = issueCertificate(
+        {.subject = {{"CN", "Stranger"}}, .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
+    const TestIdentity friendOfHis = issueCertificate({.subject = {{"CN", "Friend"}}, .issuer = &stranger});
+    const std::string strange = p12("strange.p12", friendOfHis, {&stranger});
+    const struct {
+        const char* what;
+        Words words;
+        std::string message;
+    } cases[] = {
+        {"a root that is only in the file", {"-sign-flag", "trust", "-p12-file", strange}, "Error(-161) : "},
+        {"no issuer", {"-sign-flag", "trust", "-p12-file", alone}, "Error(-162) : "},
+        {"half a chain", {"-sign-flag", "-add-flag", "chain", "-p12-file", alone}, "Error(-166) : "},
+    };
+    for (const auto& test : cases) {
+        Words words = {"-addnew", "-sf", "F1"};
+        words.insert(words.end(), test.words.begin(), test.words.end());
+        const ToolResult refused = sign(words);
+        EXPECT_EQ(refused.exitCode, 1) << test.what;
+        EXPECT_THAT(refused.errors, HasSubstr(test.message)) << test.what;
+        EXPECT_FALSE(std::filesystem::exists(out)) << test.what;
+    }
+}
+
+TEST_F(Requests, AreNeverDroppedInSilence) {
+    const Words signer = {"-sign-flag", "-p12-file",
+                          p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()})};
+    const auto protect = [&](const std::string& name, const Words& qpdf) {
+        Words command = {"qpdf", "--allow-weak-crypto", "--encrypt"};
+        command.insert(command.end(), qpdf.begin(), qpdf.end());
+        command.insert(command.end(), {"--", in, user.file(name)});
+        EXPECT_EQ(runTool(command).exitCode, 0);
+        return user.file(name);
+    };
+    const std::string closed = protect("closed.pdf", {"user", "owner", "128", "--use-aes=y"});
+    const std::string fixed = protect("fixed.pdf", {"", "owner", "128", "--modify=none"});
+    const std::string modern = protect("modern.pdf", {"", "owner", "256"});
+    writeFile(user.file("damaged.pdf"), "%PDF-1.7\nno objects");
+    Words certify = {"-addnew", "-sf", "Author", "-sign-type", "m256"};
+    certify.insert(certify.end(), signer.begin(), signer.end());
+    ASSERT_EQ(sign(certify).exitCode, 0);
+    const std::string certified = user.file("certified.pdf");
+    std::filesystem::rename(out, certified);
+    ASSERT_EQ(sign({"-makenew", "7d", "F1"}).exitCode, 0);
+    const std::string waiting = user.file("waiting.pdf");
+    std::filesystem::rename(out, waiting);
+    writeFile(user.file("random"), std::string(500, '\x30'));
+
+    LocalHttpServer failing([](const auto&) { return LocalHttpServer::Reply{.status = 503, .body = "x"}; });
+    LocalHttpServer refusing([](const auto&) {
+        return LocalHttpServer::Reply{.body = std::string("\x30\x05\x30\x03\x02\x01\x02", 7)};
+    });
+    const std::string nobody = "http://127.0.0.1:" + std::to_string(freePort()) + "/";
+    const auto stampFrom = [](const std::string& address) {
+        return Words{"-addnew", "-sf", "F1", "-ts-type", "sha2", "-ts-url", address};
+    };
+
+    const struct {
+        Words words;
+        std::string message;
+    } cases[] = {
+        // Protection.
+        {{"-security", "-owner-passwd", "pw"}, "Error(-883) : "},
+        {{"-security", "-encrypt-type", "none", "-user-passwd", "pw"}, "Error(-883) : "},
+        {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
+        {{"-security", "-encrypt-type", "password", "-user-passwd", "pw"},
+         "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
+        {{"-security", "-encrypt-type"}, "Error(-885) : "},
+        {{"-add-ts", "-encrypt-type", "passwd", "-user-passwd", "pw"}, "Error(-884) : "},
+        {{"-security", "-passwd", "pw"}, "Error(-884) : The operation does not take an option = -passwd\n"},
+        {{"-addnew", "-sf", "F1", "-passwd", "pw"}, "Error(-884) : "},
+        // Kind of signature, time stamps.
+        {{"-addnew", "-sf", "F1", "-sign-type", "sha256"}, "Error(-885) : "},
+        {{"-addnew", "-sf", "F1", "-ts-type", "sha-2", "-ts-url", nobody}, "Error(-885) : "},
+        {{"-addnew", "-sf", "F1", "-ts-url", nobody}, "Error(-881) : "},
+        {{"-add-ts", "-ts-url", nobody}, "Error(-881) : "},
+        {{"-makenew", "7d", "F1", "-ts-type", "sha2", "-ts-url", nobody}, "Error(-884) : "},
+        {stampFrom(nobody), "Error(-180) : Cannot get the timestamp.\nReason : There is no connection"},
+        {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
+        {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
+        // Documents.
+        {{"-addnew", "-sf", "F1", "-in", closed},
+         "Error(-199) : Cannot open input PDF file.\n"
+         "Reason : The document needs a password.\n"},
+        {{"-addnew", "-sf", "F1", "-in", closed, "-encrypt-type", "passwd", "-user-passwd", "x"},
+         "Reason : The password doesn't open the document.\n"},
+        {{"-addnew", "-sf", "F1", "-in", fixed}, "Reason : The document's permissions forbid the change.\n"},
+        {{"-addnew", "-sf", "F1", "-in", modern}, "Reason : The document is protected in a way that isn't"},
+        {{"-addnew", "-sf", "F1", "-in", user.file("damaged.pdf")}, "Reason : The file is damaged, or "},
+        {{"-addnew", "-sf", "F1", "-in", certified},
+         "Error(-191) : Cannot create the signature field.\n"
+         "Reason : The document is certified: "},
+        {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
+        // Signatures that were made elsewhere.
+        {{"-embed", user.file("random"), "-in", waiting}, "Error(-175) : "},
+        {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::PrintToString(test.words));
+        Words words = test.words;
+        words.insert(words.end(), signer.begin(), signer.end());
+        writeFile(out, "old");
+        const ToolResult result = sign(words);
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_THAT(result.errors, HasSubstr(test.message));
+        EXPECT_FALSE(std::filesystem::exists(out));
+    }
+    EXPECT_EQ(user.run({"-verify", "-certnames", "-passwd", "pw", "-in", in}).exitCode, 1);
+}
+
+TEST_F(Requests, RefuseKeysThatReadersDoNotKnow) {
+    writeFile(user.file("key.pem"), runTool({"openssl", "genpkey", "-algorithm", "ed25519"}).output);
+    ASSERT_EQ(runTool({"openssl", "req", "-x509", "-key", user.file("key.pem"), "-subj", "/CN=Ed", "-out",
+                       user.file("ed.pem")})
+                  .exitCode,
+              0);
+    ASSERT_EQ(runTool({"openssl", "pkcs12", "-export", "-inkey", user.file("key.pem"), "-in",
+                       user.file("ed.pem"), "-passout", "pass:secret", "-out", user.file("ed.p12")})
+                  .exitCode,
+              0);
+    const ToolResult result =
+        sign({"-addnew", "-sf", "F1", "-sign-flag", "-p12-file", "secret " + user.file("ed.p12")});
+    EXPECT_EQ(result.exitCode, 1);
+    EXPECT_THAT(result.errors, HasSubstr("Reason : The signer's key is of the kind ED25519; "));
+    EXPECT_FALSE(std::filesystem::exists(out));
+}
+
+TEST_F(Requests, TakeFingerprintsAsOthersWriteThem) {
+    const TestIdentity& signer = TestPki::signer();
+    const std::string digits = user.stores.put("MY", signer);
+    const ToolResult key =
+        runTool({"openssl", "pkcs8", "-topk8", "-nocrypt", "-outform", "DER"}, signer.keyPem());
+    writeFile(user.stores.folder.file("MY/" + digits + ".key"), key.output);
+    for (const std::string separator : {"", ":", " "}) {
+        std::string text;
+        for (std::size_t index = 0; index < digits.size(); index += 2) {
+            text += (index > 0 ? separator : "") + digits.substr(index, 2);
+        }
+        EXPECT_EQ(sign({"-addnew", "-sf", "F1", "-sign-flag", "-finger-print", text}).errors, "") << text;
+        EXPECT_EQ(sign({"-security", "-encrypt-type", "certs", "-finger-print", text}).errors, "") << text;
+    }
+}
+
+TEST_F(Requests, MakeAVisibleFieldForASignatureFromElsewhere) {
+    ASSERT_EQ(
+        sign({"-makenew", "7d", "F1", "-sf", "F1", "1", "10", "20", "110", "70", "-ap-type", "wgt"}).errors,
+        "");
+    EXPECT_NE(readFile(out).find("/Rect [ 10 20 110 70 ]"), std::string::npos);
+}
