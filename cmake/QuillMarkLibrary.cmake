@@ -3,7 +3,8 @@
 #
 # A shared library of the project: target QuillMark::<target>, file lib<OUTPUT>.so. Symbols are hidden
 # unless marked with <EXPORT>_EXPORT, which comes from the generated header "<folder>/export.h".
-# HEADERS are the public ones: they are installed and included by their path below src/.
+# HEADERS are the interfaces for programs outside, and what those include: only they are installed. All headers
+# are included by their path below src/.
 # Folders below a library add their files with quillmark_sources().
 function(quillmark_library target)
   cmake_parse_arguments(arg "" "OUTPUT;EXPORT" "SOURCES;HEADERS;LINK;LINK_PRIVATE" ${ARGN})
