@@ -182,6 +182,9 @@ Picture readJpeg(Bytes file, std::size_t limit) {
     if (scans.end > 0) {
         file.resize(scans.end);
     } else {
+        while (file.back() == endMark[0]) {
+            file.pop_back();  // half of the mark
+        }
         file.insert(file.end(), std::begin(endMark), std::end(endMark));
     }
     picture.samples = std::move(file);

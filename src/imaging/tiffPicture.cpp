@@ -86,7 +86,8 @@ private:
     }
     static int keepWarning(TIFF* tiff, void* self, const char* module, const char* format,
                            va_list arguments) {
-        const bool isMissingData = std::strstr(format, "Premature EO") != nullptr;
+        const bool isMissingData =
+            std::strstr(format, "Premature EO") != nullptr || std::strstr(format, "IO error") != nullptr;
         return isMissingData ? keepError(tiff, self, module, format, arguments) : 1;
     }
     static tmsize_t read(thandle_t handle, void* to, tmsize_t count) {
