@@ -13,10 +13,6 @@ cmake --install build/release --prefix "$stage" >/dev/null
 
 cmake -S docs/example -B build/example -G Ninja -DCMAKE_PREFIX_PATH="$stage" >/dev/null
 cmake --build build/example
-copy=build/example/README-copy.md
-rm -f "$copy"
-build/example/copy README.md "$copy"
-cmp README.md "$copy"
 
 # A signer who vouches for himself, and a key store that trusts him.
 export LC_ALL=C
@@ -37,6 +33,8 @@ sign=(-sign -addnew Signature1 -sf Signature1 1 300 60 540 130 -sign-type n256 -
     -sign-flag trust -p12-file "$password $work/signer.p12")
 cp docs/example/sample.pdf "$work/sample.pdf"
 "$wyncmd" "${sign[@]}" -in "$work/sample.pdf" -out "$work/signed.pdf"
+
+build/example/sign "$work/signer.p12" "$password" "$work/sample.pdf" "$work/example.pdf"
 
 echo
 echo "What WynCmd says about the signed file:"

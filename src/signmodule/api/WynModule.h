@@ -27,8 +27,9 @@ class WynModuleImpl;
 //
 // Documents are streams that can be sought; what an output received before a failure is to be discarded.
 // `password` (narrow) and `key` open a protected input and may be null; `key` names a certificate of the
-// user's store by its fingerprint. Signatures are counted by versions, from 1 for the oldest; fields by
-// their place in the form, from 1. No operation throws. One module serves one thread.
+// user's store by its fingerprint; QMPlexaCP::QmWindowsStore::importP12File() puts one there. Signatures are
+// counted by versions, from 1 for the oldest; fields by their place in the form, from 1. No operation throws.
+// One module serves one thread.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -40,7 +41,8 @@ public:
     // Of the last operation, in the user's language; empty after a success.
     WynWString getErrorMessage() const;
 
-    // --- settings. A file that is missing or damaged leaves one default setting of each kind.
+    // --- settings. A file that is missing or damaged leaves one default setting of each kind. WynModuleImpl
+    // changes them, and its save() writes the file.
 
     WynErrCode load();
     WynErrCode loadSetting(const WynWString& path);

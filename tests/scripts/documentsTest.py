@@ -1,0 +1,161 @@
+"""Runs the commands of docs/ as they stand, and the example there with an installed QuillMark.
+
+The machine of the reader is made here: his keys, his contract, and a time-stamp server that answers for every host.
+A block of commands must succeed without a word on standard error, unless it handles a failure itself; the block of
+text behind it is what it prints. Each document that it writes must be valid for other readers.
+"""
+import http.server
+import os
+import re
+import shutil
+import subprocess
+import sys
+import tempfile
+import threading
+
+AUTHORITY = "basicConstraints=critical,CA:TRUE\nkeyUsage=keyCertSign,cRLSign"
+SIGNER = "keyUsage=digitalSignature,nonRepudiation"
+STAMPER = "extendedKeyUsage=critical,timeStamping"
+STAMPER_SETTINGS = """
+[tsa]
+default_tsa = settings
+[settings]
+serial = serial
+signer_cert = stamper.pem
+signer_key = stamper.key
+certs = chain.pem
+signer_digest = sha256
+default_policy = 1.2.3
+digests = sha1, sha256, sha512
+"""
+
+
+def run(words, folder, **options):
+    return subprocess.run(words, cwd=folder, check=True, capture_output=True, **options).stdout
+
+
+def write(folder, name, content):
+    with open(os.path.join(folder, name), "wb") as file:
+        file.write(content if isinstance(content, bytes) else content.encode())
+
+
+def issue(folder, name, issuer, extensions):
+    run(["openssl", "req", "-newkey", "rsa:2048", "-nodes", "-subj", f"/CN={name}", "-keyout", f"{name}.key", "-out",
+         "request"], folder)
+    write(folder, "extensions", extensions)
+    signer = ["-CA", f"{issuer}.pem", "-CAkey", f"{issuer}.key", "-CAcreateserial"] if issuer else \
+             ["-signkey", f"{name}.key"]
+    run(["openssl", "x509", "-req", "-in", "request", "-days", "9", "-extfile", "extensions", "-out", f"{name}.pem",
+         *signer], folder)
+
+
+def make_keys(folder):
+    issue(folder, "root", None, AUTHORITY)
+    issue(folder, "authority", "root", AUTHORITY)
+    os.rename(os.path.join(folder, "authority.pem"), os.path.join(folder, "chain.pem"))
+    shutil.copy(os.path.join(folder, "chain.pem"), os.path.join(folder, "authority.pem"))
+    for name, extensions in [("signer", SIGNER), ("customer", SIGNER), ("stamper", STAMPER)]:
+        issue(folder, name, "authority", extensions)
+    for name in ["signer", "customer"]:
+        run(["openssl", "pkcs12", "-export", "-inkey", f"{name}.key", "-in", f"{name}.pem", "-certfile", "chain.pem",
+             "-passout", "pass:secret", "-out", f"{name}.p12"], folder)
+    for source, target in [("signer.pem", "cert.pem"), ("signer.key", "key.pem"), ("customer.pem", "reader.crt")]:
+        shutil.copy(os.path.join(folder, source), os.path.join(folder, target))
+    write(folder, "stamper.cnf", STAMPER_SETTINGS)
+    write(folder, "serial", "01\n")
+
+
+class TimeStamps(http.server.BaseHTTPRequestHandler):
+    folder = ""
+
+    def do_POST(self):
+        write(self.folder, "query", self.rfile.read(int(self.headers["Content-Length"])))
+        reply = run(["openssl", "ts", "-reply", "-config", "stamper.cnf", "-queryfile", "query"], self.folder)
+        self.send_response(200)
+        self.send_header("Content-Length", str(len(reply)))
+        self.end_headers()
+        self.wfile.write(reply)
+
+    def log_message(self, *_):
+        pass
+
+
+def blocks_of(document):
+    """Commands, and what they print when that is told."""
+    with open(document) as file:
+        text = file.read()
+    return re.findall(r"```sh\n(.*?)```\n(?:\n```\n(.*?)```\n)?", text, re.DOTALL)
+
+
+def pdf_files(folder):
+    names = (name for name in os.listdir(folder) if name.endswith(".pdf"))
+    return {name: os.stat(os.path.join(folder, name)).st_mtime_ns for name in names}
+
+
+def check_document(name, folder):
+    password = ["-upw", "reader"] if name == "protected.pdf" else []
+    report = subprocess.run(["pdfsig", "-nocert", *password, name], cwd=folder, capture_output=True, text=True)
+    # pdfsig doesn't open documents that are protected for the owner of a certificate.
+    if name not in ("waiting.pdf", "fields.pdf") and "'Adobe.PubSec'" not in report.stderr:
+        verdicts = re.findall(r"Signature Validation: (.*)", report.stdout)
+        assert verdicts and set(verdicts) == {"Signature is Valid."}, f"{name}: {report.stdout}{report.stderr}"
+
+
+def run_document(document, folder, environment):
+    blocks = blocks_of(document)
+    assert blocks, document
+    for commands, printed in blocks:
+        before = pdf_files(folder)
+        script = f"[ ! -f variables ] || . ./variables\n{commands}\ndeclare -p name >variables 2>&1 || rm variables\n"
+        done = subprocess.run(["bash", "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
+        about = f"{commands}\n{done.stdout}{done.stderr}"
+        assert done.returncode == 0, about
+        assert "||" in commands or not done.stderr, about
+        assert not printed or done.stdout == printed, about
+        if "grep" in commands:
+            assert done.stdout == "good\n", about
+        for name, time in pdf_files(folder).items():
+            if before.get(name) != time:
+                check_document(name, folder)
+
+
+def run_example(source, build, folder, environment):
+    stage, example = os.path.join(folder, "stage"), os.path.join(folder, "example")
+    run(["cmake", "--install", build, "--prefix", stage], folder)
+    run(["cmake", "-S", os.path.join(source, "docs/example"), "-B", example, "-G", "Ninja",
+         f"-DCMAKE_PREFIX_PATH={stage}"], folder)
+    run(["cmake", "--build", example], folder)
+    printed = run([os.path.join(example, "sign"), "signer.p12", "secret", "contract.pdf", "example.pdf"], folder,
+                  env=environment)
+    assert printed == b"signed and valid\n", printed
+    check_document("example.pdf", folder)
+
+    # What is installed needs nothing that isn't, and no debug symbols.
+    headers = os.path.join(stage, "include/QuillMark")
+    for path, _, names in os.walk(headers):
+        for name in names:
+            with open(os.path.join(path, name)) as file:
+                for included in re.findall(r'#include "([^"]+)"', file.read()):
+                    assert os.path.exists(os.path.join(headers, included)), f"{name} includes {included}"
+    with open(os.path.join(source, "docs/libraries.md")) as file:
+        named = re.findall(r"`([a-z]\w*/[\w/]+\.h)`", file.read())
+    assert named and all(os.path.exists(os.path.join(headers, name)) for name in named), named
+    sections = run(["readelf", "-S", os.path.join(stage, "bin/WynCmd")], folder)
+    assert b".debug_info" not in sections
+
+
+def main(source, build):
+    with tempfile.TemporaryDirectory() as folder:
+        make_keys(folder)
+        shutil.copy(os.path.join(source, "docs/example/sample.pdf"), os.path.join(folder, "contract.pdf"))
+        TimeStamps.folder = folder
+        server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), TimeStamps)
+        threading.Thread(target=server.serve_forever, daemon=True).start()
+        environment = {"PATH": os.path.join(build, "bin") + ":" + os.environ["PATH"], "HOME": folder,
+                       "LANG": "en_US.UTF-8", "http_proxy": f"http://127.0.0.1:{server.server_port}"}
+        for name in ["certificate-stores.md", "commandLine.md"]:
+            run_document(os.path.join(source, "docs", name), folder, environment)
+        run_example(source, build, folder, environment)
+
+
+main(sys.argv[1], sys.argv[2])
