@@ -52,7 +52,7 @@ Scans findScans(ByteView file) {
 
 class JpegDecoder {
 public:
-    explicit JpegDecoder(ByteView file) {
+    JpegDecoder() {
         info_.err = jpeg_std_error(&errors_);
         errors_.error_exit = [](j_common_ptr info) { fail(info); };
         errors_.emit_message = [](j_common_ptr info, int level) {
@@ -63,15 +63,18 @@ public:
             }
         };
         info_.client_data = this;
+    }
+    ~JpegDecoder() { jpeg_destroy_decompress(&info_); }
+    JpegDecoder(const JpegDecoder&) = delete;
+    JpegDecoder& operator=(const JpegDecoder&) = delete;
+
+    void open(ByteView file) {
         run([this, file] {
             jpeg_create_decompress(&info_);
             jpeg_mem_src(&info_, file.data(), file.size());
             jpeg_read_header(&info_, TRUE);
         });
     }
-    ~JpegDecoder() { jpeg_destroy_decompress(&info_); }
-    JpegDecoder(const JpegDecoder&) = delete;
-    JpegDecoder& operator=(const JpegDecoder&) = delete;
 
     const jpeg_decompress_struct& info() const { return info_; }
 
@@ -141,7 +144,8 @@ Picture readJpeg(Bytes file, std::size_t limit) {
     Picture picture;
     picture.type = GS_JPEG;
     {
-        JpegDecoder decoder(file);
+        JpegDecoder decoder;
+        decoder.open(file);
         const jpeg_decompress_struct& info = decoder.info();
         const int components = info.num_components;
         if (components != 1 && components != 3 && components != 4) {

@@ -36,7 +36,16 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFTileSize64);
 // The file in memory as libtiff sees it, and what it complained about.
 class TiffFile {
 public:
-    explicit TiffFile(ByteView bytes) : bytes_(bytes), largestPiece_(plausibleSize(bytes.size())) {
+    explicit TiffFile(ByteView bytes) : bytes_(bytes), largestPiece_(plausibleSize(bytes.size())) {}
+    ~TiffFile() {
+        if (tiff_ != nullptr) {
+            TIFFClose(tiff_);
+        }
+    }
+    TiffFile(const TiffFile&) = delete;
+    TiffFile& operator=(const TiffFile&) = delete;
+
+    void open() {
         TIFFOpenOptions* const options = TIFFOpenOptionsAlloc();
         if (options == nullptr) {
             throw std::bad_alloc();
@@ -50,13 +59,6 @@ public:
         TIFFOpenOptionsFree(options);
         check(tiff_ != nullptr);
     }
-    ~TiffFile() {
-        if (tiff_ != nullptr) {
-            TIFFClose(tiff_);
-        }
-    }
-    TiffFile(const TiffFile&) = delete;
-    TiffFile& operator=(const TiffFile&) = delete;
 
     TIFF* get() const { return tiff_; }
     std::size_t largestPiece() const { return largestPiece_; }
@@ -328,7 +330,8 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
 }  // namespace
 
 Picture readTiff(Bytes bytes, std::size_t limit) {
-    const TiffFile file(bytes);
+    TiffFile file(bytes);
+    file.open();
     Picture picture;
     picture.type = GS_TIFF;
     setSize(picture, file.number<std::uint32_t>(TIFFTAG_IMAGEWIDTH, 0),

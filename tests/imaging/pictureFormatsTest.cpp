@@ -75,8 +75,8 @@ struct Bmp {
         header.resize(std::max<std::size_t>(header.size(), headerSize));
         // A gap, which the offset tells.
         const std::string front = header + palette + "gap";
-        return "BM" + number(0, 8) + number(static_cast<std::uint32_t>(14 + front.size()), 4) + front +
-               points;
+        return "BM" + std::string(8, '\0') + number(static_cast<std::uint32_t>(14 + front.size()), 4) +
+               front + points;
     }
 };
 
