@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "forms/numberArray.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
 
 namespace PDF_Acroform {
@@ -19,17 +19,6 @@ using namespace PDF_Base;
 namespace {
 
 constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
-
-std::vector<float> numbersIn(PDFObject* object) {
-    std::vector<float> values;
-    if (const auto* const array = objectAs<PDFObjectArray>(object)) {
-        for (const auto& element : array->elements) {
-            const PDFNumeric* const number = numberIn(element.get());
-            values.push_back(number ? number->getReal() : 0);
-        }
-    }
-    return values;
-}
 
 // The operator that sets a fill colour with so many components.
 struct ColorOperator {
@@ -96,19 +85,19 @@ int CBaseField::getKind() const {
 
 PDFDictionary& CBaseField::fieldDictionary() const {
     PDFDictionary& widget = *field_->getAcroformDic();
-    auto* const above = objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), "/Parent"));
+    auto* const above = entry<PDFDictionary>(&widget, "/Parent", field_->getDoc());
     return above && !widget.getValueOf("/T") ? *above : widget;
 }
 
 PDFDictionary& CBaseField::ownDictionary(const char* key) {
     PDFDictionary& widget = *field_->getAcroformDic();
-    auto* const present = objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), key));
+    auto* const present = entry<PDFDictionary>(&widget, key, field_->getDoc());
     if (!present) {
         widget.put(key, new PDFDictionary);
     } else if (objectAs<PDFIndirect>(widget.getValueOf(key))) {
         widget.put(key, present->clone(true));
     }
-    return *objectAs<PDFDictionary>(widget.getParsedValueOf(field_->getDoc(), key));
+    return *entry<PDFDictionary>(&widget, key, field_->getDoc());
 }
 
 // --- name
@@ -180,7 +169,7 @@ void CBaseField::setFfflag(int flags) {
 bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
     PDFDictionary* looks = nullptr;
     field_->getMK(looks);
-    const PL_ColorTD found = rgb(numbersIn(looks ? looks->getParsedValueOf(field_->getDoc(), key) : nullptr));
+    const PL_ColorTD found = rgb(numbersOf(looks, key, field_->getDoc()).value_or(std::vector<float>()));
     if (found.type != COLOR_NONE) {
         color = found;
     }
@@ -192,7 +181,7 @@ void CBaseField::setColor(const char* key, const PL_ColorTD& color) {
     if (values.empty()) {
         ownDictionary("/MK").remove(key);
     } else {
-        ownDictionary("/MK").put(key, numberArray(values).get());
+        putNumbers(ownDictionary("/MK"), key, values);
     }
 }
 
@@ -218,15 +207,14 @@ bool CBaseField::getBorder(PL_BorderTD& border) const {
     if (!style) {
         return false;
     }
-    const PDFNumeric* const width = numberIn(style->getParsedValueOf(field_->getDoc(), "/W"));
-    const auto* const name = objectAs<PDFName>(style->getParsedValueOf(field_->getDoc(), "/S"));
-    const auto known = std::find(borderStyles.begin(), borderStyles.end(), name ? name->text() : "/S");
+    const std::string name = nameOf(style, "/S", field_->getDoc()).value_or("/S");
+    const auto known = std::find(borderStyles.begin(), borderStyles.end(), name);
     border = PL_BorderTD();
-    border.width = width ? width->getReal() : 1;
+    border.width = static_cast<float>(numberOf(style, "/W", field_->getDoc()).value_or(1));
     border.subtype = border.width == 0             ? BORDER_OFF
                      : known == borderStyles.end() ? BORDER_SOLID
                                                    : PL_BorderSubtype(known - borderStyles.begin());
-    border.pattern.dashes = numbersIn(style->getParsedValueOf(field_->getDoc(), "/D"));
+    border.pattern.dashes = numbersOf(style, "/D", field_->getDoc()).value_or(std::vector<float>());
     return true;
 }
 
@@ -238,7 +226,7 @@ void CBaseField::setBorder(const PL_BorderTD& border) {
     if (isDrawn) {
         style.put("/S", new PDFName(std::string(borderStyles[static_cast<std::size_t>(border.subtype)])));
         if (!border.pattern.dashes.empty()) {
-            style.put("/D", numberArray(border.pattern.dashes).get());
+            putNumbers(style, "/D", border.pattern.dashes);
         }
     }
 }

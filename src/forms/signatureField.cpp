@@ -10,6 +10,7 @@
 #include "forms/widgetAppearance.h"
 #include "pdfbase/document/dateText.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/x509Name.h"
 
 namespace PDF_Acroform {
@@ -147,11 +148,10 @@ void CSigField::setPermission(PL_VerifyDocPerm permission, bool) {
     appendTo(*references, reference.get());
     signature().put("/Reference", references.get());
 
-    if (!objectAs<PDFDictionary>(catalog->getParsedValueOf(document, "/Perms"))) {
+    if (!entry<PDFDictionary>(catalog, "/Perms", document)) {
         catalog->put("/Perms", new PDFDictionary);
     }
-    objectAs<PDFDictionary>(catalog->getParsedValueOf(document, "/Perms"))
-        ->put("/DocMDP", reference_->clone(true));
+    entry<PDFDictionary>(catalog, "/Perms", document)->put("/DocMDP", reference_->clone(true));
 }
 
 // --- its looks

@@ -8,9 +8,9 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "forms/numberArray.h"
 #include "forms/textLayout.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
 
 namespace PDF_Acroform {
@@ -227,12 +227,12 @@ void drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocu
     PDFDictionary& parameters = *form.getParam();
     putName(parameters, "/Type", "/XObject");
     putName(parameters, "/Subtype", "/Form");
-    parameters.put("/BBox", numberArray(std::array{0.0F, 0.0F, box.right, box.top}).get());
+    putNumbers(parameters, "/BBox", {0.0F, 0.0F, box.right, box.top});
     const std::array<float, 6> matrix = turn == 90    ? std::array<float, 6>{0, 1, -1, 0, w, 0}
                                         : turn == 180 ? std::array<float, 6>{-1, 0, 0, -1, w, h}
                                         : turn == 270 ? std::array<float, 6>{0, -1, 1, 0, 0, h}
                                                       : std::array<float, 6>{1, 0, 0, 1, 0, 0};
-    parameters.put("/Matrix", numberArray(matrix).get());
+    putNumbers(parameters, "/Matrix", matrix);
     if (!parameters.getValueOf("/Resources")) {
         parameters.put("/Resources", new PDFDictionary);
     }

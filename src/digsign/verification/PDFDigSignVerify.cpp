@@ -10,6 +10,7 @@
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "digsign/verification/signedData.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "platform/cryptoStartup.h"
 
 namespace PDF_DigSign {
@@ -41,8 +42,7 @@ std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, 
             continue;
         }
         PDF_Base::PDFObject* const method = reference->getParsedValueOf(&document, "/TransformMethod");
-        auto* const parameters =
-            objectAs<PDFDictionary>(reference->getParsedValueOf(&document, "/TransformParams"));
+        auto* const parameters = entry<PDFDictionary>(reference, "/TransformParams", &document);
         const auto* const stated =
             parameters ? PDF_Base::numberIn(parameters->getParsedValueOf(&document, "/P")) : nullptr;
         if (stated) {

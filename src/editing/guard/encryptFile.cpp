@@ -11,7 +11,7 @@
 
 #include "editing/guard/outputSettings.h"
 #include "editing/guard/sourceFile.h"
-#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/hexText.h"
 
@@ -148,13 +148,9 @@ bool CPDFEncryptFile::GetCatalogAppData(std::string application, std::string key
     PDFDictionary* dictionary = document ? document->getCatalog() : nullptr;
     for (const std::string& name :
          {std::string("/PieceInfo"), withSlash(application), std::string("/Private")}) {
-        dictionary = dictionary
-                         ? PDF_Base::objectAs<PDFDictionary>(dictionary->getParsedValueOf(document, name))
-                         : nullptr;
+        dictionary = entry<PDFDictionary>(dictionary, name, document);
     }
-    const auto* const value =
-        dictionary ? PDF_Base::objectAs<PDFString>(dictionary->getParsedValueOf(document, withSlash(key)))
-                   : nullptr;
+    const auto* const value = entry<PDFString>(dictionary, withSlash(key), document);
     if (value) {
         text = value->bytes();
     }

@@ -8,6 +8,7 @@
 #include "pdfbase/document/dateText.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -66,16 +67,6 @@ int PDFAnnotation::CheckPDFVersion() const {
 
 // --- reading and writing entries
 
-template <class T>
-T* PDFAnnotation::resolved(const PDFName& key) const {
-    return document_ ? objectAs<T>(dictionary_->getParsedValueOf(document_, key)) : nullptr;
-}
-
-template <class T>
-T* PDFAnnotation::direct(const PDFName& key) const {
-    return objectAs<T>(dictionary_->getValueOf(key));
-}
-
 // The new object's reference; null without a document.
 PDFSmartPtr<PDFIndirect> PDFAnnotation::addCopy(const PDFDictionary& dictionary) {
     if (!document_) {
@@ -88,29 +79,9 @@ PDFSmartPtr<PDFIndirect> PDFAnnotation::addCopy(const PDFDictionary& dictionary)
     return document_->addObject(copy.get());
 }
 
-void PDFAnnotation::setNumbers(const PDFName& key, std::initializer_list<float> numbers) {
-    const auto array = makeObject<PDFObjectArray>();
-    for (const float number : numbers) {
-        storeIn(*array, new PDFNumeric(number));
-    }
-    dictionary_->put(key, array);
-}
-
 // Gives how many there were.
-int PDFAnnotation::getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const {
-    const auto* const array = resolved<PDFObjectArray>(key);
-    int count = 0;
-    for (float* const to : numbers) {
-        const auto index = static_cast<std::size_t>(count);
-        const auto* const number =
-            array && index < array->elements.size() ? numberIn(array->elements[index].get()) : nullptr;
-        if (!number) {
-            break;
-        }
-        *to = number->getReal();
-        ++count;
-    }
-    return count;
+std::size_t PDFAnnotation::getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const {
+    return readNumbers(dictionary_->getValueOf(key), {numbers.begin(), numbers.size()}, document_);
 }
 
 void PDFAnnotation::setDate(const PDFName& key, const B_DateDic& date) {
@@ -120,7 +91,7 @@ void PDFAnnotation::setDate(const PDFName& key, const B_DateDic& date) {
 }
 
 void PDFAnnotation::getDate(const PDFName& key, B_DateDic& date) const {
-    if (const auto* const string = direct<PDFString>(key)) {
+    if (const auto* const string = entry<PDFString>(dictionary_.get(), key, document_)) {
         ReadDate(dateIn(*string), date);
     }
 }
@@ -136,7 +107,7 @@ void PDFAnnotation::setText(const PDFName& key, const char16_t* text, int count)
 }
 
 void PDFAnnotation::getText(const PDFName& key, char16_t* buffer, int size) const {
-    const auto* const string = direct<PDFString>(key);
+    const auto* const string = entry<PDFString>(dictionary_.get(), key, document_);
     if (string && buffer && size > 0) {
         const std::u16string text = string->text();
         const std::size_t count = std::min(text.size() + 1, static_cast<std::size_t>(size));
@@ -157,7 +128,7 @@ void PDFAnnotation::setSubtype(AnnotsType type) {
 }
 
 void PDFAnnotation::getSubtype(AnnotsType& type) const {
-    if (const auto* const name = direct<PDFName>("/Subtype")) {
+    if (const auto* const name = entry<PDFName>(dictionary_.get(), "/Subtype", document_)) {
         type = valueOf(subtypes, *name, ANNOT_OTHER);
         type = type == ANNOT_WIDGET ? ANNOT_OTHER : type;
     }
@@ -190,26 +161,26 @@ void PDFAnnotation::setFS(const PDFDictionary& fileSpecification) {
 }
 
 void PDFAnnotation::getBS(PDFDictionary*& borderStyle) const {
-    if (auto* const found = resolved<PDFDictionary>("/BS")) {
+    if (auto* const found = entry<PDFDictionary>(dictionary_.get(), "/BS", document_)) {
         borderStyle = found;
     }
 }
 
 void PDFAnnotation::getAction(PDFDictionary*& action) const {
-    if (auto* const found = resolved<PDFDictionary>("/A")) {
+    if (auto* const found = entry<PDFDictionary>(dictionary_.get(), "/A", document_)) {
         action = found;
     }
 }
 
 void PDFAnnotation::getFS(PDFDictionary*& fileSpecification) const {
-    if (auto* const found = resolved<PDFDictionary>("/FS")) {
+    if (auto* const found = entry<PDFDictionary>(dictionary_.get(), "/FS", document_)) {
         fileSpecification = found;
     }
 }
 
 void PDFAnnotation::setColor(float red, float green, float blue) {
     if (isFraction(red) && isFraction(green) && isFraction(blue)) {
-        setNumbers("/C", {red, green, blue});
+        putNumbers(*dictionary_, "/C", {red, green, blue});
     }
 }
 
@@ -225,7 +196,7 @@ void PDFAnnotation::getColor(PDFColor& color) const {
 }
 
 void PDFAnnotation::setIC(float red, float green, float blue) {
-    setNumbers("/IC", {red, green, blue});
+    putNumbers(*dictionary_, "/IC", {red, green, blue});
 }
 
 void PDFAnnotation::getIC(float& red, float& green, float& blue) const {
@@ -245,7 +216,7 @@ void PDFAnnotation::getCA(float& opacity) const {
 }
 
 void PDFAnnotation::setRect(float left, float bottom, float right, float top) {
-    setNumbers("/Rect", {left, bottom, right, top});
+    putNumbers(*dictionary_, "/Rect", {left, bottom, right, top});
 }
 
 void PDFAnnotation::getRect(float& left, float& bottom, float& right, float& top) const {
@@ -253,7 +224,7 @@ void PDFAnnotation::getRect(float& left, float& bottom, float& right, float& top
 }
 
 void PDFAnnotation::setL(float startX, float startY, float endX, float endY) {
-    setNumbers("/L", {startX, startY, endX, endY});
+    putNumbers(*dictionary_, "/L", {startX, startY, endX, endY});
 }
 
 void PDFAnnotation::getL(float& startX, float& startY, float& endX, float& endY) const {
@@ -262,7 +233,7 @@ void PDFAnnotation::getL(float& startX, float& startY, float& endX, float& endY)
 
 void PDFAnnotation::setQuadPoints(float x1, float y1, float x2, float y2, float x3, float y3, float x4,
                                   float y4) {
-    setNumbers("/QuadPoints", {x1, y1, x2, y2, x3, y3, x4, y4});
+    putNumbers(*dictionary_, "/QuadPoints", {x1, y1, x2, y2, x3, y3, x4, y4});
 }
 
 void PDFAnnotation::getQuadPoints(float& x1, float& y1, float& x2, float& y2, float& x3, float& y3, float& x4,
@@ -279,7 +250,7 @@ void PDFAnnotation::setLE(const LineStyle& start, const LineStyle& end) {
 }
 
 void PDFAnnotation::getLE(LineStyle& start, LineStyle& end) const {
-    const auto* const array = resolved<PDFObjectArray>("/LE");
+    const auto* const array = entry<PDFObjectArray>(dictionary_.get(), "/LE", document_);
     for (std::size_t i = 0; array && i < std::min<std::size_t>(2, array->elements.size()); ++i) {
         const auto* const name = objectAs<PDFName>(array->elements[i].get());
         if (!name) {
@@ -295,7 +266,7 @@ void PDFAnnotation::setInkList(const PDFSmartPtr<PDFObjectArray>& strokes) {
 
 void PDFAnnotation::getInkList(PDFSmartPtr<PDFObjectArray>& strokes) const {
     if (document_) {
-        strokes = resolved<PDFObjectArray>("/InkList");
+        strokes = entry<PDFObjectArray>(dictionary_.get(), "/InkList", document_);
     }
 }
 
@@ -305,7 +276,7 @@ void PDFAnnotation::setBorder(const PDFSmartPtr<PDFObjectArray>& border) {
 
 void PDFAnnotation::getBorder(PDFSmartPtr<PDFObjectArray>& border) const {
     if (document_) {
-        border = resolved<PDFObjectArray>("/Border");
+        border = entry<PDFObjectArray>(dictionary_.get(), "/Border", document_);
     }
 }
 
@@ -327,7 +298,7 @@ void PDFAnnotation::setOpen(bool isOpen) {
 }
 
 void PDFAnnotation::getOpen(bool& isOpen) const {
-    if (const auto* const value = direct<PDFBoolean>("/Open")) {
+    if (const auto* const value = entry<PDFBoolean>(dictionary_.get(), "/Open", document_)) {
         isOpen = value->getValue();
     }
 }
@@ -337,7 +308,7 @@ void PDFAnnotation::setH(const HighlightMode& mode) {
 }
 
 void PDFAnnotation::getH(HighlightMode& mode) const {
-    if (const auto* const name = direct<PDFName>("/H")) {
+    if (const auto* const name = entry<PDFName>(dictionary_.get(), "/H", document_)) {
         mode = valueOf(highlightModes, *name, HIGHLIGHT_NONE);
     }
 }
@@ -349,7 +320,7 @@ void PDFAnnotation::setName(const char* name) {
 }
 
 const char* PDFAnnotation::getName() const {
-    const auto* const name = direct<PDFName>("/Name");
+    const auto* const name = entry<PDFName>(dictionary_.get(), "/Name", document_);
     return name ? name->getName() : nullptr;
 }
 
@@ -426,12 +397,12 @@ void PDFAnnotation::setV(const PDFIndirect& signature) {
 
 // The value of the first of these entries that there is.
 PDFObject* PDFAnnotation::firstOf(const char* key, const char* otherKey) const {
-    PDFObject* const value = dictionary_->getParsedValueOf(document_, key);
-    return value ? value : dictionary_->getParsedValueOf(document_, otherKey);
+    PDFObject* const value = entry(dictionary_.get(), key, document_);
+    return value ? value : entry(dictionary_.get(), otherKey, document_);
 }
 
 void PDFAnnotation::getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const {
-    if (auto* const action = objectAs<PDFDictionary>(dictionary_->getParsedValueOf(document_, "/A"))) {
+    if (auto* const action = entry<PDFDictionary>(dictionary_.get(), "/A", document_)) {
         destination = destinationArray(document_, action);
         return;
     }

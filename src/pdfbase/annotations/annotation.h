@@ -152,13 +152,8 @@ public:
     void translateDest(PDFObject*& destination);
 
 private:
-    template <class T>
-    T* resolved(const PDFName& key) const;
-    template <class T>
-    T* direct(const PDFName& key) const;
     PDFSmartPtr<PDFIndirect> addCopy(const PDFDictionary& dictionary);
-    void setNumbers(const PDFName& key, std::initializer_list<float> numbers);
-    int getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const;
+    std::size_t getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const;
     void setDate(const PDFName& key, const B_DateDic& date);
     void getDate(const PDFName& key, B_DateDic& date) const;
     void setText(const PDFName& key, const char16_t* text, int count);

@@ -9,6 +9,7 @@
 #include "pdfbase/annotations/fileNames.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/uriText.h"
 
 namespace PDF_Base {
@@ -25,18 +26,8 @@ constexpr DestForm destForms[] = {{"", 0},      {"/XYZ", 3},  {"/Fit", 0},   {"/
 
 constexpr const char* actionNames[] = {"/GoTo", "/GoToR", "/Launch", "/URI"};  // by OLActionKind
 
-PDFObject* resolved(PDFObject* object, PDFDocument& document) {
-    auto* const reference = objectAs<PDFIndirect>(object);
-    return reference ? reference->parse(&document) : object;
-}
-
-template <class T>
-T* entry(PDFDictionary& dictionary, const char* key, PDFDocument& document) {
-    return objectAs<T>(dictionary.getParsedValueOf(&document, key));
-}
-
 std::string stringEntry(PDFDictionary& dictionary, const char* key, PDFDocument& document) {
-    const auto* const text = entry<PDFString>(dictionary, key, document);
+    const auto* const text = entry<PDFString>(&dictionary, key, &document);
     return text ? std::string(text->bytes()) : std::string();
 }
 
@@ -68,7 +59,7 @@ CDest readDestination(const PDFObjectArray& array, PDFDocument& document) {
     }
     std::size_t parameters = 0;
     for (std::size_t i = 1; i < array.elements.size(); ++i) {
-        PDFObject* const element = resolved(array.elements[i].get(), document);
+        PDFObject* const element = followed(array.elements[i].get(), &document);
         if (const auto* const name = objectAs<PDFName>(element)) {
             const auto* const form = std::find_if(std::begin(destForms) + 1, std::end(destForms),
                                                   [name](const DestForm& f) { return *name == f.name; });
@@ -95,7 +86,7 @@ void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocument& docum
 
 // False when the action is of another kind, or lacks what its kind needs.
 bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& document) {
-    const auto* const type = entry<PDFName>(dictionary, "/S", document);
+    const auto* const type = entry<PDFName>(&dictionary, "/S", &document);
     const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),
                                                  [type](const char* known) { return *type == known; })
                                   : std::end(actionNames);
@@ -104,7 +95,7 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& docu
         return false;
     }
     action.kind = static_cast<PdfCommon::OLActionKind>(name - std::begin(actionNames));
-    const auto* const newWindow = entry<PDFBoolean>(dictionary, "/NewWindow", document);
+    const auto* const newWindow = entry<PDFBoolean>(&dictionary, "/NewWindow", &document);
     if (newWindow && newWindow->getValue()) {
         action.newWindow = PdfCommon::NEW_WINDOW_YES;
     }
@@ -113,15 +104,15 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& docu
             return readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
         case PdfCommon::ACTION_LAUNCH:
             readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
-            if (auto* const win = entry<PDFDictionary>(dictionary, "/Win", document)) {
+            if (auto* const win = entry<PDFDictionary>(&dictionary, "/Win", &document)) {
                 readWinLaunch(*win, action.winLaunch, document);
             }
             return true;
         case PdfCommon::ACTION_URI: {
-            const auto* const isMap = entry<PDFBoolean>(dictionary, "/IsMap", document);
+            const auto* const isMap = entry<PDFBoolean>(&dictionary, "/IsMap", &document);
             action.isMap = isMap && isMap->getValue();
             action.uri = uriToText(stringEntry(dictionary, "/URI", document));
-            return entry<PDFString>(dictionary, "/URI", document) != nullptr;
+            return entry<PDFString>(&dictionary, "/URI", &document) != nullptr;
         }
         default:
             return true;
@@ -144,7 +135,7 @@ void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD&
         return;
     }
     if (wanted.fileSpec != before.fileSpec) {
-        auto* const old = entry<PDFDictionary>(action, "/F", document);
+        auto* const old = entry<PDFDictionary>(&action, "/F", &document);
         const PDFSmartPtr<PDFDictionary> file =
             old ? PDFSmartPtr<PDFDictionary>(old->clone(true).get()) : makeObject<PDFDictionary>("/Filespec");
         writeFileNames(*file, wanted.fileSpec, old ? before.fileSpec : OLFileSpecTD());
@@ -203,7 +194,7 @@ TargetEntry readTarget(PDFDictionary& item, PDFDocument& document) {
     PDFDictionary* holder = &item;
     const char* key = "/Dest";
     if (item.getValueOf("/A")) {
-        auto* const action = entry<PDFDictionary>(item, "/A", document);
+        auto* const action = entry<PDFDictionary>(&item, "/A", &document);
         target.isAction = true;
         if (!action || !readAction(*action, target.action, document)) {
             target.action.kind = PdfCommon::ACTION_OTHER;
@@ -260,7 +251,7 @@ void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& w
     if (isNew) {
         action = PDFDictionary::create();
     } else {
-        action = entry<PDFDictionary>(item, "/A", document)->clone(true).get();
+        action = entry<PDFDictionary>(&item, "/A", &document)->clone(true).get();
     }
     writeAction(*action, document, wanted.action, isNew ? OLActionTD() : before.action);
     if (kind <= PdfCommon::ACTION_GOTO_R && (isNew || !sameDestination)) {

@@ -7,9 +7,7 @@
 
 #include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/codecs/predictor.h"
-#include "pdfbase/object/array.h"
-#include "pdfbase/object/dictionary.h"
-#include "pdfbase/object/reference.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 // Reading first lists the filters, then gives each its parameters. Decoding hands the output of one filter to
@@ -18,18 +16,6 @@ namespace PDF_Base {
 
 namespace {
 
-PDFObject* entryOf(PDFDictionary& dictionary, const char* name) {
-    return resolved(dictionary.getValueOf(PDFName(name)));
-}
-
-std::int32_t numberOf(PDFDictionary& dictionary, const char* name, std::int32_t absent) {
-    const PDFNumeric* number = numberIn(entryOf(dictionary, name));
-    using Limits = std::numeric_limits<std::int32_t>;
-    return number == nullptr
-               ? absent
-               : static_cast<std::int32_t>(std::clamp<long>(number->getInt(), Limits::min(), Limits::max()));
-}
-
 bool isFlateOrLzw(FILTER_TYPE type) {
     return type == FILTER_FLATE || type == FILTER_LZW;
 }
@@ -37,10 +23,10 @@ bool isFlateOrLzw(FILTER_TYPE type) {
 // The names in /Filter, an empty one for whatever is no name.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
-        const auto* name = objectAs<PDFName>(resolved(value));
+        const auto* name = followed<PDFName>(value);
         return name == nullptr ? std::string() : std::string(name->getName());
     };
-    PDFObject* value = resolved(filter);
+    PDFObject* value = followed(filter);
     if (filter != nullptr && value == nullptr) {
         return {std::string()};  // a lost /Filter must not make encoded bytes count as plain ones
     }
@@ -58,20 +44,23 @@ std::vector<std::string> namesIn(PDFObject* filter) {
 FilterContTD filterWith(FILTER_TYPE type, PDFDictionary* parameters) {
     FilterContTD filter;
     filter.type = type;
-    const PDFSmartPtr<PDFDictionary> none(new PDFDictionary);
-    PDFDictionary& values = parameters == nullptr ? *none : *parameters;
+    const auto value = [parameters](const char* key, std::int32_t absent) {
+        using Limits = std::numeric_limits<std::int32_t>;
+        const std::int64_t given = integerOf(parameters, key).value_or(absent);
+        return static_cast<std::int32_t>(std::clamp<std::int64_t>(given, Limits::min(), Limits::max()));
+    };
     if (isFlateOrLzw(type)) {
-        filter.predictor = numberOf(values, "/Predictor", 1);
-        filter.columns = numberOf(values, "/Columns", 1);
-        filter.colors = numberOf(values, "/Colors", 1);
-        filter.bitsPerComponent = numberOf(values, "/BitsPerComponent", 8);
-        filter.earlyChange = numberOf(values, "/EarlyChange", 1);
+        filter.predictor = value("/Predictor", 1);
+        filter.columns = value("/Columns", 1);
+        filter.colors = value("/Colors", 1);
+        filter.bitsPerComponent = value("/BitsPerComponent", 8);
+        filter.earlyChange = value("/EarlyChange", 1);
     } else if (type == FILTER_CCITT) {
-        const auto* align = objectAs<PDFBoolean>(entryOf(values, "/EncodedByteAlign"));
+        const auto* align = entry<PDFBoolean>(parameters, "/EncodedByteAlign");
         filter.encodedByteAlign = align != nullptr && align->getValue() ? 1 : 0;
-        filter.k = numberOf(values, "/K", 0);
-        filter.columns = numberOf(values, "/Columns", 1728);
-        filter.rows = numberOf(values, "/Rows", 0);
+        filter.k = value("/K", 0);
+        filter.columns = value("/Columns", 1728);
+        filter.rows = value("/Rows", 0);
     }
     return filter;
 }
@@ -109,7 +98,7 @@ void PDFFilter::read(PDFDictionary* dictionary) {
     std::vector<FILTER_TYPE> types;
     std::transform(names.begin(), names.end(), std::back_inserter(types), GetFilterType);
 
-    PDFObject* parameters = entryOf(*dictionary, "/DecodeParms");
+    PDFObject* parameters = entry(dictionary, "/DecodeParms");
     auto* array = objectAs<PDFObjectArray>(parameters);
     // One dictionary beside several filters belongs to the one that can use it.
     auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
@@ -124,7 +113,7 @@ void PDFFilter::read(PDFDictionary* dictionary) {
         }
         PDFObject* own = i == ownerIndex ? parameters : nullptr;
         if (array != nullptr) {
-            own = i < array->elements.size() ? resolved(array->elements[i].get()) : nullptr;
+            own = i < array->elements.size() ? followed(array->elements[i].get()) : nullptr;
         }
         addFilter(static_cast<unsigned>(i), filterWith(types[i], objectAs<PDFDictionary>(own)));
     }

@@ -7,6 +7,7 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/entries.h"
 #include "platform/digest.h"
 
 namespace PDF_Base {
@@ -90,7 +91,7 @@ void PDFDocImpl::getPDFFile(CFileKey& key) {
         if (PDFDictionary* const information = getFileInfo()) {
             for (const char* name :
                  {"/Title", "/Author", "/Creator", "/CreationDate", "/ModDate", "/Producer"}) {
-                const auto* const text = objectAs<PDFString>(information->getParsedValueOf(owner, name));
+                const auto* const text = entry<PDFString>(information, name, owner);
                 values += text ? text->bytes() : std::string_view();
             }
         }

@@ -7,6 +7,7 @@
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -14,14 +15,12 @@ namespace {
 
 PDFDictionary* formOf(PDFDocImpl& document) {
     PDFDictionary* const catalog = document.getCatalog();
-    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/AcroForm"))
-                   : nullptr;
+    return entry<PDFDictionary>(catalog, "/AcroForm", document.owner);
 }
 
 std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
     PDFDictionary* const form = formOf(document);
-    const auto* const fields =
-        form ? objectAs<PDFObjectArray>(form->getParsedValueOf(document.owner, "/Fields")) : nullptr;
+    const auto* const fields = entry<PDFObjectArray>(form, "/Fields", document.owner);
     std::vector<PDFIndirect*> references;
     for (std::size_t i = 0; fields && i < fields->elements.size(); ++i) {
         if (auto* const reference = objectAs<PDFIndirect>(fields->elements[i].get())) {
@@ -56,8 +55,7 @@ void renameSourceFields(const SourceList& sources, ObjectCopier& copier) {
     for (PDFDocImpl* const source : sources) {
         for (PDFIndirect* const reference : topFields(*source)) {
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference->getReference()));
-            const auto* const name =
-                field ? objectAs<PDFString>(field->getParsedValueOf(source->owner, "/T")) : nullptr;
+            const auto* const name = entry<PDFString>(field, "/T", source->owner);
             if (!name || names.emplace(name->bytes()).second) {
                 continue;
             }
@@ -92,9 +90,7 @@ void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges
         }
         // How fields look that say nothing themselves.
         PDFDictionary* const sourceForm = form ? formOf(*source) : nullptr;
-        const auto* const needsLook =
-            sourceForm ? objectAs<PDFBoolean>(sourceForm->getParsedValueOf(source->owner, "/NeedAppearances"))
-                       : nullptr;
+        const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {
             form->setValue("/NeedAppearances", true);
         }

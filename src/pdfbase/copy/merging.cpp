@@ -7,6 +7,7 @@
 
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -15,7 +16,7 @@ namespace {
 void countPage(PDFDictionary* node, PlannedChanges& changes) {
     constexpr int deepestTree = 1000;
     for (int level = 0; node && level < deepestTree; ++level) {
-        if (const auto* const count = numberIn(resolved(node->getValueOf("/Count")))) {
+        if (const auto* const count = numberIn(followed(node->getValueOf("/Count")))) {
             node->setValue("/Count", count->getInt() + 1);
         }
         node = changes.entry(*node, "/Parent");
@@ -107,7 +108,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
         }
     }
     PDFDictionary& top = *changes.dictionary(root->getReference());
-    if (!numberIn(resolved(top.getValueOf("/Count")))) {
+    if (!numberIn(followed(top.getValueOf("/Count")))) {
         top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
     }
 }

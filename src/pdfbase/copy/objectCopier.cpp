@@ -9,6 +9,7 @@
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/fileWriter.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -35,7 +36,7 @@ std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictiona
         if (!value || (key[2] == '\0' && !(action && *action == "/GoTo"))) {
             continue;
         }
-        PDFObject* const name = resolved(value);
+        PDFObject* const name = followed(value);
         if (PDFObjectArray* const array =
                 destinationArray(source.owner, findNamedDestination(source.owner, name))) {
             return {key, array};

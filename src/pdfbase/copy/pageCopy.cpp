@@ -2,6 +2,7 @@
 
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -12,28 +13,27 @@ PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* own
     constexpr int deepestTree = 1000;  // a circle ends there, too
     for (int level = 0; node && level < deepestTree; ++level) {
         PDFObject* const value = node->getValueOf(key);
-        PDFObject* const object = resolved(value);
+        PDFObject* const object = followed(value);
         if (object && !object->isA(OBJ_NULL)) {
             return value;
         }
-        node = objectAs<PDFDictionary>(node->getParsedValueOf(owner, "/Parent"));
+        node = entry<PDFDictionary>(node, "/Parent", owner);
     }
     return nullptr;
 }
 
 PDFObject* destinationOf(PDFDictionary& link, PDFDocument* owner) {
-    auto* const action = objectAs<PDFDictionary>(link.getParsedValueOf(owner, "/A"));
+    auto* const action = entry<PDFDictionary>(&link, "/A", owner);
     if (!action) {
         return link.getParsedValueOf(owner, "/Dest");
     }
-    const auto* const kind = objectAs<PDFName>(action->getParsedValueOf(owner, "/S"));
+    const auto* const kind = entry<PDFName>(action, "/S", owner);
     return kind && *kind == "/GoTo" ? action->getParsedValueOf(owner, "/D") : nullptr;
 }
 
 bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target) {
-    auto* const link = objectAs<PDFDictionary>(resolved(annotation));
-    const auto* const kind =
-        link ? objectAs<PDFName>(link->getParsedValueOf(source.owner, "/Subtype")) : nullptr;
+    auto* const link = followed<PDFDictionary>(annotation);
+    const auto* const kind = entry<PDFName>(link, "/Subtype", source.owner);
     if (!kind || *kind != "/Link") {
         return false;
     }
@@ -78,8 +78,7 @@ PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject
 
     PDFDocument* const owner = page.getOwner();
     const auto* const annotations =
-        checkLinks ? objectAs<PDFObjectArray>(page.getPageDic()->getParsedValueOf(owner, "/Annots"))
-                   : nullptr;
+        checkLinks ? entry<PDFObjectArray>(page.getPageDic(), "/Annots", owner) : nullptr;
     if (annotations) {
         const auto kept = makeObject<PDFObjectArray>();
         for (const auto& annotation : annotations->elements) {

@@ -1,6 +1,7 @@
 #include "pdfbase/document/destinations.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -19,8 +20,7 @@ PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name) {
     }
     const auto* const key = objectAs<PDFName>(name);
     PDFDictionary* const catalog = key ? document->getCatalog() : nullptr;
-    auto* const names =
-        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document, "/Dests")) : nullptr;
+    auto* const names = entry<PDFDictionary>(catalog, "/Dests", document);
     return names ? names->getParsedValueOf(document, *key) : nullptr;
 }
 
@@ -29,8 +29,8 @@ PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value) {
     if (!dictionary) {
         return objectAs<PDFObjectArray>(value);
     }
-    auto* const array = objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, "/D"));
-    return array ? array : objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, "/Dest"));
+    auto* const array = entry<PDFObjectArray>(dictionary, "/D", document);
+    return array ? array : entry<PDFObjectArray>(dictionary, "/Dest", document);
 }
 
 }  // namespace PDF_Base

@@ -1,6 +1,7 @@
 // The document's side of its outline.
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineItem.h"
 #include "pdfbase/outlines/outlineReader.h"
 
@@ -8,7 +9,7 @@ namespace PDF_Base {
 
 PDFDictionary* PDFDocImpl::getOutlines() {
     PDFDictionary* const catalog = getCatalog();
-    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/Outlines")) : nullptr;
+    return entry<PDFDictionary>(catalog, "/Outlines", owner);
 }
 
 PDFOutlineEdit* PDFDocImpl::getOutlineEdit() {

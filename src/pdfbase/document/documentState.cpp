@@ -7,6 +7,7 @@
 
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -59,11 +60,11 @@ PDFSmartPtr<PDFIndirect> PDFDocImpl::addObject(PDFObject* object) {
 }
 
 PDFDictionary* PDFDocImpl::getCatalog() {
-    return objectAs<PDFDictionary>(source.trailer->getParsedValueOf(owner, "/Root"));
+    return entry<PDFDictionary>(source.trailer.get(), "/Root", owner);
 }
 
 PDFDictionary* PDFDocImpl::getFileInfo() {
-    return objectAs<PDFDictionary>(source.trailer->getParsedValueOf(owner, "/Info"));
+    return entry<PDFDictionary>(source.trailer.get(), "/Info", owner);
 }
 
 std::istream* PDFDocImpl::getIstream() {

@@ -4,6 +4,7 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -27,9 +28,8 @@ Font* PDFDocImpl::cacheFont(std::unique_ptr<Font> font) {
 
 bool PDFDocImpl::hasMDPSig() {
     PDFDictionary* const catalog = getCatalog();
-    PDFDictionary* const permissions =
-        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/Perms")) : nullptr;
-    return permissions && objectAs<PDFDictionary>(permissions->getParsedValueOf(owner, "/DocMDP"));
+    PDFDictionary* const permissions = entry<PDFDictionary>(catalog, "/Perms", owner);
+    return permissions && entry<PDFDictionary>(permissions, "/DocMDP", owner);
 }
 
 }  // namespace PDF_Base

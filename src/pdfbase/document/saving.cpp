@@ -13,6 +13,7 @@
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/entries.h"
 #include "platform/fileReplacement.h"
 
 namespace PDF_Base {
@@ -185,7 +186,7 @@ void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
         if (!security.wantsPlainOutput()) {
             protectOutput(plan, information);
         }
-    } else if (auto* const encrypt = objectAs<PDFDictionary>(resolved(sourceEncrypt.get()));
+    } else if (auto* const encrypt = followed<PDFDictionary>(sourceEncrypt.get());
                encrypt && !(output.encryptStrings.empty() && output.encryptArrays.empty())) {
         const PDFSmartPtr<PDFDictionary> copy(encrypt->clone(true).get());
         putEncryptEntries(*copy);

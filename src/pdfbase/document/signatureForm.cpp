@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "platform/fileReplacement.h"
 
@@ -37,10 +38,10 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
 
 // The dictionary below this key; a new direct one when there is none.
 PDFDictionary& neededDictionary(PDFDocument* document, PDFDictionary& parent, const char* key) {
-    if (!objectAs<PDFDictionary>(parent.getParsedValueOf(document, key))) {
+    if (!entry<PDFDictionary>(&parent, key, document)) {
         parent.put(key, new PDFDictionary);
     }
-    return *objectAs<PDFDictionary>(parent.getParsedValueOf(document, key));
+    return *entry<PDFDictionary>(&parent, key, document);
 }
 
 }  // namespace
@@ -48,10 +49,8 @@ PDFDictionary& neededDictionary(PDFDocument* document, PDFDictionary& parent, co
 // Adds what is missing and replaces nothing, so that a second save doesn't count the form as changed.
 void PDFDocImpl::prepareSignatureForm() {
     PDFDictionary* const catalog = output.hasSig ? getCatalog() : nullptr;
-    auto* const form =
-        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/AcroForm")) : nullptr;
-    const auto* const fields =
-        form ? objectAs<PDFObjectArray>(form->getParsedValueOf(owner, "/Fields")) : nullptr;
+    auto* const form = entry<PDFDictionary>(catalog, "/AcroForm", owner);
+    const auto* const fields = entry<PDFObjectArray>(form, "/Fields", owner);
     if (!fields || fields->elements.empty()) {
         return;
     }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/uriText.h"
 
 namespace PDF_Base {
@@ -66,8 +67,7 @@ constexpr FitKind keepZoom = {"/XYZ", nullptr, 3};
 
 bool PDFDocImpl::getPDFPageLayout(B_PDFPageLayout& layout) {
     PDFDictionary* const catalog = getCatalog();
-    const auto* const name =
-        catalog ? objectAs<PDFName>(catalog->getParsedValueOf(owner, "/PageLayout")) : nullptr;
+    const auto* const name = entry<PDFName>(catalog, "/PageLayout", owner);
     view.pageLayout = static_cast<B_PDFPageLayout>(name ? codeOf(layouts, *name) : 0);
     if (name) {
         layout = view.pageLayout;
@@ -77,8 +77,7 @@ bool PDFDocImpl::getPDFPageLayout(B_PDFPageLayout& layout) {
 
 bool PDFDocImpl::getPDFPageMode(B_PDFPageMode& mode) {
     PDFDictionary* const catalog = getCatalog();
-    const auto* const name =
-        catalog ? objectAs<PDFName>(catalog->getParsedValueOf(owner, "/PageMode")) : nullptr;
+    const auto* const name = entry<PDFName>(catalog, "/PageMode", owner);
     view.pageMode = static_cast<B_PDFPageMode>(name ? codeOf(modes, *name) : 0);
     if (name) {
         mode = view.pageMode;
@@ -104,21 +103,19 @@ void PDFDocImpl::setPDFPageMode(B_PDFPageMode mode) {
 
 bool PDFDocImpl::readViewPreference() {
     PDFDictionary* const catalog = getCatalog();
-    auto* const values =
-        catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/ViewerPreferences")) : nullptr;
+    auto* const values = entry<PDFDictionary>(catalog, "/ViewerPreferences", owner);
     if (!values) {
         return false;
     }
     for (const Flag& flag : flags) {
-        if (const auto* const value = objectAs<PDFBoolean>(values->getParsedValueOf(owner, flag.key))) {
+        if (const auto* const value = entry<PDFBoolean>(values, flag.key, owner)) {
             view.viewPreference.*flag.value = value->getValue();
         }
     }
-    if (const auto* const mode =
-            objectAs<PDFName>(values->getParsedValueOf(owner, "/NonFullScreenPageMode"))) {
+    if (const auto* const mode = entry<PDFName>(values, "/NonFullScreenPageMode", owner)) {
         view.viewPreference.nonFullScreenPageMode = codeOf(modesBesideFullScreen, *mode);
     }
-    if (const auto* const direction = objectAs<PDFName>(values->getParsedValueOf(owner, "/Direction"))) {
+    if (const auto* const direction = entry<PDFName>(values, "/Direction", owner)) {
         view.viewPreference.rightToLeft = direction->text() == "/R2L";
     }
     return true;
@@ -154,7 +151,7 @@ void PDFDocImpl::setViewPreference(const B_ViewPreference& preference) {
 
 bool PDFDocImpl::getURIEntry(B_URIEntry& entry) {
     PDFDictionary* const catalog = getCatalog();
-    auto* const uri = catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(owner, "/URI")) : nullptr;
+    auto* const uri = PDF_Base::entry<PDFDictionary>(catalog, "/URI", owner);
     const auto* const base = uri ? objectAs<PDFString>(uri->getValueOf("/Base")) : nullptr;
     if (!base) {
         return false;
@@ -234,7 +231,7 @@ void PDFDocImpl::completeViewSettings(PDFDictionary& catalog) {
 
 // The dictionary under this key; a new object when there is none.
 PDFDictionary& PDFDocImpl::needDictionary(PDFDictionary& catalog, const char* key) {
-    auto* dictionary = objectAs<PDFDictionary>(catalog.getParsedValueOf(owner, key));
+    auto* dictionary = entry<PDFDictionary>(&catalog, key, owner);
     if (!dictionary) {
         dictionary = PDFDictionary::create();
         catalog.put(key, addObject(dictionary).get());

@@ -10,6 +10,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
 #include "pdfbase/fields/fieldPages.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -144,35 +145,17 @@ bool PDFAcroform::getFlag(const char* key, unsigned& value) const {
 }
 
 const PDFObjectArray* PDFAcroform::arrayOf(const char* key) const {
-    return document_ && key ? objectAs<PDFObjectArray>(dictionary_->getParsedValueOf(document_, key))
-                            : nullptr;
+    return document_ && key ? entry<PDFObjectArray>(dictionary_.get(), key, document_) : nullptr;
 }
 
 bool PDFAcroform::readNumbers(const char* key, std::span<float* const> values) const {
-    const PDFObjectArray* const array = arrayOf(key);
-    for (std::size_t i = 0; i < values.size(); ++i) {
-        const PDFNumeric* const number =
-            array && i < array->elements.size() ? numberIn(array->elements[i].get()) : nullptr;
-        if (!number) {
-            return false;
-        }
-        *values[i] = number->getReal();
-    }
-    return true;
-}
-
-void PDFAcroform::setNumbers(const char* key, std::span<const float> values) {
-    const auto array = makeObject<PDFObjectArray>();
-    for (const float value : values) {
-        storeIn(*array, new PDFNumeric(value));
-    }
-    dictionary_->put(key, array.get());
+    return key && PDF_Base::readNumbers(dictionary_->getValueOf(key), values, document_) == values.size();
 }
 
 void PDFAcroform::setColor(const char* key, float red, float green, float blue) {
     const std::array components = {red, green, blue};
     if (key && std::all_of(components.begin(), components.end(), [](float c) { return c >= 0 && c <= 1; })) {
-        setNumbers(key, components);
+        putNumbers(*dictionary_, key, components);
     }
 }
 
@@ -185,7 +168,7 @@ bool PDFAcroform::getRect(float& x1, float& y1, float& x2, float& y2) const {
 }
 
 void PDFAcroform::setRect(float x1, float y1, float x2, float y2) {
-    setNumbers("/Rect", std::array{x1, y1, x2, y2});
+    putNumbers(*dictionary_, "/Rect", {x1, y1, x2, y2});
 }
 
 void PDFAcroform::getByteRange(long& offset1, long& length1, long& offset2, long& length2) const {
@@ -243,7 +226,7 @@ void PDFAcroform::setV(const PDFIndirect& value) {
 
 void PDFAcroform::readDictionary(const char* key, PDFDictionary*& dictionary) const {
     if (document_) {
-        dictionary = objectAs<PDFDictionary>(dictionary_->getParsedValueOf(document_, key));
+        dictionary = entry<PDFDictionary>(dictionary_.get(), key, document_);
     }
 }
 
@@ -308,7 +291,7 @@ PDFObject* PDFAcroform::getContents(const char* key) {
     } else if (name == "/DV") {
         value = above_.defaultValue.get();
     }
-    return followed(document_, value ? value : dictionary_->getValueOf(key));
+    return followed(value ? value : dictionary_->getValueOf(key), document_);
 }
 
 // --- names of types

@@ -135,7 +135,6 @@ private:
     void readPage(FieldPages& numbers);
     const PDFObjectArray* arrayOf(const char* key) const;
     bool readNumbers(const char* key, std::span<float* const> values) const;
-    void setNumbers(const char* key, std::span<const float> values);
     void readDictionary(const char* key, PDFDictionary*& dictionary) const;
     void putCounted(const char* key, const PDFObject& value);
     PDFObject* fullName();

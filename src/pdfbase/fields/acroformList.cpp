@@ -10,6 +10,7 @@
 #include "pdfbase/fields/fieldName.h"
 #include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/fields/fieldTree.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -33,7 +34,7 @@ PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& f
 }
 
 PDFObjectArray* arrayIn(PDFDocument* document, PDFDictionary* dictionary, const char* key) {
-    return dictionary ? objectAs<PDFObjectArray>(dictionary->getParsedValueOf(document, key)) : nullptr;
+    return entry<PDFObjectArray>(dictionary, key, document);
 }
 
 void eraseAll(PDFObjectArray& array) {
@@ -240,7 +241,7 @@ bool PDFAcroformList::erase() {
     auto* const form = objectAs<PDFDictionary>(getAcroform());
     if (PDFObjectArray* const fields = arrayIn(document_, form, "/Fields")) {
         for (const auto& element : fields->elements) {
-            auto* const field = objectAs<PDFDictionary>(followed(document_, element.get()));
+            auto* const field = followed<PDFDictionary>(element.get(), document_);
             if (arrayIn(document_, field, "/Kids")) {
                 field->clear();
             }

@@ -1,6 +1,6 @@
 #include "pdfbase/fields/fieldName.h"
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -25,18 +25,7 @@ PDFSmartPtr<PDFString> nameBelow(const PDFSmartPtr<PDFString>& above, const PDFS
 }
 
 PDFString* ownName(PDFDocument* document, const PDFDictionary& field) {
-    return objectAs<PDFString>(followed(document, field.getValueOf(PDFName("/T"))));
-}
-
-PDFObject* followed(PDFDocument* document, PDFObject* object) {
-    constexpr int mostReferences = 32;
-    for (int count = 0; object && object->isA(OBJ_INDIRECT); ++count) {
-        if (!document || count == mostReferences) {
-            return nullptr;
-        }
-        object = document->parseIndirectObj(static_cast<PDFIndirect*>(object));
-    }
-    return object;
+    return followed<PDFString>(field.getValueOf(PDFName("/T")), document);
 }
 
 }  // namespace PDF_Base

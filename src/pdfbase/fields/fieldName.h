@@ -16,7 +16,4 @@ PDFSmartPtr<PDFString> nameBelow(const PDFSmartPtr<PDFString>& above, const PDFS
 // The field's own part; null when it has none.
 PDFString* ownName(PDFDocument* document, const PDFDictionary& field);
 
-// Follows references through the document, at most 32 of them; null also when there is no document.
-PDFObject* followed(PDFDocument* document, PDFObject* object);
-
 }  // namespace PDF_Base

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -35,7 +36,7 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
         if (!field) {
             continue;
         }
-        if (auto* const kids = objectAs<PDFObjectArray>(field->getParsedValueOf(&document, "/Kids"))) {
+        if (auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document)) {
             goesOn = enter(field.get(), *kids);
         } else if (visitor.field) {
             visitor.field(*reference, *field, level);

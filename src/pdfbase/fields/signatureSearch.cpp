@@ -4,6 +4,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/acroform.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
@@ -23,15 +24,13 @@ std::vector<std::string> signaturesInForm(PDFDocument& document) {
     std::unordered_set<const PDFObjectArray*> entered;  // the same
     std::unordered_set<unsigned> visited;               // object numbers
     const auto enter = [&](PDFDictionary* holder, const char* key) {
-        auto* const array =
-            holder ? objectAs<PDFObjectArray>(holder->getParsedValueOf(&document, key)) : nullptr;
+        auto* const array = entry<PDFObjectArray>(holder, key, &document);
         if (array && entered.insert(array).second) {
             arrays.emplace_back(array);
         }
     };
     PDFDictionary* const catalog = document.getCatalog();
-    enter(catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(&document, "/AcroForm")) : nullptr,
-          "/Fields");
+    enter(entry<PDFDictionary>(catalog, "/AcroForm", &document), "/Fields");
     for (std::size_t index = 0; index < arrays.size(); ++index) {
         const PDFSmartPtr<PDFObjectArray> fields = arrays[index];
         for (const auto& element : fields->elements) {

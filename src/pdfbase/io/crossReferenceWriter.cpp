@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "pdfbase/io/objectWriter.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -80,7 +80,7 @@ Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
         smallestLast = std::max(smallestLast, bytesFor(row.last));
     }
     widths.last = std::max(widths.last, smallestLast);
-    const auto* const old = objectAs<PDFObjectArray>(resolved(trailer.getValueOf("/W")));
+    const auto* const old = followed<PDFObjectArray>(trailer.getValueOf("/W"));
     if (!old || old->elements.size() != 3) {
         return widths;
     }

@@ -13,7 +13,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
@@ -77,13 +77,13 @@ bool isPresent(const PDFObject* value) {
 }
 
 bool isCrypt(PDFObject* filter) {
-    const auto* const name = objectAs<PDFName>(resolved(filter));
+    const auto* const name = followed<PDFName>(filter);
     return name && name->text() == "/Crypt";
 }
 
 // Without its /Crypt filters and their parameters; null when it has none.
 PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
-    PDFObject* const filter = resolved(parameters.getValueOf("/Filter"));
+    PDFObject* const filter = followed(parameters.getValueOf("/Filter"));
     PDFSmartPtr<PDFDictionary> copy;
     if (isCrypt(filter)) {
         copy = parameters.clone(true).get();
@@ -95,7 +95,7 @@ PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
                                  [](const auto& element) { return isCrypt(element.get()); })) {
         return copy;
     }
-    const auto* const all = objectAs<PDFObjectArray>(resolved(parameters.getValueOf("/DecodeParms")));
+    const auto* const all = followed<PDFObjectArray>(parameters.getValueOf("/DecodeParms"));
     const auto keptFilters = makeObject<PDFObjectArray>();
     const auto keptParameters = makeObject<PDFObjectArray>();
     for (std::size_t i = 0; i < filters->elements.size(); ++i) {
@@ -292,7 +292,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
         parameters = makeObject<PDFDictionary>();
     }
     std::optional<std::vector<std::uint8_t>> encoded;
-    const bool hasFilter = isPresent(resolved(parameters->getValueOf("/Filter")));
+    const bool hasFilter = isPresent(followed(parameters->getValueOf("/Filter")));
     if (hasFilter ? stream.isDecodedStream()
                   : form_.compress && !isCopy_ && !parameters->getValueOf("/Type")) {
         encoded = deflated(stream.bytes());

@@ -11,21 +11,15 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/linearizationData.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
 namespace {
 
-// The object that an element of an array stands for.
-template <class T>
-T* resolved(PDFObject* element, PDFDocument* document) {
-    auto* const reference = objectAs<PDFIndirect>(element);
-    return objectAs<T>(reference ? reference->parse(document) : element);
-}
-
 PDFDictionary* pageTreeRoot(PDFDocImpl& document) {
     PDFDictionary* const catalog = document.getCatalog();
-    return catalog ? objectAs<PDFDictionary>(catalog->getParsedValueOf(document.owner, "/Pages")) : nullptr;
+    return entry<PDFDictionary>(catalog, "/Pages", document.owner);
 }
 
 // Walks a tree of dictionaries with /Kids in the order of the file, without recursion.
@@ -72,11 +66,11 @@ public:
     // As it stands in its node, normally a reference; null behind the last page.
     PDFObject* next() {
         while (PDFObject* const kid = walk_.next()) {
-            auto* const dictionary = resolved<PDFDictionary>(kid, document_);
+            auto* const dictionary = followed<PDFDictionary>(kid, document_);
             if (!dictionary) {
                 continue;
             }
-            const auto* const type = objectAs<PDFName>(dictionary->getParsedValueOf(document_, "/Type"));
+            const auto* const type = entry<PDFName>(dictionary, "/Type", document_);
             const bool isNode =
                 type ? *type == "/Pages" : dictionary->getParsedValueOf(document_, "/Kids") != nullptr;
             if (isNode) {
@@ -146,7 +140,7 @@ void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
 
 void readNames(PDFDocImpl& document, const PDFObjectArray& names) {
     for (std::size_t i = 0; i + 1 < names.elements.size(); i += 2) {
-        const auto* const key = resolved<PDFString>(names.elements[i].get(), document.owner);
+        const auto* const key = followed<PDFString>(names.elements[i].get(), document.owner);
         if (!key) {
             return;
         }
@@ -156,14 +150,14 @@ void readNames(PDFDocImpl& document, const PDFObjectArray& names) {
 
 void readNameTree(PDFDocImpl& document, PDFDictionary* root) {
     const auto readNode = [&document](PDFDictionary* node) {
-        if (const auto* names = objectAs<PDFObjectArray>(node->getParsedValueOf(document.owner, "/Names"))) {
+        if (const auto* names = entry<PDFObjectArray>(node, "/Names", document.owner)) {
             readNames(document, *names);
         }
     };
     readNode(root);
     TreeWalk walk(document.owner, root);
     while (PDFObject* const kid = walk.next()) {
-        if (auto* const node = resolved<PDFDictionary>(kid, document.owner)) {
+        if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
             readNode(node);
             walk.enter(node);
         }
@@ -176,13 +170,12 @@ void readNameTrees(PDFDocImpl& document) {
         return;
     }
     document.outline.namesRead = true;
-    auto* const trees =
-        objectAs<PDFDictionary>(document.getCatalog()->getParsedValueOf(document.owner, "/Names"));
+    auto* const trees = entry<PDFDictionary>(document.getCatalog(), "/Names", document.owner);
     if (!trees) {
         return;
     }
     for (const auto& [name, value] : trees->entries()) {
-        if (auto* const root = resolved<PDFDictionary>(value.get(), document.owner)) {
+        if (auto* const root = followed<PDFDictionary>(value.get(), document.owner)) {
             readNameTree(document, root);
         }
     }
@@ -230,7 +223,7 @@ bool loadPageTree(PDFDocImpl& document) {
     }
     pages.pagesLoaded = true;
     PDFDictionary* const root = pageTreeRoot(document);
-    if (!root || !objectAs<PDFObjectArray>(root->getParsedValueOf(document.owner, "/Kids"))) {
+    if (!root || !entry<PDFObjectArray>(root, "/Kids", document.owner)) {
         return false;
     }
     pages.pageList.clear();

@@ -1,5 +1,7 @@
 #include "pdfbase/object/entries.h"
 
+#include <algorithm>
+
 #include "pdfbase/document/document.h"
 
 namespace PDF_Base {
@@ -73,6 +75,19 @@ std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* docum
         numbers.push_back(number->getReal());
     }
     return numbers;
+}
+
+std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers, PDFDocument* document) {
+    const auto* const objects = followed<PDFObjectArray>(array, document);
+    const std::size_t most = objects ? std::min(numbers.size(), objects->elements.size()) : 0;
+    for (std::size_t index = 0; index < most; ++index) {
+        const PDFNumeric* const number = numberIn(followed(objects->elements[index].get(), document));
+        if (!number) {
+            return index;
+        }
+        *numbers[index] = number->getReal();
+    }
+    return most;
 }
 
 void putName(PDFDictionary& dictionary, const PDFName& key, std::string_view nameWithSlash) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
@@ -53,6 +54,9 @@ PDFCORE_EXPORT std::optional<std::u16string> textOf(PDFDictionary* dictionary, c
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersOf(PDFDictionary* dictionary, const PDFName& key,
                                                            PDFDocument* document = nullptr);
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* document = nullptr);
+// As many as there are, up to the first that is no number; gives how many. The others keep their value.
+PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers,
+                                       PDFDocument* document = nullptr);
 
 // These edit: the next save knows of it.
 PDFCORE_EXPORT void putName(PDFDictionary& dictionary, const PDFName& key, std::string_view nameWithSlash);

@@ -18,11 +18,6 @@ PDFObject* PDFIndirect::parse(PDFDocument* document, ParseType) {
     return document ? document->parseIndirectObj(this, true) : nullptr;
 }
 
-PDFObject* resolved(PDFObject* value) {
-    auto* const reference = objectAs<PDFIndirect>(value);
-    return reference ? reference->parse(reference->getDoc()) : value;
-}
-
 bool isSameObject(const PDFObject* first, const PDFObject* second) {
     if (first == second) {
         return true;

@@ -57,10 +57,6 @@ private:
     PDFDocument* document_ = nullptr;
 };
 
-// The object that a reference names in its own document; any other value is answered with itself. Borrowed.
-// Null when there is nothing.
-PDFCORE_EXPORT PDFObject* resolved(PDFObject* value);
-
 // Whether both are one object, or references to the same number.
 PDFCORE_EXPORT bool isSameObject(const PDFObject* first, const PDFObject* second);
 

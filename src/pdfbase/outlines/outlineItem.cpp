@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -34,7 +35,7 @@ bool PDFOutline::read() const {
 }
 
 std::u16string PDFOutline::getTitle() const {
-    const auto* const title = objectAs<PDFString>(dictionary_->getParsedValueOf(owner_->owner, "/Title"));
+    const auto* const title = entry<PDFString>(dictionary_.get(), "/Title", owner_->owner);
     return title ? title->text() : std::u16string();
 }
 
@@ -80,8 +81,7 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     const auto* const style = numberIn(dictionary_->getParsedValueOf(owner_->owner, "/F"));
     common.style = style ? static_cast<int>(style->getInt()) : 0;
     float colours[3] = {};
-    if (const auto* const given =
-            objectAs<PDFObjectArray>(dictionary_->getParsedValueOf(owner_->owner, "/C"))) {
+    if (const auto* const given = entry<PDFObjectArray>(dictionary_.get(), "/C", owner_->owner)) {
         for (std::size_t i = 0; i < std::min(std::size(colours), given->elements.size()); ++i) {
             const auto* const number = numberIn(given->elements[i].get());
             colours[i] = number ? number->getReal() : 0;

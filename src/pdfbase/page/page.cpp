@@ -3,9 +3,11 @@
 #include "pdfbase/page/page.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -13,30 +15,10 @@ namespace {
 
 constexpr std::size_t boxNumbers = 4;
 
-// The numbers of a box up to the first that is none; four when the box is usable.
-std::vector<float> numbersOf(PDFObject* box, PDFDocument* document) {
-    std::vector<float> numbers;
-    if (const auto* const reals = objectAs<PDFArray<float>>(box)) {
-        numbers = reals->elements;
-    } else if (const auto* const integers = objectAs<PDFArray<long>>(box)) {
-        numbers.assign(integers->elements.begin(), integers->elements.end());
-    } else if (const auto* const objects = objectAs<PDFObjectArray>(box);
-               objects && objects->elements.size() == boxNumbers) {
-        for (const auto& element : objects->elements) {
-            auto* const reference = objectAs<PDFIndirect>(element.get());
-            const auto* const number = numberIn(reference ? reference->parse(document) : element.get());
-            if (!number) {
-                break;
-            }
-            numbers.push_back(number->getReal());
-        }
-    }
-    return numbers.size() <= boxNumbers ? numbers : std::vector<float>();
-}
-
-PDFObject* followed(PDFObject* value, PDFDocument* document) {
-    auto* const reference = objectAs<PDFIndirect>(value);
-    return reference ? reference->parse(document) : value;
+// Four, or none when the box isn't usable.
+std::vector<float> boxIn(PDFObject* value, PDFDocument* document) {
+    const auto numbers = numbersIn(value, document);
+    return numbers && numbers->size() == boxNumbers ? *numbers : std::vector<float>();
 }
 
 }  // namespace
@@ -62,7 +44,7 @@ PDFPage::PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, i
 
 PDFDictionary* PDFPage::getPageDic() {
     if (!pageDictionary_) {
-        pageDictionary_ = objectAs<PDFDictionary>(followed(pageObject_.get(), owner_));
+        pageDictionary_ = followed<PDFDictionary>(pageObject_.get(), owner_);
     }
     return pageDictionary_;
 }
@@ -70,7 +52,7 @@ PDFDictionary* PDFPage::getPageDic() {
 PDFIndirect* PDFPage::needReference() {
     PDFDictionary* const page = getPageDic();
     PDFDictionary* const parent = getOwnerParent();
-    auto* const kids = parent ? objectAs<PDFObjectArray>(parent->getParsedValueOf(owner_, "/Kids")) : nullptr;
+    auto* const kids = entry<PDFObjectArray>(parent, "/Kids", owner_);
     if (kids && page && pageObject_.get() == page) {
         const auto at = std::find(kids->elements.begin(), kids->elements.end(), pageObject_);
         if (at != kids->elements.end()) {
@@ -104,14 +86,14 @@ T* PDFPage::inherited(const PDFName& key, bool remember) {
     constexpr int deepestTree = 1000;  // a circle ends there, too
     PDFDictionary* node = page;
     for (int level = 0; node && level < deepestTree; ++level, node = getParent(node)) {
-        T* const value = objectAs<T>(node->getParsedValueOf(owner_, key));
+        T* const value = entry<T>(node, key, owner_);
         if (!value || value->isA(OBJ_NULL)) {
             continue;
         }
         if (remember && node != page) {
             // The page gets a value of its own, or a reference of its own to the shared one.
             page->store(key, node->getValueOf(key)->clone(true).get());
-            return objectAs<T>(page->getParsedValueOf(owner_, key));
+            return entry<T>(page, key, owner_);
         }
         return value;
     }
@@ -134,15 +116,25 @@ PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
     return nullptr;
 }
 
+// Of four elements, those before one that is no number are given.
 bool PDFPage::getBox(PAGE_BOX_NAME box, PDFRect& rectangle) {
-    const std::vector<float> numbers = numbersOf(readBox(box), owner_);
-    rectangle.elements.resize(boxNumbers);
-    std::copy(numbers.begin(), numbers.end(), rectangle.elements.begin());
-    return numbers.size() == boxNumbers;
+    PDFObject* const value = readBox(box);
+    std::vector<float> numbers = boxIn(value, owner_);
+    if (numbers.empty()) {
+        rectangle.elements.resize(boxNumbers);
+        const auto* const objects = followed<PDFObjectArray>(value, owner_);
+        if (objects && objects->elements.size() == boxNumbers) {
+            float* const elements = rectangle.elements.data();
+            readNumbers(value, std::array{elements, elements + 1, elements + 2, elements + 3}, owner_);
+        }
+        return false;
+    }
+    rectangle.elements = std::move(numbers);
+    return true;
 }
 
 bool PDFPage::checkRectangle(PDFObject* box) {
-    return numbersOf(followed(box, owner_), owner_).size() == boxNumbers;
+    return !boxIn(box, owner_).empty();
 }
 
 bool PDFPage::getPageSize(float& width, float& height) {
@@ -235,7 +227,7 @@ void PDFPage::keepInherited() {
 }
 
 PDFDictionary* PDFPage::getParent(PDFDictionary* node) {
-    return node ? objectAs<PDFDictionary>(node->getParsedValueOf(owner_, "/Parent")) : nullptr;
+    return entry<PDFDictionary>(node, "/Parent", owner_);
 }
 
 PDFDictionary* PDFPage::getOwnerParent() {
@@ -248,8 +240,7 @@ void PDFPage::changeParent(PDFObject* parent) {
 
 int PDFPage::getPagesIndex() {
     PDFDictionary* const parent = getOwnerParent();
-    const auto* const kids =
-        parent ? objectAs<PDFObjectArray>(parent->getParsedValueOf(owner_, "/Kids")) : nullptr;
+    const auto* const kids = entry<PDFObjectArray>(parent, "/Kids", owner_);
     if (!kids) {
         return 0;
     }

@@ -9,6 +9,7 @@
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -57,7 +58,7 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
     place.page = document.getPage(number);
     place.parent = place.page->getOwnerParent();
     if (place.parent) {
-        place.kids = objectAs<PDFObjectArray>(place.parent->getParsedValueOf(document.owner, "/Kids"));
+        place.kids = entry<PDFObjectArray>(place.parent, "/Kids", document.owner);
         place.nodes = nodesFrom(*place.page, place.parent);
     }
     if (!place.kids || place.nodes.empty()) {

@@ -9,6 +9,7 @@
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineItem.h"
 
 namespace PDF_Base {
@@ -67,7 +68,7 @@ public:
             destination->elements.size() < 2 || !done_.insert(destination).second) {
             return;
         }
-        const auto* const kind = objectAs<PDFName>(resolved(destination->elements[1].get()));
+        const auto* const kind = followed<PDFName>(destination->elements[1].get());
         for (const DestinationAxes& known : destinationAxes) {
             if (kind && *kind == known.kind) {
                 scaleOperands(*destination, known.axes);
@@ -90,7 +91,7 @@ private:
         constexpr std::size_t first = 2;
         eraseFrom(destination, first + axes.size(), destination.elements.size());
         for (std::size_t i = first; i < destination.elements.size(); ++i) {
-            const auto* const number = numberIn(resolved(destination.elements[i].get()));
+            const auto* const number = numberIn(followed(destination.elements[i].get()));
             const char axis = axes[i - first];
             if (number && axis != '-') {
                 const float factor = axis == 'x' ? horizontal_ : vertical_;

@@ -1,7 +1,6 @@
 #include "pdfbase/security/cryptFilters.h"
 
-#include "pdfbase/object/array.h"
-#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 namespace {
@@ -9,14 +8,14 @@ namespace {
 const std::string identity = "/Identity";
 
 bool isName(PDFObject* object, const char* text) {
-    const auto* name = objectAs<PDFName>(resolved(object));
+    const auto* name = followed<PDFName>(object);
     return name && name->text() == text;
 }
 
 // The crypt filter that a stream chose for itself, if it has one.
 std::optional<std::string> ownFilter(const PDFDictionary& stream) {
-    PDFObject* const filter = resolved(stream.getValueOf("/Filter"));
-    PDFObject* parameters = resolved(stream.getValueOf("/DecodeParms"));
+    PDFObject* const filter = followed(stream.getValueOf("/Filter"));
+    PDFObject* parameters = followed(stream.getValueOf("/DecodeParms"));
     if (auto* filters = objectAs<PDFObjectArray>(filter)) {
         std::size_t index = 0;
         while (index < filters->elements.size() && !isName(filters->elements[index].get(), "/Crypt")) {
@@ -26,15 +25,15 @@ std::optional<std::string> ownFilter(const PDFDictionary& stream) {
             return std::nullopt;
         }
         if (auto* all = objectAs<PDFObjectArray>(parameters)) {
-            parameters = index < all->elements.size() ? resolved(all->elements[index].get()) : nullptr;
+            parameters = index < all->elements.size() ? followed(all->elements[index].get()) : nullptr;
         }
     } else if (!isName(filter, "/Crypt")) {
         return std::nullopt;
     } else if (auto* all = objectAs<PDFObjectArray>(parameters)) {
-        parameters = all->elements.empty() ? nullptr : resolved(all->elements.front().get());
+        parameters = all->elements.empty() ? nullptr : followed(all->elements.front().get());
     }
     const auto* dictionary = objectAs<PDFDictionary>(parameters);
-    const auto* name = dictionary ? objectAs<PDFName>(resolved(dictionary->getValueOf("/Name"))) : nullptr;
+    const auto* name = dictionary ? followed<PDFName>(dictionary->getValueOf("/Name")) : nullptr;
     return name ? name->text() : identity;
 }
 

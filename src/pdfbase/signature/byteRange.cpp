@@ -11,6 +11,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/hexText.h"
 
 namespace PDF_Base {
@@ -130,8 +131,7 @@ std::optional<std::string> storedContents(PDFDocument& document, const PDFDictio
 
 std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDictionary& signature,
                                                  std::string_view contents) {
-    const auto* const stated =
-        objectAs<PDFObjectArray>(signature.getParsedValueOf(&document, PDFName("/ByteRange")));
+    const auto* const stated = entry<PDFObjectArray>(&signature, PDFName("/ByteRange"), &document);
     std::istream* const file = document.getIstream();
     if (!stated || !file) {
         return std::nullopt;

@@ -20,6 +20,7 @@ struct LoadedAnnotation {
             "[(direct)[3/Fit](one\\000a)<</D 51 0 R>>(one\\000b)[5/Fit](reference)51 0 R]>>>>>>";
         builder.objects[50] = "<<" + entries + ">>";
         builder.objects[51] = "[4/Fit]";
+        builder.objects[52] = "2.5";
         source.str(builder.build());
         EXPECT_EQ(document.load(source), LOAD_DONE);
         PDFIndirect reference(50, 0, &document);
@@ -99,7 +100,7 @@ TEST(Annotation, NumbersInTheirRange) {
     annotation.getColor(color);
     EXPECT_EQ(color.green, 1);
 
-    LoadedAnnotation loaded("/Rect[1 2.5 100]/C[0.5/A 1]");
+    LoadedAnnotation loaded("/Rect[1 52 0 R 100]/C[0.5/A 1]");
     float left = 0;
     float bottom = 0;
     float right = 0;

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "mergedFile.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
@@ -248,7 +249,7 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
         for (const int page : {1, 4, 7}) {
             const auto* const annotations =
                 objectAs<PDFObjectArray>(result.document.getPage(page)->getAnnots());
-            auto* const field = objectAs<PDFDictionary>(resolved(annotations->elements[0].get()));
+            auto* const field = objectAs<PDFDictionary>(followed(annotations->elements[0].get()));
             names.push_back(objectAs<PDFString>(field->getValueOf("/T"))->text());
         }
         EXPECT_EQ(names, (std::vector<std::u16string>{u"\u6C0F\u540D", u"\u6C0F\u540D+0000000001",

@@ -1,4 +1,5 @@
 #include "mergedFile.h"
+#include "pdfbase/object/entries.h"
 
 using namespace PDF_Base;
 
@@ -45,7 +46,7 @@ TEST(PutObject, CopiesEachObjectOnce) {
         ASSERT_EQ(read->elements.size(), 6U);
         EXPECT_TRUE(isSameObject(read->elements[0].get(), read->elements[2].get()));
         EXPECT_TRUE(isSameObject(read->elements[3].get(), read->elements[4].get()));
-        auto* const copied = objectAs<PDFDictionary>(resolved(read->elements[3].get()));
+        auto* const copied = objectAs<PDFDictionary>(followed(read->elements[3].get()));
         EXPECT_TRUE(isSameObject(copied->getValueOf("/Font"), read->elements[5].get()));
     }
     const std::string after = saved(source.document, false);

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "savedDocument.h"
@@ -48,7 +48,7 @@ void expectSample(PDFDocument& document) {
     EXPECT_EQ(contentOf(document.getCatalog()->getParsedValueOf(&document, "/Metadata")), metadata);
     auto* const pages = objectAs<PDFDictionary>(document.getCatalog()->getParsedValueOf(&document, "/Pages"));
     const auto* const kids = objectAs<PDFObjectArray>(pages->getValueOf("/Kids"));
-    auto* const page = objectAs<PDFDictionary>(resolved(kids->elements.at(0).get()));
+    auto* const page = objectAs<PDFDictionary>(followed(kids->elements.at(0).get()));
     EXPECT_EQ(contentOf(page->getParsedValueOf(&document, "/Contents")), contents);
 }
 

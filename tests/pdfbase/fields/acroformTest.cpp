@@ -103,7 +103,8 @@ TEST(PDFAcroform, TakesEntriesOfOtherKindsAsMissing) {
 
 TEST(PDFAcroform, FollowsReferencesToAnEnd) {
     PdfBuilder builder = PdfBuilder::withPages(1);
-    builder.objects[10] = "<</A 11 0 R/B 12 0 R/C 13 0 R>>";
+    builder.objects[10] = "<</A 11 0 R/B 12 0 R/C 13 0 R/Rect[1 14 0 R 3 4]>>";
+    builder.objects[14] = "2.5";
     builder.objects[11] = "12 0 R";
     builder.objects[12] = "(end)";
     builder.objects[13] = "13 0 R";
@@ -117,7 +118,10 @@ TEST(PDFAcroform, FollowsReferencesToAnEnd) {
     EXPECT_EQ(field.getContents("/A"), field.getContents("/B"));
     EXPECT_EQ(field.getContents("/C"), nullptr);
     EXPECT_EQ(field.getContents(nullptr), nullptr);
-    EXPECT_EQ(withoutDocument.getContents("/A"), nullptr);
+    float x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+    EXPECT_TRUE(field.getRect(x1, y1, x2, y2));
+    EXPECT_EQ(std::tuple(x1, y1, x2, y2), std::tuple(1.0F, 2.5F, 3.0F, 4.0F));
+    EXPECT_EQ(withoutDocument.getContents("/A"), field.getContents("/A"));  // references know theirs
 
     // Added objects may form a circle, too.
     const auto inner = makeObject<PDFIndirect>();

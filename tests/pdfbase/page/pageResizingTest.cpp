@@ -3,6 +3,7 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/outlines/outlineItem.h"
@@ -36,7 +37,7 @@ PdfBuilder withLinks(const std::vector<std::string>& links) {
 }
 
 // The numbers of an array; -1 for null, and nothing for other elements.
-std::vector<float> numbersIn(PDFObject* object) {
+std::vector<float> elementsOf(PDFObject* object) {
     std::vector<float> numbers;
     if (const auto* const array = objectAs<PDFObjectArray>(object)) {
         for (const auto& element : array->elements) {
@@ -93,10 +94,10 @@ TEST(PageResizing, Destinations) {
         PDFDictionary* link = again.dictionary(number++);
         link = link->getValueOf("/A") ? objectAs<PDFDictionary>(link->getValueOf("/A")) : link;
         PDFObject* const array = link->getValueOf(link->getValueOf("/D") ? "/D" : "/Dest");
-        EXPECT_EQ(numbersIn(array), c.scaled) << c.destination;
+        EXPECT_EQ(elementsOf(array), c.scaled) << c.destination;
     }
     // Three links and a bookmark share this one.
-    EXPECT_THAT(numbersIn(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
+    EXPECT_THAT(elementsOf(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
 }
 
 TEST(PageResizing, BoxesAndContents) {
@@ -107,7 +108,7 @@ TEST(PageResizing, BoxesAndContents) {
     ASSERT_TRUE(page->setPageSize(100, 50));
     const auto* const contents = objectAs<PDFObjectArray>(page->getContents());
     ASSERT_TRUE(contents && contents->elements.size() == 2);
-    const auto* const matrix = objectAs<PDFStream>(resolved(contents->elements[0].get()));
+    const auto* const matrix = objectAs<PDFStream>(followed(contents->elements[0].get()));
     EXPECT_EQ(std::string(matrix->bytes().begin(), matrix->bytes().end()), "0.500000 0 0 0.500000 0 0 cm\n");
     for (const auto box : {PDFPage::MEDIA_BOX, PDFPage::CROP_BOX}) {
         PDFRect rectangle(0, 0, 0, 0);
@@ -118,9 +119,9 @@ TEST(PageResizing, BoxesAndContents) {
     const auto annotation = [page](std::size_t index) {
         return objectAs<PDFDictionary>(objectAs<PDFObjectArray>(page->getAnnots())->elements[index].get());
     };
-    EXPECT_THAT(numbersIn(annotation(0)->getValueOf("/Rect")), ElementsAre(5, 10, 15, 20));
+    EXPECT_THAT(elementsOf(annotation(0)->getValueOf("/Rect")), ElementsAre(5, 10, 15, 20));
     EXPECT_EQ(numberIn(annotation(0)->getValueOf("/F"))->getInt(), 22);
-    EXPECT_THAT(numbersIn(annotation(1)->getValueOf("/Rect")), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(elementsOf(annotation(1)->getValueOf("/Rect")), ElementsAre(1, 2, 3, 4));
     EXPECT_EQ(picture(saved(open.document, false), "144"), picture(source, "72"));
 }
 
