@@ -1,0 +1,83 @@
+// Fonts over several saves of one document.
+
+#include <gtest/gtest.h>
+
+#include "pdfbase/fonts/textPage.h"
+#include "support/shownPages.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+std::size_t countOf(const std::string& word, const std::string& file) {
+    std::size_t count = 0;
+    for (std::size_t at = file.find(word); at != std::string::npos; at = file.find(word, at + 1)) {
+        ++count;
+    }
+    return count;
+}
+
+}  // namespace
+
+TEST(SavedFonts, LaterSavesFillTheSameObjects) {
+    for (const char16_t* const family : {u"Noto Serif CJK JP", u"Liberation Serif", u"Nimbus Roman"}) {
+        TextPage page;
+        Font* const font = page.document().createFont(family, 400, false, false, true);
+        ASSERT_TRUE(font);
+        page.show(*font, u"first");
+        EXPECT_EQ(shownBy(page.save()), std::vector<std::string>{"first"});
+        page.show(*font, u"second");
+        for (const bool incremental : {false, true, false}) {
+            const std::string file = page.save(incremental);
+            EXPECT_EQ(shownBy(file), std::vector<std::string>{"firstsecond"});
+            EXPECT_EQ(countOf("/Type /FontDescriptor", file), 1U);
+            EXPECT_EQ(countOf("/Length1 ", file) + countOf("/Subtype /CIDFontType0C", file) +
+                          countOf("/Subtype /Type1C", file),
+                      1U);
+        }
+    }
+}
+
+TEST(SavedFonts, FontsOfTwoProgramsStayApart) {
+    std::string file;
+    std::vector<std::string> tags;
+    for (const char16_t* const text : {u"Hanako", u"Taro"}) {
+        TextPage page = file.empty() ? TextPage() : TextPage(file);
+        Font* const font = page.document().createFont(u"Liberation Serif", 400, false, false, true);
+        ASSERT_TRUE(font);
+        page.show(*font, text);
+        tags.emplace_back(font->getFontDetail()->getBaseFont()->getBaseFontName());
+        file = page.save(true);
+    }
+    EXPECT_NE(tags[0], tags[1]);
+}
+
+TEST(SavedFonts, AddedPagesBringTheirs) {
+    TextPage source;
+    Font* const font = source.document().createFont(u"IPAMincho", 400, false, false, true);
+    ASSERT_TRUE(font);
+    source.show(*font, u"契約書");
+    TextPage page;
+    ASSERT_TRUE(page.document().addPage(source.document().getPage(1)));
+    EXPECT_EQ(shownBy(page.save()), (std::vector<std::string>{"", "契約書"}));
+}
+
+TEST(SavedFonts, AFewCharactersStaySmall) {
+    const struct {
+        const char16_t* family;
+        icu::UnicodeString text;
+        std::size_t limit;
+    } cases[] = {
+        {u"Noto Serif CJK JP", u"契約書甲乙丙丁戊己", 12000},
+        {u"IPAMincho", u"契約書甲乙丙丁戊己", 12000},
+        {u"Liberation Serif", u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz01234567", 10000},
+    };
+    for (const auto& [family, text, limit] : cases) {
+        TextPage page;
+        const std::size_t before = page.save().size();
+        Font* const font = page.document().createFont(family, 400, false, false, true);
+        ASSERT_TRUE(font);
+        page.show(*font, text);
+        EXPECT_LT(page.save().size() - before, limit);
+    }
+}
