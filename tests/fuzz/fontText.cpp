@@ -1,0 +1,61 @@
+// Any UTF-16 text, broken surrogates included, in fonts of each kind: measured, converted and saved. Names in
+// certificates get there.
+
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <sstream>
+#include <string>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/fonts/font.h"
+
+using namespace PDF_Base;
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    struct Request {
+        const char16_t* family;
+        bool embed;
+    };
+    static constexpr std::array<Request, 7> requests = {{{u"Helvetica", false},
+                                                         {u"Symbol", false},
+                                                         {u"Liberation Serif", true},
+                                                         {u"Nimbus Roman", true},
+                                                         {u"Noto Serif CJK JP", true},
+                                                         {u"IPAMincho", true},
+                                                         {u"IPAPMincho", false}}};
+    if (size == 0) {
+        return 0;
+    }
+    const Request& request = requests[data[0] % requests.size()];
+    std::u16string units((size - 1) / 2, u'\0');
+    std::memcpy(units.data(), data + 1, units.size() * 2);
+    const icu::UnicodeString text(units.data(), static_cast<int>(units.size()));
+
+    static const std::string file =
+        "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type/Pages/Kids[]/Count "
+        "0>>\nendobj\n"
+        "xref\n0 3\n0000000000 65535 f \n0000000009 00000 n \n0000000054 00000 n \n"
+        "trailer\n<</Size 3/Root 1 0 R>>\nstartxref\n100\n%%EOF" +
+        std::string(1024, '\n');  // shorter files are refused
+    std::istringstream source(file);
+    PDFDocument document;
+    if (document.load(source) != LOAD_DONE) {
+        std::abort();
+    }
+    Font* const font = document.createFont(request.family, 400, false, false, request.embed);
+    if (!font) {
+        return 0;  // not installed
+    }
+    for (const auto& [details, part] : font->parseText(text)) {
+        // What is shown has a width that can be measured.
+        if (!(details->getBaseFont()->getWidthPoint(part, 10) >= 0)) {
+            std::abort();
+        }
+        details->convertToBytes(part);
+    }
+    std::ostringstream output;
+    document.save(output, false);
+    return 0;
+}
