@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/lateFunction.h"
+#include "platform/lifelongMemory.h"
 #include "platform/owner.h"
 
 namespace qmf {
@@ -67,6 +68,7 @@ const FcChar8* bytesOf(const char* text) {
 // Of our own, because other libraries in the process change the common one. It lives as long as the process.
 FcConfig* configuration() {
     static FcConfig* const config = [] {
+        const quillmark::LifelongMemory forConfiguration;
         FcConfig* const loaded = FcInitLoadConfig();
         if (const char* const more = std::getenv("KRF41_FONT_CONFIGFILE"); loaded && more && *more) {
             FcConfigParseAndLoad(loaded, bytesOf(more), FcFalse);

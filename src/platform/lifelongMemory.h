@@ -1,0 +1,29 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+// There only in a process that looks for leaks.
+extern "C" __attribute__((weak)) void __lsan_disable();
+extern "C" __attribute__((weak)) void __lsan_enable();
+
+namespace quillmark {
+
+// What is allocated in its scope, by this thread, is meant to live until the process has ended: the sanitizer
+// doesn't report it as lost.
+class LifelongMemory {
+public:
+    LifelongMemory() {
+        if (__lsan_disable) {
+            __lsan_disable();
+        }
+    }
+    ~LifelongMemory() {
+        if (__lsan_enable) {
+            __lsan_enable();
+        }
+    }
+    LifelongMemory(const LifelongMemory&) = delete;
+    LifelongMemory& operator=(const LifelongMemory&) = delete;
+};
+
+}  // namespace quillmark
