@@ -190,9 +190,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     const Task task = {module, options, reporter, input.stream(), output.stream()};
     int result = -1;
     if (command == Command::sign) {
-        result = signCommand(task);
+        result = signCommand(task);  // which checks the requests itself
     } else if (command == Command::client) {
-        result = clientCommand(task);
+        result = checkRequests(options, "client", reporter) == 0 ? clientCommand(task) : -1;
     } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
         result = verifyCommand(task);
     }

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "console.h"
+#include "digsign/http/httpLimits.h"
 #include "support/testPki.h"
 #include "support/timeStampServer.h"
 
@@ -120,6 +121,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     LocalHttpServer refusing([](const auto&) {
         return LocalHttpServer::Reply{.body = std::string("\x30\x05\x30\x03\x02\x01\x02", 7)};
     });
+    LocalHttpServer silent([](const auto&) { return LocalHttpServer::Reply{.silent = true}; });
+    const quillmark::HttpLimits usual = PDF_DigSign::serverLimits().query;
+    PDF_DigSign::serverLimits().query.whole = std::chrono::milliseconds(300);
     const std::string nobody = "http://127.0.0.1:" + std::to_string(freePort()) + "/";
     const auto stampFrom = [](const std::string& address) {
         return Words{"-addnew", "-sf", "F1", "-ts-type", "sha2", "-ts-url", address};
@@ -148,6 +152,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(nobody), "Error(-180) : Cannot get the timestamp.\nReason : There is no connection"},
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
         {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
+        {stampFrom(silent.address()), "Reason : The server did not answer in time"},
         // Documents.
         {{"-addnew", "-sf", "F1", "-in", closed},
          "Error(-199) : Cannot open input PDF file.\n"
@@ -175,6 +180,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         EXPECT_THAT(result.errors, HasSubstr(test.message));
         EXPECT_FALSE(std::filesystem::exists(out));
     }
+    PDF_DigSign::serverLimits().query = usual;
     EXPECT_EQ(user.run({"-verify", "-certnames", "-passwd", "pw", "-in", in}).exitCode, 1);
 }
 
