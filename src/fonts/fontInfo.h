@@ -94,7 +94,7 @@ public:
     // The code of a character in a font of single bytes: windows-1252, or the font's own codes for Symbol and
     // ZapfDingbats. Nothing for characters that it hasn't, whether the font has glyphs for them or not.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
-    // The character of such a code; 0 when there is none.
+    // The character whose glyph such a code shows; 0 when there is none.
     char32_t characterOfCode(std::uint8_t code) const;
     // The code of a glyph in an embedded font of two bytes: its CID when the font has CIDs, else its index.
     std::uint16_t codeOfGlyph(std::uint16_t glyph) const;

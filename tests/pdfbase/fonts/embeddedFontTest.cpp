@@ -12,12 +12,12 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
-#include "pdfbase/fonts/textPage.h"
 #include "pdfbase/object/entries.h"
 #include "support/germanLocale.h"
 #include "support/runTool.h"
 #include "support/shownPages.h"
 #include "support/temporaryFolder.h"
+#include "support/textPage.h"
 
 using namespace PDF_Base;
 
@@ -34,7 +34,7 @@ const std::vector<Case> cases = {
     {u"Liberation Serif", "CID TrueType", "Łódź iiiWWW € 100%", "Łódź iiiWWW € 100%"},
     {u"IPAMincho", "CID TrueType", "契約書 Contract", "契約書 Contract"},
     {u"Noto Serif CJK JP", "CID Type 0C", "𠮷野 é € 東京", "𠮷野 é € 東京"},
-    {u"Nimbus Roman", "Type 1C", "Zürich – “€” Łódź", "Zürich – “€” ód"},
+    {u"Nimbus Roman", "Type 1C", "Zürich – “€” Łódź\u00AD", "Zürich – “€” ód-"},
 };
 
 std::string checked(const std::vector<std::string>& tool) {

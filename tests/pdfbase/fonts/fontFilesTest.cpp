@@ -5,9 +5,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "pdfbase/fonts/textPage.h"
 #include "pdfbase/object/entries.h"
 #include "support/shownPages.h"
+#include "support/textPage.h"
 
 using namespace PDF_Base;
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "pdfbase/fonts/textPage.h"
 #include "pdfbase/object/entries.h"
+#include "support/textPage.h"
 
 using namespace PDF_Base;
 

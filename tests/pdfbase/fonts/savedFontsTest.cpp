@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "pdfbase/fonts/textPage.h"
+#include <fstream>
+
 #include "support/shownPages.h"
+#include "support/textPage.h"
 
 using namespace PDF_Base;
 
@@ -27,6 +29,8 @@ TEST(SavedFonts, LaterSavesFillTheSameObjects) {
         page.show(*font, u"first");
         EXPECT_EQ(shownBy(page.save()), std::vector<std::string>{"first"});
         page.show(*font, u"second");
+        std::ofstream full("/dev/full");
+        EXPECT_THROW(page.document().save(full, false), std::exception);
         for (const bool incremental : {false, true, false}) {
             const std::string file = page.save(incremental);
             EXPECT_EQ(shownBy(file), std::vector<std::string>{"firstsecond"});

@@ -5,8 +5,8 @@
 
 #include "pdfbase/fonts/compositeFont.h"
 #include "pdfbase/fonts/creatorPort.h"
-#include "pdfbase/fonts/textPage.h"
 #include "pdfbase/object/entries.h"
+#include "support/textPage.h"
 
 using namespace PDF_Base;
 

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <sstream>
+#include <stdexcept>
 #include <string>
 
 #include "pdfbase/document/document.h"
@@ -17,7 +16,9 @@
 class TextPage {
 public:
     explicit TextPage(const std::string& file = emptyPage()) : source_(file) {
-        EXPECT_EQ(document_.load(source_), PDF_Base::LOAD_DONE);
+        if (document_.load(source_) != PDF_Base::LOAD_DONE) {
+            throw std::runtime_error("This is no document to put text on");
+        }
     }
 
     PDF_Base::PDFDocument& document() { return document_; }
