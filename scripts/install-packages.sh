@@ -18,7 +18,7 @@ test=(
     clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
     libnss3-tools libxml2-utils slapd qpdf locales
     fonts-noto-cjk fonts-urw-base35 fonts-ipafont-gothic fonts-dejavu-core
-    netpbm libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
+    netpbm img2pdf libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
     libgsf-bin file zip unzip
     qt6-base-dev qt6-translations-l10n xvfb xdotool x11-utils
     chromium xdg-utils desktop-file-utils
