@@ -86,7 +86,9 @@ std::string TestIdentity::keyPem() const {
 
 TestIdentity issueCertificate(const TestCertificate& request) {
     startCrypto();
-    TestIdentity made{X509Owner(X509_new()), KeyOwner(EVP_RSA_gen(2048))};
+    TestIdentity made{
+        X509Owner(X509_new()),
+        KeyOwner(EVP_PKEY_Q_keygen(nullptr, nullptr, "RSA", static_cast<std::size_t>(request.keyBits)))};
     require(made.certificate && made.key, "key");
     X509* certificate = made.certificate.get();
     X509_set_version(certificate, X509_VERSION_3);

@@ -37,9 +37,10 @@ struct TestCertificate {
     std::string notBefore = {};  // YYYYMMDDHHMMSSZ; empty: yesterday
     std::string notAfter = {};   // the same; empty: in ten years
     const char* digest = "SHA256";
+    int keyBits = 2048;
 };
 
-// With a new RSA key of 2048 bits. Throws when libcrypto refuses the request.
+// With a new RSA key. Throws when libcrypto refuses the request.
 TestIdentity issueCertificate(const TestCertificate& request);
 
 // Certificates for all tests. Each is made, with its key, when a test first asks for it.

@@ -68,9 +68,13 @@ public:
     std::vector<const char*> getCrlUrl();  // the caller frees each with free()
     std::string getOcspUrl();
 
-    // Finds the issuers, first among `extraCerts`, then in the stores, and judges the chain: 0 incomplete or
-    // a member not valid (or revoked, when asked), 1 complete, 2 complete and the top is a trusted root.
-    // `chain` receives what was found, this certificate first.
+    // Whether it was given out for signing documents, and not only for servers, programs or the like.
+    bool maySign() const;
+
+    // Finds the issuers among `extraCerts`, the others of the PKCS#12 file that this certificate is from, and
+    // in the stores. Judges the chain: 0 incomplete or a member not valid (or revoked, when asked), 1
+    // complete, 2 complete and the top is a trusted root. `chain` receives what was found, this certificate
+    // first. Revocation is asked only below a trusted root.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;

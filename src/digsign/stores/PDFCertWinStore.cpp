@@ -2,6 +2,8 @@
 
 #include <openssl/x509.h>
 
+#include <ctime>
+
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDialogs.h"
 #include "digsign/certificates/pkcs12Container.h"
@@ -119,7 +121,7 @@ int PDFCertWinStore::getCertChain(std::vector<PDFCert>& chain, PDFCert& cert) {
     if (!cert.getX509()) {
         return 0;
     }
-    FoundChain found = findChain(cert, {});
+    FoundChain found = findChain(cert, {}, std::time(nullptr));
     for (quillmark::X509Owner& member : found.members) {
         assign(chain.emplace_back(), std::move(member));
     }

@@ -3,13 +3,17 @@
 #include <openssl/x509v3.h>
 
 #include <algorithm>
+#include <iterator>
+#include <optional>
 
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
+#include "digsign/trust/certificateRules.h"
 #include "platform/keystore/keyStore.h"
 
 // From the certificate upwards: is this one the top? If not, which candidate issued it? A name alone proves
-// nothing, since anybody can put any name into a certificate.
+// nothing, since anybody can put any name into a certificate. An authority may have several certificates,
+// from itself and from others, so every way is tried until one ends at a trusted root.
 
 namespace PDF_DigSign {
 
@@ -25,118 +29,170 @@ bool isSelfIssued(const X509* certificate) {
     return X509_NAME_cmp(X509_get_subject_name(certificate), X509_get_issuer_name(certificate)) == 0;
 }
 
-bool isSignedBy(X509* certificate, const X509* issuer) {
-    EVP_PKEY* key = X509_get0_pubkey(issuer);
-    return key && X509_verify(certificate, key) == 1;
+struct Step {
+    X509Owner certificate;
+    std::vector<X509Owner> issuers = {};  // that may have issued it, by their names
+    std::size_t next = 0;
+    bool readsStores = true;  // when these are not enough
+};
+
+X509Owner shared(const X509Owner& certificate) {
+    X509_up_ref(certificate.get());
+    return X509Owner(certificate.get());
 }
 
 // Some authorities may only certify the names of one organisation.
-bool permitsNamesOf(const X509* issuer, const std::vector<X509Owner>& chain) {
+bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
     int critical = 0;
     const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
         static_cast<NAME_CONSTRAINTS*>(X509_get_ext_d2i(issuer, NID_name_constraints, &critical, nullptr)));
     if (!constraints) {
         return critical == -1;  // there are none; others are damaged
     }
-    return std::ranges::all_of(chain, [&](const X509Owner& member) {
-        X509_check_purpose(member.get(), -1, 0);  // else the check misses the alternative names
-        return (member != chain.front() && isSelfIssued(member.get())) ||
-               NAME_CONSTRAINTS_check(member.get(), constraints.get()) == X509_V_OK;
+    return std::ranges::all_of(way, [&](const Step& step) {
+        X509* const member = step.certificate.get();
+        X509_check_purpose(member, -1, 0);  // else the check misses the alternative names
+        return (&step != &way.front() && isSelfIssued(member)) ||
+               NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK;
     });
 }
 
-class IssuerSearch {
+class ChainSearch {
 public:
-    IssuerSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
-        const STACK_OF(X509)* const companions = PDFCertImpl::of(certificate).extraCertificates.get();
-        for (int index = 0; index < sk_X509_num(companions); ++index) {
-            take(sk_X509_value(companions, index));
-        }
+    ChainSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
         for (const PDFCert& extra : extraCerts) {
-            if (extra.getX509()) {
-                take(reinterpret_cast<X509*>(extra.getX509()));
+            take(reinterpret_cast<X509*>(extra.getX509()));
+        }
+        const STACK_OF(X509)* const container = PDFCertImpl::of(certificate).extraCertificates.get();
+        for (int index = 0; index < sk_X509_num(container); ++index) {
+            take(sk_X509_value(container, index));
+        }
+    }
+
+    // With an instant only through authorities that are valid then.
+    FoundChain find(X509& start, std::optional<std::int64_t> instant) {
+        instant_ = instant;
+        best_ = {};
+        std::vector<Step> way;
+        enter(way, start);
+        // Always on with the last member's next issuer; back to the one before when there is no more.
+        while (!way.empty() && best_.verdict != 2) {
+            X509* const issuer = nextIssuer(way);
+            if (issuer) {
+                enter(way, *issuer);
+            } else {
+                way.pop_back();
+            }
+        }
+        return std::move(best_);
+    }
+
+private:
+    void take(X509* certificate) {
+        if (certificate) {
+            X509_up_ref(certificate);
+            candidates_.emplace_back(certificate);
+        }
+    }
+
+    void enter(std::vector<Step>& way, X509& certificate) {
+        X509_up_ref(&certificate);
+        Step step{X509Owner(&certificate)};
+        int verdict = 0;
+        if (isStrong(certificate) && isSelfIssued(&certificate)) {
+            verdict = roots_.contains(certificate) ? 2 : isSignedBy(certificate, certificate) ? 1 : 0;
+        }
+        if (isStrong(certificate) && verdict == 0) {
+            for (const X509Owner& candidate : candidates_) {
+                if (X509_NAME_cmp(X509_get_subject_name(candidate.get()),
+                                  X509_get_issuer_name(&certificate)) == 0) {
+                    step.issuers.push_back(shared(candidate));
+                }
+            }
+        } else {
+            step.readsStores = false;  // the end of this way
+        }
+        way.push_back(std::move(step));
+        keep(way, verdict);
+    }
+
+    // The first complete way, or else the longest, unless a better one comes.
+    void keep(const std::vector<Step>& way, int verdict) {
+        if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
+            best_.verdict = verdict;
+            best_.members.clear();
+            for (const Step& step : way) {
+                best_.members.emplace_back(X509_dup(step.certificate.get()));
             }
         }
     }
 
-    // The first candidate that may have issued the chain's last member, and has signed it. Null when none
-    // has.
-    X509* issuerOf(const std::vector<X509Owner>& chain) {
-        for (std::size_t index = 0; index < candidates_.size() || readStores(); ++index) {
-            X509* candidate = candidates_[index].get();
-            if (mayIssue(candidate, chain)) {
-                if (signatureChecks_-- == 0) {
-                    break;
-                }
-                if (isSignedBy(chain.back().get(), candidate)) {
-                    return candidate;
-                }
+    // Null when there is none, or none that there is time for.
+    X509* nextIssuer(std::vector<Step>& way) {
+        Step& last = way.back();
+        while (way.size() < longestChain && (last.next < last.issuers.size() || readStores(last))) {
+            X509* const candidate = last.issuers[last.next++].get();
+            // Thousands of certificates of one name must not keep anybody busy.
+            if (checks_ == 0) {
+                return nullptr;
+            }
+            --checks_;
+            if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate)) {
+                return candidate;
             }
         }
         return nullptr;
     }
 
-private:
-    void take(X509* certificate) {
-        X509_up_ref(certificate);
-        candidates_.emplace_back(certificate);
-    }
-
-    // Once, when the caller's certificates are not enough. True when there are more candidates than before.
-    bool readStores() {
-        const std::size_t before = candidates_.size();
-        if (!storesRead_) {
-            storesRead_ = true;
-            for (StoreKind kind : {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots}) {
-                std::ranges::move(KeyStore(kind).list(), std::back_inserter(candidates_));
+    // True when there are more candidates than before.
+    bool readStores(Step& step) {
+        const std::size_t before = step.issuers.size();
+        if (step.readsStores && storeReadings_ > 0) {
+            --storeReadings_;
+            step.readsStores = false;
+            const X509_NAME& name = *X509_get_issuer_name(step.certificate.get());
+            for (const KeyStore* store : {&roots_, &personal_, &addressBook_}) {
+                std::ranges::move(store->findByName(name), std::back_inserter(step.issuers));
             }
         }
-        return candidates_.size() > before;
+        return step.issuers.size() > before;
     }
 
-    static bool mayIssue(X509* candidate, const std::vector<X509Owner>& chain) {
-        if (X509_NAME_cmp(X509_get_subject_name(candidate), X509_get_issuer_name(chain.back().get())) != 0 ||
-            X509_check_ca(candidate) == 0) {
+    bool mayIssue(X509* candidate, const std::vector<Step>& way) const {
+        const auto isCandidate = [&](const Step& step) {
+            return X509_cmp(step.certificate.get(), candidate) == 0;
+        };
+        if (std::ranges::any_of(way, isCandidate) || X509_check_ca(candidate) == 0 || !isStrong(*candidate) ||
+            (instant_ && !isValidAt(*candidate, *instant_))) {
             return false;
         }
         const long allowed = X509_get_pathlen(candidate);
-        const auto between = std::count_if(chain.begin() + 1, chain.end(), [](const X509Owner& member) {
-            return !isSelfIssued(member.get());
+        const auto between = std::count_if(way.begin() + 1, way.end(), [](const Step& step) {
+            return !isSelfIssued(step.certificate.get());
         });
-        return (allowed < 0 || between <= allowed) && permitsNamesOf(candidate, chain);
+        return (allowed < 0 || between <= allowed) && permitsNamesOf(candidate, way);
     }
 
+    const KeyStore roots_{StoreKind::trustedRoots}, personal_{StoreKind::personal},
+        addressBook_{StoreKind::addressBook};
     std::vector<X509Owner> candidates_;
-    bool storesRead_ = false;
-    int signatureChecks_ = 2000;  // thousands of certificates of one name must not keep anybody busy
+    std::optional<std::int64_t> instant_;
+    FoundChain best_;
+    int checks_ = 2000, storeReadings_ = 100;  // for one search
 };
 
 }  // namespace
 
-FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
-    const KeyStore roots(StoreKind::trustedRoots);
-    IssuerSearch search(certificate, extraCerts);
-    FoundChain found;
-    const X509* next = reinterpret_cast<const X509*>(certificate.getX509());
-    while (next && found.members.size() < longestChain) {
-        const bool repeated = std::ranges::any_of(
-            found.members, [next](const X509Owner& member) { return X509_cmp(member.get(), next) == 0; });
-        X509Owner member(repeated ? nullptr : X509_dup(next));
-        if (!member) {
-            break;
+FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
+                     std::int64_t instant) {
+    X509& start = *reinterpret_cast<X509*>(certificate.getX509());
+    ChainSearch search(certificate, extraCerts);
+    FoundChain found = search.find(start, instant);
+    if (found.verdict == 0) {
+        FoundChain other = search.find(start, std::nullopt);
+        if (other.verdict > 0 || other.members.size() > found.members.size()) {
+            found = std::move(other);
         }
-        X509* current = found.members.emplace_back(std::move(member)).get();
-        if (isSelfIssued(current)) {
-            if (roots.contains(*current)) {
-                found.verdict = 2;
-                break;
-            }
-            if (isSignedBy(current, current)) {
-                found.verdict = 1;
-                break;
-            }
-        }
-        next = search.issuerOf(found.members);
     }
     return found;
 }
@@ -144,31 +200,33 @@ FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& ext
 int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                       const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                       int ocspNoNonce) const {
+    const std::int64_t instant = instantOfDate(date);
     FoundChain found;
     if (getX509()) {
-        found = findChain(*this, extraCerts);
+        found = findChain(*this, extraCerts, instant);
     }
     chain.clear();
     for (X509Owner& member : found.members) {
         PDFCertImpl::of(chain.emplace_back()).certificate = std::move(member);
     }
-    if (found.verdict == 0) {
+    const bool isValid = std::ranges::all_of(chain, [&](const PDFCert& member) {
+        return isValidAt(*PDFCertImpl::of(member).certificate, instant);
+    });
+    if (found.verdict == 0 || !isValid) {
         return 0;
     }
-    const KeyStore roots(StoreKind::trustedRoots);
-    const std::int64_t instant = instantOfDate(date);
-    for (std::size_t index = 0; index < chain.size(); ++index) {
-        PDFCert& member = chain[index];
-        const X509& certificate = *PDFCertImpl::of(member).certificate;
-        PDFCert& issuer = index + 1 < chain.size() ? chain[index + 1] : member;
-        if (!isValidAt(certificate, instant) ||
-            (checkRevocation && !roots.contains(certificate) &&
-             !member.checkCRL(date, cacheFolder, directoryServers, &issuer, &chain, fetchFlags,
-                              ocspNoNonce))) {
+    // The certificate of a stranger must not make us call any address, and the root vouches for itself.
+    for (std::size_t index = 0; checkRevocation && found.verdict == 2 && index + 1 < chain.size(); ++index) {
+        if (!chain[index].checkCRL(date, cacheFolder, directoryServers, &chain[index + 1], &chain, fetchFlags,
+                                   ocspNoNonce)) {
             return 0;
         }
     }
     return found.verdict;
+}
+
+bool PDFCert::maySign() const {
+    return certificate_->certificate && PDF_DigSign::maySign(*certificate_->certificate);
 }
 
 }  // namespace PDF_DigSign

@@ -2,6 +2,7 @@
 
 // The search for a certificate's issuers; only for this library's sources.
 
+#include <cstdint>
 #include <vector>
 
 #include "digsign/certificates/PDFCert.h"
@@ -14,9 +15,11 @@ struct FoundChain {
     int verdict = 0;  // 0 incomplete, 1 up to a self-signed certificate, 2 up to a trusted root
 };
 
-// Issuers are taken from what came with the certificate in its PKCS#12 file and from `extraCerts` first, then
-// from the user's stores; the network is not asked. Every member is signed by the next. Dates and revocation
-// are not looked at. `certificate` must not be empty.
-FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts);
+// Issuers are taken from `extraCerts` and from the PKCS#12 file that the certificate came with, then from the
+// user's stores; the network is not asked. Only the stores say what is trusted. Every member is signed by the
+// next, and none is weak. A way through authorities that are valid at the instant is preferred; apart from
+// that, dates and revocation are not looked at. `certificate` must not be empty.
+FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
+                     std::int64_t instant);
 
 }  // namespace PDF_DigSign

@@ -3,6 +3,7 @@
 #include <openssl/ocsp.h>
 
 #include "digsign/http/httpTransports.h"
+#include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 
 // Who may answer: the issuer itself, or a responder to whom the issuer has given a certificate for it.
@@ -18,7 +19,7 @@ using BasicOwner = CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free>;
 using IdOwner = CryptoOwner<OCSP_CERTID, OCSP_CERTID_free>;
 
 constexpr long clockTolerance = 5 * 60;
-constexpr long oldestWithoutNextUpdate = 24 * 60 * 60;
+constexpr long oldestWithoutNonce = 24 * 60 * 60;
 
 le::Bytes exchange(const std::string& address, OCSP_REQUEST* request) {
     unsigned char* encoded = nullptr;
@@ -57,14 +58,35 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
     return X509_cmp(signer, &certificate) != 0 || X509_cmp(issuer, &certificate) == 0;
 }
 
-bool isRecent(ASN1_GENERALIZEDTIME* thisUpdate, ASN1_GENERALIZEDTIME* nextUpdate) {
-    return OCSP_check_validity(thisUpdate, nextUpdate, clockTolerance,
-                               nextUpdate ? -1 : oldestWithoutNextUpdate) == 1;
+// Most public servers make their answers in advance, without the nonce of anybody's question.
+bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
+           ASN1_GENERALIZEDTIME* nextUpdate) {
+    constexpr int sameNonce = 1, otherNonce = 0;
+    const int nonce = OCSP_check_nonce(request, answer);
+    return nonce == sameNonce ||
+           (nonce != otherNonce &&
+            OCSP_check_validity(thisUpdate, nextUpdate, clockTolerance, oldestWithoutNonce) == 1);
+}
+
+std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
+    const CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> date(
+        static_cast<ASN1_GENERALIZEDTIME*>(
+            OCSP_SINGLERESP_get1_ext_d2i(answer, extension, nullptr, nullptr)));
+    return quillmark::secondsOfAsn1(date.get());
+}
+
+// Servers may forget certificates that have expired.
+bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const X509& certificate) {
+    const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
+    const auto made = quillmark::secondsOfAsn1(thisUpdate);
+    const auto cutoff = dateIn(answer, NID_id_pkix_OCSP_archiveCutoff);
+    return end && made && (*made <= *end || (cutoff && *cutoff <= *end));
 }
 
 }  // namespace
 
-OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce) {
+OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
+                   std::optional<std::int64_t> date) {
     const RequestOwner request(OCSP_REQUEST_new());
     const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
     IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
@@ -83,15 +105,22 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
                                     OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
                                 ? OCSP_response_get1_basic(response.get())
                                 : nullptr);
-    if (!answer || OCSP_check_nonce(request.get(), answer.get()) <= 0 ||
-        !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer))) {
+    if (!answer || !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer))) {
         return OcspAnswer::none;
     }
-    int status = V_OCSP_CERTSTATUS_UNKNOWN;
-    ASN1_GENERALIZEDTIME *thisUpdate = nullptr, *nextUpdate = nullptr;
-    if (OCSP_resp_find_status(answer.get(), id.get(), &status, nullptr, nullptr, &thisUpdate, &nextUpdate) !=
-            1 ||
-        (!withNonce && !isRecent(thisUpdate, nextUpdate))) {
+    OCSP_SINGLERESP* const single = OCSP_resp_get0(answer.get(), OCSP_resp_find(answer.get(), id.get(), -1));
+    ASN1_GENERALIZEDTIME *revoked = nullptr, *thisUpdate = nullptr, *nextUpdate = nullptr;
+    const int status =
+        single ? OCSP_single_get0_status(single, nullptr, &revoked, &thisUpdate, &nextUpdate) : -1;
+    if (status < 0 || !isNew(request.get(), answer.get(), thisUpdate, nextUpdate)) {
+        return OcspAnswer::none;
+    }
+    if (status == V_OCSP_CERTSTATUS_REVOKED) {
+        const auto since = quillmark::secondsOfAsn1(revoked), invalid = dateIn(single, NID_invalidity_date);
+        const bool isLater = date && since && *since > *date && (!invalid || *invalid > *date);
+        return isLater ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;
+    }
+    if (date && !remembers(single, thisUpdate, certificate)) {
         return OcspAnswer::none;
     }
     return status == V_OCSP_CERTSTATUS_GOOD ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;

@@ -2,6 +2,8 @@
 
 #include <openssl/x509.h>
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
 namespace PDF_DigSign {
@@ -9,8 +11,9 @@ namespace PDF_DigSign {
 // `none`: no answer that proves anything.
 enum class OcspAnswer { none, good, revokedOrUnknown };
 
-// Asks an OCSP responder about a certificate. Without a nonce, which some responders do not support, only the
-// dates of an answer tell that it is new.
-OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce);
+// Asks an OCSP responder whether a certificate is revoked, or was at a date. An answer without our nonce,
+// which most responders don't support, must be at most a day old.
+OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
+                   std::optional<std::int64_t> date);
 
 }  // namespace PDF_DigSign

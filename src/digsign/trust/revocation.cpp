@@ -56,15 +56,15 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     if (!signer) {
         return false;
     }
+    const auto instant = date && *date ? std::optional(instantOfDate(date)) : std::nullopt;
     if (!responder.empty() && issuer && issuer->getX509()) {
-        const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0);
+        const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, instant);
         if (answer != OcspAnswer::none) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
         }
     }
 
-    const std::int64_t instant = instantOfDate(date);
     const ListCache cache(cacheFolder);
     EVP_PKEY* key = X509_get0_pubkey(signer);
     // A certificate may name any number of servers that never finish.

@@ -22,10 +22,38 @@ namespace {
 
 constexpr auto longestKept = std::chrono::hours(6);
 
-bool isOutdated(const X509_CRL& list, std::int64_t instant) {
+bool isOutdated(const X509_CRL& list) {
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
     const auto seconds = quillmark::secondsOfAsn1(nextUpdate);
-    return nextUpdate && (!seconds || *seconds < instant);
+    return nextUpdate && (!seconds || *seconds < std::time(nullptr));
+}
+
+// The date in an extension of a list or of one of its entries.
+template <auto getExtension, typename Holder>
+std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
+    const quillmark::CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> date(
+        static_cast<ASN1_GENERALIZEDTIME*>(getExtension(&holder, type, nullptr, nullptr)));
+    return quillmark::secondsOfAsn1(date.get());
+}
+
+// Lists may forget certificates that have expired. Some tell since when they don't.
+bool remembers(const X509_CRL& list, const X509& certificate) {
+    const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
+    const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
+    if (!end || !made || *made <= *end) {
+        return end && made;
+    }
+    const quillmark::ObjectIdOwner expiredOnList(OBJ_txt2obj("2.5.29.60", 1));
+    const int place = X509_CRL_get_ext_by_OBJ(&list, expiredOnList.get(), -1);
+    if (place < 0) {
+        return false;
+    }
+    const ASN1_OCTET_STRING* const value = X509_EXTENSION_get_data(X509_CRL_get_ext(&list, place));
+    const unsigned char* start = ASN1_STRING_get0_data(value);
+    const quillmark::CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> since(
+        d2i_ASN1_GENERALIZEDTIME(nullptr, &start, ASN1_STRING_length(value)));
+    const auto seconds = quillmark::secondsOfAsn1(since.get());
+    return seconds && *seconds <= *end;
 }
 
 // A list that is split over several addresses repeats the name of its own part.
@@ -95,8 +123,7 @@ quillmark::X509CrlOwner ListCache::find(const std::string& address, EVP_PKEY* is
         return nullptr;
     }
     quillmark::X509CrlOwner list = parseList({std::istreambuf_iterator<char>(file), {}});
-    const bool isUsable =
-        list && X509_CRL_verify(list.get(), issuerKey) == 1 && !isOutdated(*list, std::time(nullptr));
+    const bool isUsable = list && X509_CRL_verify(list.get(), issuerKey) == 1 && !isOutdated(*list);
     return isUsable ? std::move(list) : nullptr;
 }
 
@@ -126,22 +153,29 @@ quillmark::X509CrlOwner parseList(const std::string& der) {
     return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
 }
 
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey, std::int64_t instant) {
-    if (X509_CRL_verify(&list, issuerKey) != 1 || isOutdated(list, instant) || !covers(list, certificate)) {
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey,
+                   std::optional<std::int64_t> date) {
+    // Also an old list tells what happened before it was made.
+    const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
+    const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date);
+    if (X509_CRL_verify(&list, issuerKey) != 1 || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
     const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);
+    bool isListed = false;
     for (int index = 0; index < sk_X509_REVOKED_num(entries); ++index) {
         const X509_REVOKED* entry = sk_X509_REVOKED_value(entries, index);
         if (ASN1_INTEGER_cmp(X509_REVOKED_get0_serialNumber(entry), X509_get0_serialNumber(&certificate)) ==
             0) {
+            isListed = true;
             const auto since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry));
-            if (!since || *since <= instant) {
+            const auto invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date);
+            if (!date || !since || *since <= *date || (invalid && *invalid <= *date)) {
                 return ListVerdict::revoked;
             }
         }
     }
-    return ListVerdict::notRevoked;
+    return isListed || !date || remembers(list, certificate) ? ListVerdict::notRevoked : ListVerdict::useless;
 }
 
 }  // namespace PDF_DigSign

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "platform/cryptoObjects.h"
@@ -32,7 +33,9 @@ quillmark::X509CrlOwner parseList(const std::string& der);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
-// `useless`: not signed with the key, outdated at the instant, or not a complete list for such a certificate.
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey, std::int64_t instant);
+// Whether the certificate is revoked, or was at a date. `useless`: not signed with the key, outdated, or not
+// a complete list for such a certificate.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey,
+                   std::optional<std::int64_t> date);
 
 }  // namespace PDF_DigSign

@@ -6,11 +6,12 @@
 
 #include <ostream>
 
+#include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
-#include "digsign/verification/signedData.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/signature/signedAttributes.h"
 #include "platform/cryptoStartup.h"
 
 namespace PDF_DigSign {
@@ -63,11 +64,11 @@ bool readSignature(ParsedSignature& state) {
     if (found != PDFAcroform::SignatureState::PRESENT) {
         return found == PDFAcroform::SignatureState::NONE;
     }
-    auto contents = storedContents(*state.document, *dictionary);
-    if (!contents || state.field->getSignature(dictionary, true) != PDFAcroform::SignatureState::PRESENT) {
+    auto value = PDF_Base::DocumentSignature::read(*state.document, *dictionary);
+    if (!value || state.field->getSignature(dictionary, true) != PDFAcroform::SignatureState::PRESENT) {
         return false;
     }
-    state.contents = std::move(*contents);
+    state.value = std::move(value);
     state.dictionary = std::make_unique<PDFAcroform>(dictionary, state.document);
     PDF_Base::PDFObject* const filter = state.dictionary->getContents("/Filter");
     if (!filter) {
@@ -75,10 +76,7 @@ bool readSignature(ParsedSignature& state) {
     }
     const auto* const filterName = objectAs<PDF_Base::PDFName>(filter);
     state.isPfuSignature = filterName && filterName->text().starts_with("/PFUP.TimeStamp");
-    const auto* start = reinterpret_cast<const unsigned char*>(state.contents.data());
-    state.signature.reset(d2i_PKCS7(nullptr, &start, static_cast<long>(state.contents.size())));
-    state.readTokens();
-    state.range = checkedByteRange(*state.document, *dictionary, state.contents);
+    state.readToken();
     state.permission = permissionOf(*state.document, *state.dictionary);
     return true;
 }
@@ -99,15 +97,35 @@ bool readField(ParsedSignature& state) {
     return state.pageNumber > 0;
 }
 
-// Null when the signature cannot be one over the document.
-BIO* digestsOf(ParsedSignature& state) {
-    if (!state.digests && state.parsed && state.range && !signersOf(state.signature.get()).empty()) {
-        state.digests = digestFile(*state.signature, *state.document->getIstream(), *state.range);
-    }
-    return state.digests.get();
+void append(X509* certificate, std::vector<PDFCert>& certificates) {
+    X509_up_ref(certificate);
+    assign(certificates.emplace_back(), quillmark::X509Owner(certificate));
 }
 
 }  // namespace
+
+PDF_Base::SignatureVerdict ParsedSignature::judge() const {
+    return isSigned() ? value->judge(*document) : PDF_Base::SignatureVerdict::INVALID;
+}
+
+bool appendCertificates(const PDF_Base::SignedData& data, const std::function<void()>& judge,
+                        std::vector<PDFCert>& certificates) {
+    if (!data.signerInfo()) {
+        return false;
+    }
+    if (data.certificates().size() > 1) {
+        judge();
+    }
+    if (X509* const signer = data.signer()) {
+        append(signer, certificates);
+        for (const quillmark::X509Owner& certificate : data.certificates()) {
+            if (certificate.get() != signer) {
+                append(certificate.get(), certificates);
+            }
+        }
+    }
+    return true;
+}
 
 PDFDigSignVerify::PDFDigSignVerify() : impl_(new PDFDigSignVerifyImpl) {}
 PDFDigSignVerify::PDFDigSignVerify(const PDFDigSignVerify&) = default;
@@ -137,15 +155,21 @@ bool PDFDigSignVerify::getHasSigned() const {
 }
 
 bool PDFDigSignVerify::verify() const {
-    ParsedSignature& state = impl_->state;
-    BIO* const digests = digestsOf(state);
-    return digests && checkSigners(*state.signature, *digests) == SignedDataState::VALID;
+    return impl_->state.judge() == PDF_Base::SignatureVerdict::VALID;
+}
+
+bool PDFDigSignVerify::canBeJudged() const {
+    return impl_->state.judge() != PDF_Base::SignatureVerdict::NOT_JUDGED;
+}
+
+bool PDFDigSignVerify::isDocumentTimeStamp() const {
+    return impl_->state.isDocumentTimeStamp();
 }
 
 bool PDFDigSignVerify::coversWholeInput() const {
     const ParsedSignature& state = impl_->state;
-    return state.parsed && state.range &&
-           PDF_Base::coversWholeInput(*state.document->getIstream(), *state.range);
+    return state.isSigned() && state.value->range &&
+           PDF_Base::coversWholeInput(*state.document->getIstream(), *state.value->range);
 }
 
 bool PDFDigSignVerify::getSignedVerPdf(std::ostream& out) const {
@@ -153,36 +177,29 @@ bool PDFDigSignVerify::getSignedVerPdf(std::ostream& out) const {
     const auto write = [&out](std::string_view block) {
         return out.write(block.data(), static_cast<std::streamsize>(block.size())).good();
     };
-    return state.parsed && state.range &&
-           PDF_Base::readRange(*state.document->getIstream(), 0, state.range->end(), write);
+    return state.isSigned() && state.value->range &&
+           PDF_Base::readRange(*state.document->getIstream(), 0, state.value->range->end(), write);
 }
 
 bool PDFDigSignVerify::getContents(std::ostream& out) const {
     const ParsedSignature& state = impl_->state;
     return state.isSigned() &&
-           out.write(state.contents.data(), static_cast<std::streamsize>(state.contents.size())).good();
+           out.write(state.value->contents.data(), static_cast<std::streamsize>(state.value->contents.size()))
+               .good();
 }
 
 std::string PDFDigSignVerify::getSignedDate() const {
     const ParsedSignature& state = impl_->state;
-    std::string date;
-    if (!state.isSigned()) {
-        return date;
-    }
-    for (const PKCS7_SIGNER_INFO* signer : signersOf(state.signature.get())) {
-        const ASN1_TYPE* const time = PKCS7_get_signed_attribute(signer, NID_pkcs9_signingTime);
-        if (time && (time->type == V_ASN1_UTCTIME || time->type == V_ASN1_GENERALIZEDTIME)) {
-            date = dateText(time->value.utctime);
-        }
-    }
-    return date;
+    const CMS_SignerInfo* const signer =
+        state.isSigned() && state.value->data ? state.value->data->signerInfo() : nullptr;
+    return signer ? dateText(PDF_Base::signingTimeOf(*signer)) : std::string();
 }
 
 bool PDFDigSignVerify::getCerts(std::vector<PDFCert>& certificates) const {
-    ParsedSignature& state = impl_->state;
-    return state.isSigned() && state.signature &&
+    const ParsedSignature& state = impl_->state;
+    return state.isSigned() && state.value->data &&
            appendCertificates(
-               *state.signature, [&] { return digestsOf(state); }, certificates);
+               *state.value->data, [&] { state.judge(); }, certificates);
 }
 
 bool PDFDigSignVerify::getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const {

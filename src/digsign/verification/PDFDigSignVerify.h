@@ -37,9 +37,13 @@ public:
     bool parse(PDF_Acroform::CSigField* field);
     bool getHasSigned() const;
 
-    // Whether every signer signed exactly the bytes that the signature covers. What was appended to the file
+    // Whether the signer signed exactly the bytes that the signature covers. What was appended to the file
     // afterwards is another question: coversWholeInput().
     bool verify() const;
+    // False when the signature is of a kind that we don't know: then it isn't bad either.
+    bool canBeJudged() const;
+    // It is the time stamp of an authority, which no person has signed.
+    bool isDocumentTimeStamp() const;
     // False when the document was changed after signing, or when the signature's byte range is not
     // acceptable.
     bool coversWholeInput() const;
@@ -48,12 +52,13 @@ public:
 
     bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
     std::string getSignedDate() const;          // YYYYMMDDHHMMSSZ, as the signer's computer had it
-    // Appends the certificates that the signature carries, each signer's own first.
+    // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
     // False when the signature neither certifies the document nor locks fields. `permission` 0: not
     // certifying.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
+    // The time stamp is that of the signature, or the signature is one itself.
     bool getHasTimeStamp() const;
     // 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made for another signature; 3 could
     // not be checked.

@@ -2,6 +2,7 @@
 
 // What the copies of a PDFDigSignVerify share; only for this library's sources.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -10,8 +11,7 @@
 #include "common/base/LxRCObject.h"
 #include "digsign/verification/PDFDigSignVerify.h"
 #include "pdfbase/fields/acroform.h"
-#include "pdfbase/signature/byteRange.h"
-#include "platform/cryptoObjects.h"
+#include "pdfbase/signature/documentSignature.h"
 
 namespace PDF_DigSign {
 
@@ -27,22 +27,27 @@ struct ParsedSignature {
     PDF_Base::PDFAcroform* field = nullptr;
     PDF_Base::PDFDocument* document = nullptr;
     std::unique_ptr<PDF_Base::PDFAcroform> dictionary;  // of the signature
-    std::string contents;                               // its /Contents as stored
-    std::optional<PDF_Base::CheckedByteRange> range;    // none when it is not acceptable
+    std::optional<PDF_Base::DocumentSignature> value;
     std::optional<DocumentPermission> permission;
 
-    quillmark::Pkcs7Owner signature;  // null when the contents are something else
-    quillmark::BioOwner digests;      // of the signed bytes, once somebody needed them
-
-    bool isPfuSignature = false;            // a kind of its own, whose token the PFU library must check
-    std::vector<unsigned char> tokenBytes;  // of the last signer who has a time stamp
-    quillmark::Pkcs7Owner token;            // null for a vendor's own kind
-    const PKCS7_SIGNER_INFO* stampedSigner = nullptr;  // who that is; belongs to the signature
+    bool isPfuSignature = false;                  // a kind of its own, whose token the PFU library must check
+    std::vector<unsigned char> tokenBytes;        // of the signature's time stamp
+    std::unique_ptr<PDF_Base::SignedData> token;  // null for a vendor's own kind
 
     bool isSigned() const { return parsed && dictionary; }
 
-    void readTokens();
+    // The signature is itself a time stamp, of the document.
+    bool isDocumentTimeStamp() const {
+        return isSigned() && value->kind == PDF_Base::SignedContent::TIME_STAMP && value->data;
+    }
+    PDF_Base::SignatureVerdict judge() const;
+    void readToken();
 };
+
+// Appends the certificates that a SignedData carries, the signer's first. `judge` is called only when there
+// is a choice.
+bool appendCertificates(const PDF_Base::SignedData& data, const std::function<void()>& judge,
+                        std::vector<PDFCert>& certificates);
 
 class PDFDigSignVerifyImpl : public TrelCommon::LxRCObject {
 public:

@@ -7,14 +7,13 @@
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/timestamps/vendorTokens.h"
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
-#include "digsign/verification/signedData.h"
-#include "pdfbase/signature/pkcsio.h"
 #include "platform/asn1Values.h"
-#include "platform/digest.h"
 
 namespace PDF_DigSign {
 
-using quillmark::bytesOfAsn1;
+using PDF_Base::SignatureVerdict;
+using PDF_Base::SignedData;
+using PDF_Base::TimeStampVerdict;
 using quillmark::TimeStampInfoOwner;
 
 namespace {
@@ -25,34 +24,32 @@ bool hasTimeStamp(const ParsedSignature& state) {
     return state.isSigned() && !state.tokenBytes.empty();
 }
 
+// Null when there is no time stamp, or one of a vendor's own kind.
+SignedData* tokenOf(const ParsedSignature& state) {
+    return state.isDocumentTimeStamp() ? state.value->data.get()
+           : hasTimeStamp(state)       ? state.token.get()
+                                       : nullptr;
+}
+
 TimeStampInfoOwner informationOf(const ParsedSignature& state) {
-    return TimeStampInfoOwner(hasTimeStamp(state) && state.token ? PKCS7_to_TS_TST_INFO(state.token.get())
-                                                                 : nullptr);
+    const SignedData* const token = tokenOf(state);
+    return token ? token->timeStampInformation() : nullptr;
 }
 
-// The digest that the authority stamped; it belongs to the token.
-std::span<const unsigned char> stampedDigest(TS_TST_INFO* information) {
-    TS_MSG_IMPRINT* const imprint = information ? TS_TST_INFO_get_msg_imprint(information) : nullptr;
-    return bytesOfAsn1(imprint ? TS_MSG_IMPRINT_get_msg(imprint) : nullptr);
+TimeStampResult resultOf(SignatureVerdict verdict) {
+    return verdict == SignatureVerdict::VALID     ? VALID
+           : verdict == SignatureVerdict::INVALID ? NOT_VALID
+                                                  : NOT_CHECKED;
 }
 
-TimeStampResult checkToken(PKCS7& token, std::span<const unsigned char> signatureValue) {
-    const TimeStampInfoOwner information(PKCS7_to_TS_TST_INFO(&token));
-    const auto stamped = stampedDigest(information.get());
-    if (stamped.empty()) {
-        return NOT_CHECKED;
-    }
-    const EVP_MD* const algorithm = quillmark::digestBySize(stamped.size());
-    if (!std::ranges::equal(stamped,
-                            quillmark::digestOf(algorithm ? algorithm : EVP_sha1(), signatureValue))) {
-        return OTHER_SIGNATURE;
-    }
-    const quillmark::BioOwner digests = digestEmbedded(token);
-    switch (digests ? checkSigners(token, *digests) : SignedDataState::NO_SIGNER) {
-        case SignedDataState::VALID:
+TimeStampResult checkToken(SignedData& token, std::span<const unsigned char> signatureValue) {
+    switch (judgeTimeStamp(token, signatureValue)) {
+        case TimeStampVerdict::VALID:
             return VALID;
-        case SignedDataState::INVALID:
+        case TimeStampVerdict::INVALID:
             return NOT_VALID;
+        case TimeStampVerdict::OF_ANOTHER_SIGNATURE:
+            return OTHER_SIGNATURE;
         default:
             return NOT_CHECKED;
     }
@@ -71,19 +68,14 @@ TimeStampResult checkVendorToken(const TokenBytes& token, std::span<const unsign
 
 }  // namespace
 
-void ParsedSignature::readTokens() {
-    for (const PKCS7_SIGNER_INFO* signer : signersOf(signature.get())) {
-        const ASN1_TYPE* const value = PKCS7_get_attribute(signer, NID_id_smime_aa_timeStampToken);
-        const auto bytes = value && value->type == V_ASN1_SEQUENCE ? bytesOfAsn1(value->value.sequence)
-                                                                   : std::span<const unsigned char>();
-        if (bytes.empty()) {
-            continue;
-        }
-        tokenBytes.assign(bytes.begin(), bytes.end());
-        const unsigned char* start = tokenBytes.data();
-        token.reset(d2i_PKCS7(nullptr, &start, static_cast<long>(tokenBytes.size())));
-        stampedSigner = signer;
+void ParsedSignature::readToken() {
+    if (!value->data) {
+        return;
     }
+    const bool isToken = value->kind == PDF_Base::SignedContent::TIME_STAMP;
+    const std::string bytes = isToken ? value->data->encoding() : value->data->timeStampToken();
+    tokenBytes.assign(bytes.begin(), bytes.end());
+    token = isToken ? nullptr : SignedData::read(bytes);
 }
 
 bool PDFDigSignVerify::getHasTimeStamp() const {
@@ -98,23 +90,19 @@ int PDFDigSignVerify::verifyTimeStamp() const {
     if (state.isPfuSignature && !bindPfuLibrary()) {
         return NOT_VALID;
     }
-    const auto signatureValue = bytesOfAsn1(state.stampedSigner->enc_digest);
+    if (state.isDocumentTimeStamp()) {
+        return resultOf(state.judge());
+    }
+    const auto signatureValue = state.value->data->signatureValue();
     return state.token ? checkToken(*state.token, signatureValue)
                        : checkVendorToken(state.tokenBytes, signatureValue);
 }
 
 bool PDFDigSignVerify::getTimeStampToken(std::ostream& out) const {
     const ParsedSignature& state = impl_->state;
-    if (!hasTimeStamp(state)) {
-        return false;
-    }
-    if (state.token) {
-        return PDF_Base::PKCSIO::writeDer<PKCS7>(i2d_PKCS7, out, state.token.get()) == 1;
-    }
-    return out
-        .write(reinterpret_cast<const char*>(state.tokenBytes.data()),
-               static_cast<std::streamsize>(state.tokenBytes.size()))
-        .good();
+    return hasTimeStamp(state) && out.write(reinterpret_cast<const char*>(state.tokenBytes.data()),
+                                            static_cast<std::streamsize>(state.tokenBytes.size()))
+                                      .good();
 }
 
 std::string PDFDigSignVerify::getTimeStampDate() const {
@@ -123,7 +111,7 @@ std::string PDFDigSignVerify::getTimeStampDate() const {
     if (!hasTimeStamp(state)) {
         return date;
     }
-    if (state.token) {
+    if (tokenOf(state)) {
         const TimeStampInfoOwner information = informationOf(state);
         return information ? dateText(TS_TST_INFO_get_time(information.get())) : date;
     }
@@ -137,7 +125,8 @@ std::string PDFDigSignVerify::getTimeStampDate() const {
 
 std::string PDFDigSignVerify::getTimeStampType() const {
     const TimeStampInfoOwner information = informationOf(impl_->state);
-    switch (stampedDigest(information.get()).size()) {
+    TS_MSG_IMPRINT* const imprint = information ? TS_TST_INFO_get_msg_imprint(information.get()) : nullptr;
+    switch (quillmark::bytesOfAsn1(imprint ? TS_MSG_IMPRINT_get_msg(imprint) : nullptr).size()) {
         case 0:
             return {};
         case 20:
@@ -158,15 +147,9 @@ bool PDFDigSignVerify::getTimeStampCerts(std::vector<PDFCert>& certificates) con
     if (!hasTimeStamp(state)) {
         return false;
     }
-    if (state.token) {
-        quillmark::BioOwner digests;
+    if (SignedData* const token = tokenOf(state)) {
         return appendCertificates(
-            *state.token,
-            [&] {
-                digests = digestEmbedded(*state.token);
-                return digests.get();
-            },
-            certificates);
+            *token, [this] { verifyTimeStamp(); }, certificates);
     }
     certificates.clear();
     const bool asksPfu = state.isPfuSignature || !bindAmanoLibrary();

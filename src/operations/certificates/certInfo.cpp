@@ -171,6 +171,10 @@ DIGSIGN_CERTVALID_TYPE QmCertInfo::getValid() const {
                                                                : CERTVALID_NONE;
 }
 
+bool QmCertInfo::maySign() const {
+    return record_->certificate.maySign();
+}
+
 CERT_CHAIN_TYPE QmCertInfo::checkChain(QmCertInfos& chain, const QmCertInfos& otherCerts,
                                        bool checkRevocation, const char* date, const char* crlCacheFolder,
                                        const char* directoryServer, int fetchFlags, int ocspFlags) const {

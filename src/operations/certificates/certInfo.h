@@ -71,6 +71,7 @@ public:
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;
     DIGSIGN_CERTVALID_TYPE getValid() const;
+    bool maySign() const;  // given out for signing documents, and not only for servers, programs or the like
     // Appends the certificate and its issuers to `chain`.
     CERT_CHAIN_TYPE checkChain(QmCertInfos& chain, const QmCertInfos& otherCerts, bool checkRevocation,
                                const char* date, const char* crlCacheFolder, const char* directoryServer,

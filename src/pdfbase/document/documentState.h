@@ -23,6 +23,7 @@ namespace PDF_Base {
 
 class PDFReader;
 struct SavePlan;
+struct ObjectExtents;
 class PDFThreadList;
 
 // What was read from the source, and the objects added since. Saving changes neither trailer nor entries.
@@ -52,6 +53,9 @@ struct SourceState {
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // those that addObject() registered
     unsigned nextObjectNumber = 1;
     std::vector<DeletedObject> deletedObjects;
+    // Where any cross-reference section, also an outdated one, says that an object or a section is.
+    std::vector<std::int64_t> statedPositions;
+    std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

@@ -1,10 +1,8 @@
 // The signature in a field's /V, and its check over the document's source.
 
-#include <sstream>
-
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"
-#include "pdfbase/signature/byteRange.h"
+#include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/signatureContext.h"
 
 namespace PDF_Base {
@@ -52,13 +50,8 @@ bool PDFAcroform::verifySignature(const CryptoHandle* trusted, int count, std::o
     if (state != SignatureState::PRESENT) {
         return state == SignatureState::NONE;
     }
-    const std::optional<std::string> contents = storedContents(*document_, *signature);
-    const auto range = contents ? checkedByteRange(*document_, *signature, *contents) : std::nullopt;
-    if (!range) {
-        return false;
-    }
-    std::istringstream der(*contents);
-    return SignatureContext().verify(*document_->getIstream(), *range, der, trusted, count, report);
+    const auto value = DocumentSignature::read(*document_, *signature);
+    return value && value->range && SignatureContext().verify(*document_, *value, trusted, count, report);
 }
 
 }  // namespace PDF_Base

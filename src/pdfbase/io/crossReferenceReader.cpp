@@ -97,6 +97,7 @@ bool CrossReferenceReader::read() {
 
 bool CrossReferenceReader::readSection() {
     const std::int64_t start = cursor_.position();
+    document_.source.statedPositions.push_back(start);
     if (readToken(cursor_) == "xref") {
         return readTable() && readTrailer();
     }
@@ -146,6 +147,7 @@ bool CrossReferenceReader::readTrailer() {
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
+        document_.source.statedPositions.push_back(beside + headerOffset_);
         cursor_.seek(beside + headerOffset_);
         if (const auto number = readInteger(cursor_)) {
             readStream(beside, *number);
@@ -270,6 +272,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     entry.location = location;
     if (kind == XRefEntry::AT_OFFSET) {  // at the end of the source there is no object either
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
+        source.statedPositions.push_back(entry.location);
     }
     source.xrefEntries.emplace(IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
                                std::move(entry));

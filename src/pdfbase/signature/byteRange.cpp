@@ -149,12 +149,18 @@ std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDicti
 }
 
 bool coversWholeInput(std::istream& file, const CheckedByteRange& range) {
-    const auto onlyWhite = [](std::string_view bytes) {
-        return std::all_of(bytes.begin(), bytes.end(),
-                           [](char c) { return isWhite(static_cast<unsigned char>(c)); });
-    };
-    const std::int64_t fileLength = lengthOf(file);
-    return fileLength >= range.end() && readRange(file, range.end(), fileLength - range.end(), onlyWhite);
+    // More than that may push "startxref" out of the part where other readers look for it. They then find
+    // objects of their own choice.
+    constexpr std::int64_t longestLineEnd = 2;
+    const std::int64_t rest = lengthOf(file) - range.end();
+    std::string text;
+    return rest >= 0 && rest <= longestLineEnd &&
+           readRange(file, range.end(), rest,
+                     [&](std::string_view bytes) {
+                         text += bytes;
+                         return true;
+                     }) &&
+           (text.empty() || text == "\r" || text == "\n" || text == "\r\n");
 }
 
 }  // namespace PDF_Base

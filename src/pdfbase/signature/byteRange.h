@@ -60,7 +60,7 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& doc
                                                                 PDFDictionary& signature,
                                                                 std::string_view contents);
 
-// True when nothing but white space follows the second range: nobody has changed the document after signing.
+// True when at most one line end follows the second range: nobody has changed the document after signing.
 PDFCORE_EXPORT bool coversWholeInput(std::istream& file, const CheckedByteRange& range);
 
 }  // namespace PDF_Base

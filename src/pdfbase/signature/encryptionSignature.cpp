@@ -65,6 +65,7 @@ std::vector<PKCS7_SIGNER_INFO*> PDFEncryptionSignature::signers() const {
 }
 
 BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
+    freeSignature();
     signature_.reset(PKCS7_new());
     PKCS7* signature = signature_.get();
     PKCS7_SIGNER_INFO* signer = nullptr;
@@ -146,7 +147,10 @@ int PDFEncryptionSignature::writeSignatureFile(const char* path) {
 }
 
 int PDFEncryptionSignature::readSignature(std::istream& in) {
-    signature_.reset(readDer<PKCS7>(d2i_PKCS7, in, nullptr));
+    freeSignature();
+    encoding_ = readDerBytes(in);
+    const auto* start = reinterpret_cast<const unsigned char*>(encoding_.data());
+    signature_.reset(d2i_PKCS7(nullptr, &start, static_cast<long>(encoding_.size())));
     return 1;
 }
 
@@ -164,6 +168,7 @@ int PDFEncryptionSignature::readSignatureFile(const char* path) {
 
 void PDFEncryptionSignature::freeSignature() {
     signature_.reset();
+    encoding_.clear();
 }
 
 }  // namespace PDF_Base

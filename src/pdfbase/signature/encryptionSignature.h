@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <iosfwd>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,12 +13,11 @@
 
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/signature/signedData.h"
 #include "platform/cryptoHandle.h"
 #include "platform/cryptoObjects.h"
 
 namespace PDF_Base {
-
-struct CheckedByteRange;
 
 // One detached PKCS#7 signature: made over given bytes, completed with a time-stamp token, written as DER; or
 // read and verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
@@ -66,10 +66,11 @@ public:
     int writeTimeStampQuery(std::ostream& out);
     int writeTimeStampQueryFile(const char* path);
 
-    // Both write a plain report of the certificate paths. Errors in a path are reported and accepted down to
+    // All write a plain report of the certificate paths. Errors in a path are reported and accepted down to
     // the signer's fifth issuer: these tell whether the bytes were signed, not whether to trust the signer.
     int verifyData(const char* data, std::int64_t length, std::ostream& out);
     int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
+    int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);
     int verifyTimeStamps(std::ostream& out);
     int verifyFile(const char* dataPath, const char* reportPath);
     int verifyTimeStampsFile(const char* reportPath);
@@ -82,18 +83,19 @@ private:
     quillmark::BioOwner startSignature(int digestKind);  // takes the signed bytes; null on failure
     int finishSignature(BIO* content);
     int embedToken(std::string_view token);
-    quillmark::X509StoreOwner makeTrustStore(const PKCS7& source, bool trustedFirst,
-                                             std::string& report) const;
-    quillmark::BioOwner startVerification();  // takes the signed bytes; null on failure
-    int verifyContent(const std::function<bool(BIO*)>& feed, std::ostream& out);
-    int verifySigners(BIO* content, std::string& report, std::string& progress);
-    int verifyTokens(std::string& report);
+    std::unique_ptr<SignedData> signedData() const;  // what was read or made; null without it
+    bool reportPath(const SignedData& signature, int purpose, std::string& report) const;
+    int reportSigner(const SignedData& signature, SignatureVerdict verdict, std::string& report,
+                     std::string& progress);
+    int verifyContent(const GiveContent& content, std::ostream& out);
+    int verifyTokens(const SignedData& signature, std::string& report);
 
     CryptoHandle signerCertificate_ = 0;
     CryptoHandle signerKey_ = 0;
     CertificateList included_;
     CertificateList trusted_;
     quillmark::Pkcs7Owner signature_;
+    std::string encoding_;  // of a signature that was read, until it is changed
     std::string errorText_;
 };
 

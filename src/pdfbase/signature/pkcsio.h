@@ -53,9 +53,11 @@ public:
     // Whether a block named `found` is accepted where `wanted` is asked for.
     static int pemTypeMatches(const char* found, const char* wanted);
 
-private:
+protected:
     // The encoding of the next object; empty when the stream ends before it does.
     static std::string readDerBytes(std::istream& in);
+
+private:
     static void releaseMemory(unsigned char* data);
 };
 

@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/hexText.h"
@@ -207,6 +208,17 @@ bool SignatureContext::verify(std::istream& file, const CheckedByteRange& range,
     return verifyAndReport([&](PDFEncryptionSignature& checked,
                                std::ostream& paths) { return checked.verifyData(file, range, paths); },
                            signature, trusted, count, report);
+}
+
+bool SignatureContext::verify(PDFDocument& document, const DocumentSignature& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report) {
+    std::istringstream contents(signature.contents);
+    return verifyAndReport(
+        [&](PDFEncryptionSignature& checked, std::ostream& paths) {
+            const SignatureVerdict verdict = signature.judge(document);
+            return signature.data && checked.verifyJudged(*signature.data, verdict, paths);
+        },
+        contents, trusted, count, report);
 }
 
 }  // namespace PDF_Base

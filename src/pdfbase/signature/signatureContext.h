@@ -10,6 +10,7 @@
 namespace PDF_Base {
 
 class TimeStamp;
+struct DocumentSignature;
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
@@ -49,6 +50,9 @@ public:
     // The same for the signed bytes of a file, which are read in blocks.
     bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
                 const CryptoHandle* trusted, int count, std::ostream& report);
+    // The same for a signature of the document.
+    bool verify(PDFDocument& document, const DocumentSignature& signature, const CryptoHandle* trusted,
+                int count, std::ostream& report);
 
 private:
     bool signContent(CryptoHandle key, CryptoHandle certificate, const GiveContent& content,

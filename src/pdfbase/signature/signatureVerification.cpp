@@ -1,26 +1,21 @@
-// A signature is checked by digesting the signed bytes, walking the path of each signer's certificate and
-// checking the signature value. Its time-stamp tokens are signatures of their own and take the same way.
-// While libcrypto walks a path, it calls verifyCallback() for every certificate, which writes the report.
+// SignedData decides about a signature and about its time stamp, which is a signature of its own. Then the
+// path of the signer's certificate is walked. While libcrypto walks a path, it calls verifyCallback() for
+// every certificate, which writes the report.
 
-#include <algorithm>
 #include <fstream>
 #include <iostream>
+#include <sstream>
 
 #include "pdfbase/signature/byteRange.h"
-#include "pdfbase/signature/contentFeed.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/nameText.h"
 #include "pdfbase/signature/signedAttributes.h"
-#include "platform/asn1Values.h"
-#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
 
 using quillmark::BioOwner;
-using quillmark::Pkcs7Owner;
-using quillmark::X509StoreOwner;
 
 namespace {
 
@@ -91,132 +86,89 @@ int verifyCallback(int ok, X509_STORE_CTX* context) {
     return ok;
 }
 
-// The token in the signer's unsigned attributes; null when there is none that can be read.
-Pkcs7Owner tokenOf(const PKCS7_SIGNER_INFO* signer) {
-    const ASN1_TYPE* value = PKCS7_get_attribute(signer, NID_id_smime_aa_timeStampToken);
-    if (!value || value->type != V_ASN1_SEQUENCE) {
-        return nullptr;
-    }
-    const unsigned char* start = ASN1_STRING_get0_data(value->value.sequence);
-    return Pkcs7Owner(d2i_PKCS7(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
-}
-
-// Whether the token was made for this signature value.
-bool stampsValueOf(const PKCS7_SIGNER_INFO* signer, TS_TST_INFO* information) {
-    TS_MSG_IMPRINT* imprint = TS_TST_INFO_get_msg_imprint(information);
-    const auto stamped = quillmark::bytesOfAsn1(TS_MSG_IMPRINT_get_msg(imprint));
-    const std::vector<unsigned char> digest =
-        quillmark::digestOf(EVP_get_digestbyobj(TS_MSG_IMPRINT_get_algo(imprint)->algorithm),
-                            quillmark::bytesOfAsn1(signer->enc_digest));
-    return !digest.empty() && std::equal(digest.begin(), digest.end(), stamped.begin(), stamped.end());
-}
-
 }  // namespace
 
-X509StoreOwner PDFEncryptionSignature::makeTrustStore(const PKCS7& source, bool trustedFirst,
-                                                      std::string& report) const {
-    X509StoreOwner store(X509_STORE_new());
-    if (!store || !X509_STORE_set_ex_data(store.get(), reportIndex(), &report)) {
-        return nullptr;
+std::unique_ptr<SignedData> PDFEncryptionSignature::signedData() const {
+    if (!encoding_.empty()) {
+        return SignedData::read(encoding_);
+    }
+    std::ostringstream der;
+    return writeDer<PKCS7>(i2d_PKCS7, der, signature_.get()) ? SignedData::read(der.view()) : nullptr;
+}
+
+bool PDFEncryptionSignature::reportPath(const SignedData& signature, int purpose, std::string& report) const {
+    const quillmark::X509StoreOwner store(X509_STORE_new());
+    const quillmark::X509StoreContextOwner context(X509_STORE_CTX_new());
+    if (!store || !context || !X509_STORE_set_ex_data(store.get(), reportIndex(), &report)) {
+        return false;
     }
     X509_STORE_set_verify_cb(store.get(), verifyCallback);
-    const auto addTrusted = [&] {
-        for (CryptoHandle certificate : trusted_.value_or(std::vector<CryptoHandle>())) {
-            X509_STORE_add_cert(store.get(), reinterpret_cast<X509*>(certificate));
-        }
-    };
-    if (trustedFirst) {
-        addTrusted();
+    signature.addTo(*store);
+    for (CryptoHandle certificate : trusted_.value_or(std::vector<CryptoHandle>())) {
+        X509_STORE_add_cert(store.get(), reinterpret_cast<X509*>(certificate));
     }
-    for (int index = 0; index < sk_X509_num(source.d.sign->cert); ++index) {
-        X509_STORE_add_cert(store.get(), sk_X509_value(source.d.sign->cert, index));
-    }
-    for (int index = 0; index < sk_X509_CRL_num(source.d.sign->crl); ++index) {
-        X509_STORE_add_crl(store.get(), sk_X509_CRL_value(source.d.sign->crl, index));
-    }
-    if (!trustedFirst) {
-        addTrusted();
-    }
-    return store;
+    return X509_STORE_CTX_init(context.get(), store.get(), signature.signer(), nullptr) == 1 &&
+           X509_STORE_CTX_set_purpose(context.get(), purpose) == 1 && X509_verify_cert(context.get()) == 1;
 }
 
-// Null when the signature has no signers or names an unknown digest.
-BioOwner PDFEncryptionSignature::startVerification() {
-    if (signers().empty() || !PKCS7_type_is_signed(signature_.get())) {
-        fail("there are no signatures on this data\n");
-        return nullptr;
+// `progress` gets the lines that belong to no signer; it may be the report itself.
+int PDFEncryptionSignature::reportSigner(const SignedData& signature, SignatureVerdict verdict,
+                                         std::string& report, std::string& progress) {
+    const CMS_SignerInfo* const signer = signature.signerInfo();
+    if (!signer) {
+        return fail("there are no signatures on this data\n");
     }
-    BioOwner content = startDigests(signature_.get());
-    if (!content) {
-        fail("signer info fail\n");
+    if (verdict != SignatureVerdict::VALID || !reportPath(signature, X509_PURPOSE_SMIME_SIGN, report)) {
+        return fail("signer info fail\n");
     }
-    return content;
-}
-
-// `content` has digested the signed bytes. `progress` gets the lines that belong to no signer; it may be the
-// report itself.
-int PDFEncryptionSignature::verifySigners(BIO* content, std::string& report, std::string& progress) {
-    const X509StoreOwner store = makeTrustStore(*signature_, false, report);
-    for (PKCS7_SIGNER_INFO* signer : signers()) {
-        const quillmark::X509StoreContextOwner context(X509_STORE_CTX_new());
-        if (!store || !context ||
-            PKCS7_dataVerify(store.get(), context.get(), content, signature_.get(), signer) != 1) {
-            return fail("signer info fail\n");
-        }
-        progress += "signer info\n";
-        if (const ASN1_UTCTIME* time = signingTimeOf(*signer)) {
-            report += "Signed time:" + printedTime(time) + '\n';
-        }
-        if (const auto pair = signedStringPairOf(*signer)) {
-            report += "String 1 is " + pair->first + "\nString 2 is " + pair->second + '\n';
-        }
+    progress += "signer info\n";
+    if (const ASN1_TIME* time = signingTimeOf(*signer)) {
+        report += "Signed time:" + printedTime(time) + '\n';
+    }
+    if (const auto pair = signedStringPairOf(*signer)) {
+        report += "String 1 is " + pair->first + "\nString 2 is " + pair->second + '\n';
     }
     progress += "done\n";
     return 1;
 }
 
-// `feed` writes the signed bytes.
-int PDFEncryptionSignature::verifyContent(const std::function<bool(BIO*)>& feed, std::ostream& out) {
-    const BioOwner content = startVerification();
-    if (!content) {
-        return 0;
-    }
-    if (!feed(content.get())) {
-        return fail("BIO write message data error");
-    }
+int PDFEncryptionSignature::verifyJudged(const SignedData& signature, SignatureVerdict verdict,
+                                         std::ostream& out) {
     std::string report;
-    if (!verifySigners(content.get(), report, report)) {
+    if (!reportSigner(signature, verdict, report, report)) {
         return 0;
     }
     out << report;
     return 1;
 }
 
+int PDFEncryptionSignature::verifyContent(const GiveContent& content, std::ostream& out) {
+    const auto signature = signedData();
+    return signature ? verifyJudged(*signature, signature->judge(SignedContent::DETACHED, content), out)
+                     : fail("no signature to verify\n");
+}
+
 int PDFEncryptionSignature::verifyData(const char* data, std::int64_t length, std::ostream& out) {
-    if (!signature_) {
+    if (encoding_.empty() && !signature_) {
         return fail("no signature to verify\n");
     }
     if (!data || length <= 0) {
         return fail("read message file fail");
     }
-    const std::string_view bytes(data, static_cast<std::size_t>(length));
-    return verifyContent([&](BIO* content) { return feedContent(content, bytes); }, out);
-}
-
-int PDFEncryptionSignature::verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out) {
-    if (!signature_) {
-        return fail("no signature to verify\n");
-    }
     return verifyContent(
-        [&](BIO* content) {
-            return readSignedBytes(file, range,
-                                   [&](std::string_view block) { return feedContent(content, block); });
+        [&](const TakeBlock& take) {
+            return take({data, static_cast<std::size_t>(length)});
         },
         out);
 }
 
+int PDFEncryptionSignature::verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out) {
+    return verifyContent([&](const TakeBlock& take) { return readSignedBytes(file, range, take); }, out);
+}
+
 int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportPath) {
-    if (!signature_) {
+    const auto signature = signedData();
+    if (!signature) {
         return fail("no signature to verify\n");
     }
     std::ifstream data(dataPath ? dataPath : "", std::ios::binary);
@@ -227,60 +179,45 @@ int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportP
     if (!file.isOpen()) {
         return fail("open text file fail");
     }
-    const BioOwner content = startVerification();
-    if (!content) {
-        return 0;
-    }
-    if (!feedContent(content.get(), data)) {
-        return fail("BIO write message data error");
-    }
+    const SignatureVerdict verdict = signature->judge(SignedContent::DETACHED, [&](const TakeBlock& take) {
+        return readRange(data, 0, lengthOf(data), take);
+    });
     std::string report, progress;
-    const int result = verifySigners(content.get(), report, progress);
+    const int result = reportSigner(*signature, verdict, report, progress);
     std::cout << progress;
     file.stream() << report;
     return file.commit() && result;
 }
 
 // A missing or unreadable token leaves the report empty.
-int PDFEncryptionSignature::verifyTokens(std::string& report) {
-    for (const PKCS7_SIGNER_INFO* signer : signers()) {
-        const Pkcs7Owner token = tokenOf(signer);
-        if (!token) {
-            report.clear();
-            return fail("signature don't embed timestamp\n");
-        }
-        const quillmark::TimeStampInfoOwner information(PKCS7_to_TS_TST_INFO(token.get()));
-        if (!information || !createQueryFromToken(information.get())) {
-            report.clear();
-            return fail("signature embed wrong timestamp\n");
-        }
-        const quillmark::TimeStampVerifierOwner verifier(TS_VERIFY_CTX_new());
-        X509StoreOwner store = makeTrustStore(*token, true, report);
-        bool valid = verifier && store;
-        if (valid) {
-            TS_VERIFY_CTX_set_flags(verifier.get(), TS_VFY_SIGNATURE);
-            TS_VERIFY_CTX_set_store(verifier.get(), store.release());
-            valid = TS_RESP_verify_token(verifier.get(), token.get()) == 1;
-        }
-        if (!valid || !stampsValueOf(signer, information.get())) {
-            return fail("signature embed timestamp,Verification: FAILED\n");
-        }
+int PDFEncryptionSignature::verifyTokens(const SignedData& signature, std::string& report) {
+    const std::string bytes = signature.timeStampToken();
+    const auto token = SignedData::read(bytes);
+    if (!token) {
+        return fail("signature don't embed timestamp\n");
     }
-    return 1;
+    if (!token->timeStampInformation()) {
+        return fail("signature embed wrong timestamp\n");
+    }
+    return judgeTimeStamp(*token, signature.signatureValue()) == TimeStampVerdict::VALID &&
+                   reportPath(*token, X509_PURPOSE_TIMESTAMP_SIGN, report)
+               ? 1
+               : fail("signature embed timestamp,Verification: FAILED\n");
 }
 
 int PDFEncryptionSignature::verifyTimeStamps(std::ostream& out) {
-    if (!signature_) {
+    const auto signature = signedData();
+    if (!signature) {
         return fail("no signature to verify\n");
     }
     std::string report;
-    const int result = verifyTokens(report);
+    const int result = verifyTokens(*signature, report);
     out << report;
     return result;
 }
 
 int PDFEncryptionSignature::verifyTimeStampsFile(const char* reportPath) {
-    if (!signature_) {
+    if (encoding_.empty() && !signature_) {
         return fail("no signature to verify\n");
     }
     quillmark::FileReplacement file(reportPath ? reportPath : "");

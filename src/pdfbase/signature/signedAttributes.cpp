@@ -1,6 +1,11 @@
 #include "pdfbase/signature/signedAttributes.h"
 
+#include <openssl/sha.h>
+
+#include <algorithm>
+#include <array>
 #include <ctime>
+#include <span>
 
 #include "platform/asn1Values.h"
 
@@ -30,9 +35,39 @@ AttributeOwner makeAttribute(const ASN1_OBJECT* type, int valueType, const std::
         X509_ATTRIBUTE_create_by_OBJ(nullptr, type, valueType, value.data(), static_cast<int>(value.size())));
 }
 
-const ASN1_TYPE* valueOf(const PKCS7_SIGNER_INFO& signer, const ASN1_OBJECT* type) {
-    const int position = X509at_get_attr_by_OBJ(signer.auth_attr, type, -1);
-    return position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(X509at_get_attr(signer.auth_attr, position), 0);
+const ASN1_TYPE* valueOf(const CMS_SignerInfo& signer, const ASN1_OBJECT* type) {
+    const int position = CMS_signed_get_attr_by_OBJ(&signer, type, -1);
+    return position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&signer, position), 0);
+}
+
+// Null for what is no sequence.
+SequenceOwner elementsOf(const ASN1_TYPE* value) {
+    if (!value || value->type != V_ASN1_SEQUENCE) {
+        return nullptr;
+    }
+    const unsigned char* start = ASN1_STRING_get0_data(value->value.sequence);
+    return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
+}
+
+// `value` begins with the list of certificates that the signer stands for, his own first: the digest of each,
+// behind the algorithm if that isn't the usual one.
+bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
+    const SequenceOwner attribute = elementsOf(value);
+    const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));
+    const SequenceOwner own = elementsOf(sk_ASN1_TYPE_value(list.get(), 0));
+    const SequenceOwner algorithm = elementsOf(sk_ASN1_TYPE_value(own.get(), 0));
+    const ASN1_TYPE* const type = sk_ASN1_TYPE_value(algorithm.get(), 0);
+    const EVP_MD* const digest = !type                         ? usualDigest
+                                 : type->type == V_ASN1_OBJECT ? EVP_get_digestbyobj(type->value.object)
+                                                               : nullptr;
+    const ASN1_TYPE* const stated = sk_ASN1_TYPE_value(own.get(), type ? 1 : 0);
+    std::array<unsigned char, EVP_MAX_MD_SIZE> found;
+    unsigned size = 0;
+    return digest && EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH && stated &&
+           stated->type == V_ASN1_OCTET_STRING &&
+           X509_digest(&certificate, digest, found.data(), &size) == 1 &&
+           std::ranges::equal(quillmark::bytesOfAsn1(stated->value.octet_string),
+                              std::span(found).first(size));
 }
 
 }  // namespace
@@ -73,25 +108,32 @@ bool addSignedAttribute(PKCS7_SIGNER_INFO& signer, AttributeOwner attribute) {
     return attribute && X509at_add1_attr(&signer.auth_attr, attribute.get());
 }
 
-const ASN1_UTCTIME* signingTimeOf(const PKCS7_SIGNER_INFO& signer) {
+const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer) {
     const ASN1_TYPE* value = valueOf(signer, OBJ_nid2obj(NID_pkcs9_signingTime));
-    return value && value->type == V_ASN1_UTCTIME ? value->value.utctime : nullptr;
+    return value && (value->type == V_ASN1_UTCTIME || value->type == V_ASN1_GENERALIZEDTIME)
+               ? value->value.utctime
+               : nullptr;
 }
 
-std::optional<std::string> signedStringOf(const PKCS7_SIGNER_INFO& signer) {
+bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate) {
+    const std::pair<int, const EVP_MD*> kinds[] = {{NID_id_smime_aa_signingCertificate, EVP_sha1()},
+                                                   {NID_id_smime_aa_signingCertificateV2, EVP_sha256()}};
+    return std::ranges::all_of(kinds, [&](const auto& kind) {
+        const int position = CMS_signed_get_attr_by_NID(&signer, kind.first, -1);
+        return position < 0 ||
+               namesCertificate(X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&signer, position), 0),
+                                kind.second, certificate);
+    });
+}
+
+std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer) {
     const ASN1_TYPE* value = valueOf(signer, stringType().get());
     return value && value->type == V_ASN1_OCTET_STRING ? std::optional(copyOfAsn1(value->value.octet_string))
                                                        : std::nullopt;
 }
 
-std::optional<std::pair<std::string, std::string>> signedStringPairOf(const PKCS7_SIGNER_INFO& signer) {
-    const ASN1_TYPE* value = valueOf(signer, stringPairType().get());
-    if (!value || value->type != V_ASN1_SEQUENCE) {
-        return std::nullopt;
-    }
-    const unsigned char* start = ASN1_STRING_get0_data(value->value.sequence);
-    const SequenceOwner pair(
-        d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
+std::optional<std::pair<std::string, std::string>> signedStringPairOf(const CMS_SignerInfo& signer) {
+    const SequenceOwner pair = elementsOf(valueOf(signer, stringPairType().get()));
     if (!pair || sk_ASN1_TYPE_num(pair.get()) != 2) {
         return std::nullopt;
     }

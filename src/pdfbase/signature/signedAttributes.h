@@ -3,6 +3,8 @@
 // Signed attributes that a signature may carry beside those that PKCS#7 asks for. The system's own signatures
 // get none of them; a signing time is added by libcrypto.
 
+#include <openssl/cms.h>
+
 #include <optional>
 #include <string>
 #include <utility>
@@ -22,9 +24,13 @@ PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string&
 PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer, quillmark::AttributeOwner attribute);
 
 // Null or nothing when the signer has no such attribute or its value is of another type.
-PDFCORE_EXPORT const ASN1_UTCTIME* signingTimeOf(const PKCS7_SIGNER_INFO& signer);
-PDFCORE_EXPORT std::optional<std::string> signedStringOf(const PKCS7_SIGNER_INFO& signer);
+PDFCORE_EXPORT const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer);
+PDFCORE_EXPORT std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer);
 PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(
-    const PKCS7_SIGNER_INFO& signer);
+    const CMS_SignerInfo& signer);
+
+// Whether the signer signed with this certificate, as far as he says with which. Another one may have the
+// same key and tell something else about him.
+bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate);
 
 }  // namespace PDF_Base

@@ -63,6 +63,7 @@ int PDFEncryptionSignature::embedToken(std::string_view token) {
     if (!parsed || end != start + token.size() || !PKCS7_type_is_signed(parsed.get())) {
         return 0;
     }
+    encoding_.clear();
     const std::vector<PKCS7_SIGNER_INFO*> infos = signers();
     for (PKCS7_SIGNER_INFO* signer : infos) {
         quillmark::CryptoOwner<ASN1_STRING, ASN1_STRING_free> value(ASN1_STRING_type_new(V_ASN1_SEQUENCE));

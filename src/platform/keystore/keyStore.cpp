@@ -108,8 +108,30 @@ X509Owner KeyStore::find(const Fingerprint& fingerprint) const {
 }
 
 bool KeyStore::contains(const X509& certificate) const {
-    const X509Owner found = find(fingerprintOf(certificate));
-    return found && X509_cmp(found.get(), &certificate) == 0;
+    const auto isSame = [&](const X509Owner& other) {
+        return other && X509_cmp(other.get(), &certificate) == 0;
+    };
+    return !folder_.empty() &&
+           (isSame(readCertificateFile(folder_, fingerprintOf(certificate))) ||
+            (kind_ == StoreKind::trustedRoots &&
+             std::ranges::any_of(systemRootsNamed(*X509_get_subject_name(&certificate)), isSame)));
+}
+
+std::vector<X509Owner> KeyStore::findByName(const X509_NAME& subject) const {
+    std::vector<X509Owner> found;
+    if (folder_.empty()) {
+        return found;
+    }
+    for (const Fingerprint& fingerprint : listCertificateFiles(folder_)) {
+        X509Owner certificate = readCertificateFile(folder_, fingerprint);
+        if (certificate && X509_NAME_cmp(X509_get_subject_name(certificate.get()), &subject) == 0) {
+            found.push_back(std::move(certificate));
+        }
+    }
+    if (kind_ == StoreKind::trustedRoots) {
+        std::ranges::move(systemRootsNamed(subject), std::back_inserter(found));
+    }
+    return found;
 }
 
 std::vector<X509Owner> KeyStore::findBySubject(std::u16string_view text) const {

@@ -37,6 +37,9 @@ public:
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint
 
+    // Those whose subject is exactly this name.
+    std::vector<X509Owner> findByName(const X509_NAME& subject) const;
+
     // Those whose subject contains the text, upper and lower case alike. The subject is taken as the values
     // of its entries, joined by ", ". An empty text finds all.
     std::vector<X509Owner> findBySubject(std::u16string_view text) const;

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "platform/keystore/keyStore.h"
 
@@ -13,5 +14,8 @@ using CertificateMap = std::map<Fingerprint, X509Owner>;
 
 // Those of the file $SSL_CERT_FILE, else of the system's own. Read again only when the file has changed.
 std::shared_ptr<const CertificateMap> systemRoots();
+
+// Those with this subject, without making certificates of all the others.
+std::vector<X509Owner> systemRootsNamed(const X509_NAME& subject);
 
 }  // namespace quillmark

@@ -18,10 +18,13 @@ enum class ChainState {
     BROKEN,
 };
 
-// Judges the certificate and its issuers at a date, null for now. `others` may hold issuers. When something
-// is wrong, the member nearest to the certificate tells what.
+enum class ChainOf { SIGNER, TIME_STAMPER };
+
+// Judges the certificate and its issuers at a date, null for now. `others` may hold issuers, and so may the
+// PKCS#12 file that the certificate is from. When something is wrong, the member nearest to the certificate
+// tells what. A signer whose certificate is for other purposes has a broken chain.
 ChainState examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
-                        const CertificateChecks& checks, const char* date);
+                        const CertificateChecks& checks, const char* date, ChainOf owner = ChainOf::SIGNER);
 
 // Within its dates, whatever its issuer says now.
 bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);

@@ -149,6 +149,111 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(own, {}), 2);
 }
 
+// An authority that others have certified as well. Its own certificate leads nowhere.
+TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
+    putInto("ROOT", TestPki::root());
+    const TestIdentity own = issueCertificate({.subject = {{"CN", "Bridge"}}, .extensions = {authority}});
+    const auto certifiedAgain = [&](const char* until) {
+        TestIdentity crossed = issueCertificate({.subject = {{"CN", "Bridge"}},
+                                                 .issuer = &TestPki::root(),
+                                                 .extensions = {authority},
+                                                 .notAfter = until});
+        X509_set_pubkey(crossed.certificate.get(), own.key.get());
+        EXPECT_GT(X509_sign(crossed.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
+        return crossed;
+    };
+    const TestIdentity crossed = certifiedAgain(""), old = certifiedAgain("20210101000000Z");
+    const TestIdentity user = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &own});
+    EXPECT_EQ(judge(user, {&own}), 1);
+    EXPECT_EQ(judge(user, {&own, &old, &crossed}), 2);
+    EXPECT_TRUE(holds({&user, &crossed, &TestPki::root()}));
+    EXPECT_EQ(judge(user, {&own, &old}), 1);
+}
+
+TEST_F(CertificateChain, HasNoWeakMember) {
+    putInto("ROOT", TestPki::root());
+    const struct {
+        const char* what;
+        TestCertificate request;
+        int verdict;
+    } cases[] = {
+        {"usual", {}, 2},
+        {"SHA-1", {.digest = "SHA1"}, 2},
+        {"MD5", {.digest = "MD5"}, 0},
+        {"a key of 1024 bits", {.keyBits = 1024}, 2},
+        {"a key of 1000 bits", {.keyBits = 1000}, 0},
+        {"an unknown demand", {.extensions = {{"1.2.3.4", "critical,DER:0500"}}}, 0},
+        {"an unknown remark", {.extensions = {{"1.2.3.4", "DER:0500"}}}, 2},
+    };
+    for (auto [what, request, verdict] : cases) {
+        request.subject = {{"CN", what}};
+        request.issuer = &TestPki::root();
+        EXPECT_EQ(judge(issueCertificate(request), {}), verdict) << what;
+        request.extensions.push_back(authority);
+        const TestIdentity issuer = issueCertificate(request);
+        const TestIdentity user = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &issuer});
+        EXPECT_EQ(judge(user, {&issuer}), verdict) << what;
+    }
+    // A trusted root needs no signature at all.
+    const TestIdentity old =
+        issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {authority}, .digest = "MD5"});
+    EXPECT_EQ(judge(old, {}), 0);
+    putInto("ROOT", old);
+    EXPECT_EQ(judge(old, {}), 2);
+}
+
+TEST_F(CertificateChain, IsBuiltFromThePkcs12File) {
+    const auto fromFile = [&] {
+        PDFCert certificate;
+        std::istringstream file(
+            makePkcs12(TestPki::signer(), "secret", {&TestPki::intermediate(), &TestPki::root()}));
+        EXPECT_TRUE(certificate.loadPkcs12(file, "secret"));
+        std::vector<PDFCert> none;
+        return certificate.getChain(chain, none, false, nullptr, nullptr, nullptr, 0, 0);
+    };
+    EXPECT_EQ(fromFile(), 1);  // nothing in the file is trusted
+    putInto("ROOT", TestPki::root());
+    EXPECT_EQ(fromFile(), 2);
+    EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &TestPki::root()}));
+}
+
+TEST(SigningCertificate, IsForDocuments) {
+    const struct {
+        const char *usage, *extendedUsage;
+        bool maySign;
+    } cases[] = {
+        {"", "", true},
+        {"digitalSignature", "", true},
+        {"nonRepudiation", "", true},
+        {"keyEncipherment", "", false},
+        {"keyCertSign,cRLSign", "", false},
+        {"", "clientAuth", true},
+        {"", "serverAuth,clientAuth", false},
+        {"", "codeSigning", false},
+        {"", "OCSPSigning", false},
+        {"", "timeStamping", false},
+        {"", "serverAuth,emailProtection", true},
+        {"", "serverAuth,anyExtendedKeyUsage", true},
+        {"", "codeSigning,1.3.6.1.5.5.7.3.36", true},
+        {"", "codeSigning,1.2.840.113583.1.1.5", true},
+        {"", "codeSigning,1.3.6.1.4.1.311.10.3.12", true},
+        {"keyEncipherment", "emailProtection", false},
+    };
+    for (const auto& [usage, extendedUsage, maySign] : cases) {
+        std::vector<TestExtension> extensions;
+        if (*usage) {
+            extensions.push_back({"keyUsage", usage});
+        }
+        if (*extendedUsage) {
+            extensions.push_back({"extendedKeyUsage", extendedUsage});
+        }
+        EXPECT_EQ(load(issueCertificate({.subject = {{"CN", "User"}}, .extensions = extensions})).maySign(),
+                  maySign)
+            << usage << " " << extendedUsage;
+    }
+    EXPECT_FALSE(PDFCert().maySign());
+}
+
 TEST_F(CertificateChain, EndsQuicklyForHostileCandidates) {
     // Two authorities that certify each other.
     TestIdentity first = issueCertificate({.subject = {{"CN", "First"}}, .extensions = {authority}});

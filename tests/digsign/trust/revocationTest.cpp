@@ -10,10 +10,12 @@
 #include "digsign/http/httpLimits.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
+#include "platform/keystore/keyStore.h"
 #include "support/directoryServer.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
 #include "support/testPki.h"
+#include "support/userStores.h"
 
 using namespace std::chrono_literals;
 using PDF_DigSign::PDFCert;
@@ -357,19 +359,20 @@ TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
     Responder responder;
     responder.sendsNonce = false;
     const TestIdentity identity = issueWith({responder.access()});
-    EXPECT_EQ(check(identity), notChecked);
     const struct {
         long madeBefore, validFor;
         Verdict verdict;
     } cases[] = {
         {0, 3600, goodByOcsp},      {7200, 3600, notChecked},           {3600 + 240, 3600, goodByOcsp},
-        {-3600, 7200, notChecked},  {48 * 3600, 72 * 3600, goodByOcsp}, {23 * 3600, 0, goodByOcsp},
+        {-3600, 7200, notChecked},  {48 * 3600, 72 * 3600, notChecked}, {23 * 3600, 0, goodByOcsp},
         {25 * 3600, 0, notChecked},
     };
     for (const auto& [madeBefore, validFor, verdict] : cases) {
         responder.madeBefore = madeBefore;
         responder.validFor = validFor;
-        EXPECT_EQ(check(identity, {.ocspNoNonce = 1}), verdict) << madeBefore << " " << validFor;
+        for (const int noNonce : {0, 1}) {
+            EXPECT_EQ(check(identity, {.ocspNoNonce = noNonce}), verdict) << madeBefore << " " << validFor;
+        }
     }
 }
 
@@ -397,14 +400,54 @@ TEST(Revocation, OpensslAnswers) {
     EXPECT_EQ(verdict, goodByOcsp);
 }
 
+// What is known of a certificate that has expired meanwhile. A list may have forgotten it.
+TEST(Revocation, ExpiredCertificatesAreRemembered) {
+    ListServer server;
+    Responder responder;
+    const TestIdentity& issuer = TestPki::intermediate();
+    const auto expired = [&](const TestExtension& source) {
+        return issueCertificate({.subject = {{"CN", "Expired"}},
+                                 .issuer = &issuer,
+                                 .extensions = {source},
+                                 .notBefore = "20200101000000Z",
+                                 .notAfter = "20210101000000Z"});
+    };
+    const TestIdentity listed = expired(lists(server.point())), asked = expired(responder.access());
+    const char* const then = "20200601000000Z";
+    const struct {
+        const char* what;
+        std::string list;
+        Verdict verdict;
+    } cases[] = {
+        {"forgotten, perhaps", caList({}), notChecked},
+        {"revoked later", caList({{&listed, "200701000000Z"}}), goodByList},
+        {"revoked before", caList({{&listed, "200501000000Z"}}), revokedByList},
+        {"keeps them", caList({}, {{"2.5.29.60", "DER:180F32303139303130313030303030305A"}}), goodByList},
+        {"keeps them since", caList({}, {{"2.5.29.60", "DER:180F32303232303130313030303030305A"}}),
+         notChecked},
+    };
+    for (const auto& [what, list, verdict] : cases) {
+        server.content = {.body = list};
+        EXPECT_EQ(check(listed, {.date = then}), verdict) << what;
+    }
+    EXPECT_EQ(check(asked, {.date = then}), notChecked);
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
+    EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
+    EXPECT_EQ(check(asked), revokedByOcsp);
+}
+
 TEST(Revocation, ChainsAreChecked) {
-    ListServer server{.content = {.body = caList({})}};
+    const UserStores stores;
+    ListServer server{.content = {.body = caList({{&TestPki::signer(), "200101000000Z"}})}};
     const TestIdentity identity = issueWith({lists(server.point())});
     std::vector<PDFCert> chain, extra = {load(TestPki::intermediate()), load(TestPki::root())};
     const auto judge = [&] {
         return load(identity).getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0);
     };
     EXPECT_EQ(judge(), 1);
+    EXPECT_TRUE(server.server.requests().empty());  // nobody calls an address for a stranger
+    ASSERT_TRUE(quillmark::KeyStore(quillmark::StoreKind::trustedRoots).add(*TestPki::root().certificate));
+    EXPECT_EQ(judge(), 2);
     server.content = {.body = caList({{&identity, "200101000000Z"}})};
     EXPECT_EQ(judge(), 0);
     EXPECT_EQ(chain.front().getValid(), 1);

@@ -141,6 +141,7 @@ TEST(PDFDigSignVerify, RefusesRangesThatHideSomething) {
 }
 
 TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
+    const char* const ofDigest = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.sha1";
     const auto detached = [](const std::vector<TestSigner>& signers) {
         return [signers](const std::string& content) {
             return makeSignedData(content, Content::DETACHED, signers);
@@ -171,22 +172,24 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
         const char* what;
         std::function<std::string(const std::string&)> make;
         bool valid;
+        const char* entries = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached";
     } cases[] = {
-        {"two signers", detached({{TestPki::signer()}, {TestPki::secondSigner()}}), true},
+        {"two signers", detached({{TestPki::signer()}, {TestPki::secondSigner()}}), false},
         {"no signer", detached({}), false},
         {"SHA-1", digestedWith(EVP_sha1()), true},
         {"MD5, of which anybody makes two documents", digestedWith(EVP_md5()), false},
-        {"embedded digest", embedded(32), true},
-        {"embedded part of a digest", embedded(20), false},
+        {"embedded digest", embedded(32), true, ofDigest},
+        {"embedded part of a digest", embedded(20), false, ofDigest},
+        {"embedded digest in a detached signature", embedded(32), false},
         {"another text",
          [](const std::string&) { return makeSignedData("text", Content::DETACHED, {{TestPki::signer()}}); },
          false},
         {"no signature", [](const std::string&) { return std::string("text"); }, false},
     };
-    for (const auto& [what, make, valid] : cases) {
+    for (const auto& [what, make, valid, entries] : cases) {
         SCOPED_TRACE(what);
         SignedFile file;
-        file.sign(make);
+        file.sign(make, entries);
         OpenForm form(file.bytes);
         EXPECT_EQ(form.signatures.at(0).verify(), valid);
         EXPECT_TRUE(form.signatures.at(0).getHasSigned());
@@ -226,7 +229,8 @@ TEST(PDFDigSignVerify, TellsWhetherTheFileWasChangedAfterwards) {
     update.objects[9] = "(added)";
     const std::string updated = update.update(file.bytes), bare = updated.substr(0, updated.size() - 1);
     for (const auto& [bytes, covers] : {std::pair(file.bytes, true),
-                                        {file.bytes + "\n\r\n", true},
+                                        {file.bytes + "\r\n", true},
+                                        {file.bytes + "\n\n", false},
                                         {bare, false},
                                         {bare + "\n", false},
                                         {bare + "\r\n", false}}) {

@@ -58,7 +58,6 @@ TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
         int expected;
     } cases[] = {
         {"genuine", {{signer, genuine}}, 0},
-        {"a token each", {{signer, genuine}, {TestPki::secondSigner(), genuine}}, 0},
         {"made again with the authority's key", {{signer, resigned({{TestPki::timeStamper()}})}}, 0},
         {"made by the signer", {{signer, resigned({{signer}})}}, 1},
         {"of another signature", {{signer, [&](const std::string&) { return genuine(sha256("other")); }}}, 2},

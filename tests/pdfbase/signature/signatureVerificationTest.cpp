@@ -6,6 +6,7 @@
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signedAttributes.h"
+#include "pdfbase/signature/signedData.h"
 #include "platform/digest.h"
 #include "support/testPki.h"
 
@@ -122,10 +123,11 @@ TEST(SignatureVerification, LongReportsAreComplete) {
     EXPECT_TRUE(PDF_Base::addSignedAttribute(info, PDF_Base::makeSignedString("single")));
     EXPECT_TRUE(PDF_Base::addSignedAttribute(info, PDF_Base::makeSignedStringPair(first, second)));
     ASSERT_EQ(PKCS7_final(signature.get(), data.get(), flags), 1);
-    EXPECT_EQ(PDF_Base::signedStringOf(info), "single");
 
     std::ostringstream der;
     PKCSIO::writeDer<PKCS7>(i2d_PKCS7, der, signature.get());
+    const auto read = PDF_Base::SignedData::read(der.str());
+    EXPECT_EQ(PDF_Base::signedStringOf(*read->signerInfo()), "single");
     EXPECT_THAT(verify(der.str()),
                 HasSubstr("\nString 1 is " + first + "\nString 2 is " + second + "\ndone\n"));
 }

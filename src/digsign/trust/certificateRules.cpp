@@ -1,0 +1,84 @@
+#include "digsign/trust/certificateRules.h"
+
+#include <openssl/core_names.h>
+#include <openssl/x509v3.h>
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "platform/cryptoObjects.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+// Usages that have nothing to do with documents.
+constexpr int otherUsages[] = {NID_server_auth, NID_code_sign, NID_OCSP_sign, NID_time_stamp};
+
+bool isForDocuments(const ASN1_OBJECT* usage) {
+    constexpr std::string_view documentSigning[] = {"1.3.6.1.5.5.7.3.36", "1.2.840.113583.1.1.5",
+                                                    "1.3.6.1.4.1.311.10.3.12"};
+    const int known = OBJ_obj2nid(usage);
+    std::array<char, 80> text{};
+    OBJ_obj2txt(text.data(), text.size(), usage, 1);
+    return known == NID_anyExtendedKeyUsage || known == NID_email_protect ||
+           std::ranges::find(documentSigning, std::string_view(text.data())) != std::end(documentSigning);
+}
+
+bool hasWeakKey(const X509& certificate) {
+    constexpr int smallestModulus = 1024;
+    constexpr BN_ULONG smallestExponent = 3;
+    const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
+    const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
+    if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
+        return false;
+    }
+    BIGNUM* number = nullptr;
+    EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_E, &number);
+    const quillmark::BignumOwner exponent(number);
+    const quillmark::BignumOwner smallest(BN_new());
+    return !exponent || !smallest || !BN_set_word(smallest.get(), smallestExponent) ||
+           BN_cmp(exponent.get(), smallest.get()) < 0 || EVP_PKEY_get_bits(key) < smallestModulus;
+}
+
+}  // namespace
+
+bool maySign(const X509& certificate) {
+    // All bits when the certificate states no usage, none when it is damaged.
+    if (!(X509_get_key_usage(const_cast<X509*>(&certificate)) &
+          (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION))) {
+        return false;
+    }
+    int critical = 0;
+    const quillmark::CryptoOwner<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> usages(
+        static_cast<EXTENDED_KEY_USAGE*>(
+            X509_get_ext_d2i(&certificate, NID_ext_key_usage, &critical, nullptr)));
+    if (!usages) {
+        return critical == -1;  // there are none; others are damaged
+    }
+    bool hasOtherUse = false;
+    for (int index = 0; index < sk_ASN1_OBJECT_num(usages.get()); ++index) {
+        const ASN1_OBJECT* const usage = sk_ASN1_OBJECT_value(usages.get(), index);
+        if (isForDocuments(usage)) {
+            return true;
+        }
+        hasOtherUse |= std::ranges::find(otherUsages, OBJ_obj2nid(usage)) != std::end(otherUsages);
+    }
+    return !hasOtherUse;
+}
+
+bool isStrong(const X509& certificate) {
+    return !(X509_get_extension_flags(const_cast<X509*>(&certificate)) & EXFLAG_CRITICAL) &&
+           !hasWeakKey(certificate);
+}
+
+bool isSignedBy(const X509& certificate, const X509& issuer) {
+    int digest = NID_undef;
+    X509_get_signature_info(const_cast<X509*>(&certificate), &digest, nullptr, nullptr, nullptr);
+    const bool isForgeable = digest == NID_md5 || digest == NID_md4 || digest == NID_md2;
+    EVP_PKEY* const key = X509_get0_pubkey(&issuer);
+    return !isForgeable && key && X509_verify(const_cast<X509*>(&certificate), key) == 1;
+}
+
+}  // namespace PDF_DigSign

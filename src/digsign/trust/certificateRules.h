@@ -1,0 +1,21 @@
+#pragma once
+
+// What a certificate must be like to count; only for this library's sources.
+
+#include <openssl/x509.h>
+
+namespace PDF_DigSign {
+
+// Whether its authority gave it out for signing documents. Certificates of servers, programs and time stamps
+// sign only when they say that they are for documents or mail as well.
+bool maySign(const X509& certificate);
+
+// False when the key is so weak that others can sign with it, and when the certificate makes a demand that we
+// don't know.
+bool isStrong(const X509& certificate);
+
+// Whether the issuer's key has signed the certificate. False also when that proves nothing, because anybody
+// can make two certificates with the same digest.
+bool isSignedBy(const X509& certificate, const X509& issuer);
+
+}  // namespace PDF_DigSign

@@ -1,0 +1,55 @@
+#include "pdfbase/signature/documentSignature.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/signature/signatureHole.h"
+
+namespace PDF_Base {
+
+namespace {
+
+std::optional<SignedContent> kindNamed(PDFObject* subFilter) {
+    constexpr std::pair<std::string_view, SignedContent> kinds[] = {
+        {"/adbe.pkcs7.detached", SignedContent::DETACHED},
+        {"/ETSI.CAdES.detached", SignedContent::DETACHED},
+        {"/adbe.pkcs7.sha1", SignedContent::DIGEST},
+        {"/ETSI.RFC3161", SignedContent::TIME_STAMP},
+    };
+    if (!subFilter) {
+        return SignedContent::DETACHED;
+    }
+    const auto* const name = objectAs<PDFName>(subFilter);
+    const auto* const found =
+        std::ranges::find_if(kinds, [&](const auto& kind) { return name && name->text() == kind.first; });
+    return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace
+
+std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary) {
+    auto contents = storedContents(document, dictionary);
+    if (!contents) {
+        return std::nullopt;
+    }
+    DocumentSignature signature;
+    signature.contents = std::move(*contents);
+    signature.kind = kindNamed(dictionary.getParsedValueOf(&document, "/SubFilter"));
+    signature.data = SignedData::read(signature.contents);
+    signature.range = checkedByteRange(document, dictionary, signature.contents);
+    return signature;
+}
+
+SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
+    if (!kind) {
+        return SignatureVerdict::NOT_JUDGED;
+    }
+    if (!range || !data || isReadAsContent(document, *range)) {
+        return SignatureVerdict::INVALID;
+    }
+    return data->judge(
+        *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,29 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "pdfbase/signature/byteRange.h"
+#include "pdfbase/signature/signedData.h"
+
+namespace PDF_Base {
+
+// What a signature dictionary says, and whether it is a signature over the document that it stands in.
+// Everybody who verifies a document's signatures asks here.
+struct PDFCORE_EXPORT DocumentSignature {
+    // `dictionary` is one that was read without decryption. Nothing when it has no /Contents.
+    static std::optional<DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary);
+
+    // Reads the signed bytes when it is first called.
+    SignatureVerdict judge(PDFDocument& document) const;
+
+    std::string contents;                   // as stored, with the padding
+    std::optional<CheckedByteRange> range;  // none when it is not acceptable
+    std::optional<SignedContent> kind;      // none for one that we don't know
+    std::unique_ptr<SignedData> data;       // null when the contents are something else
+};
+
+}  // namespace PDF_Base

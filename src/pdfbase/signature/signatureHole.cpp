@@ -1,0 +1,154 @@
+// Every place where a reader may find an object is looked at: those that any cross-reference section names,
+// and those that somebody finds who reconstructs damaged references. Only one object may reach over the hole.
+
+#include "pdfbase/signature/signatureHole.h"
+
+#include <algorithm>
+#include <istream>
+#include <string>
+#include <vector>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/objectParser.h"
+
+namespace PDF_Base {
+
+namespace {
+
+struct Extent {
+    std::int64_t start = 0;  // behind the keyword "obj"
+    std::int64_t end = 0;    // of the object, or of the stream's content as it states its length
+    bool operator==(const Extent&) const = default;
+    auto operator<=>(const Extent&) const = default;
+};
+
+// Where "1 0 obj" stands in the file, whether or not anything refers to it: the places of the first digits.
+std::vector<std::int64_t> findObjects(std::istream& file) {
+    constexpr std::string_view keyword = "obj";
+    constexpr std::size_t longestHead = 40;  // the numbers with the blanks between them
+    std::vector<std::int64_t> found;
+    std::string text;
+    std::int64_t textStart = 0;
+    const auto passBack = [&](std::size_t& at, auto&& isPart) {
+        const std::size_t before = at;
+        while (at > 0 && isPart(static_cast<unsigned char>(text[at - 1]))) {
+            --at;
+        }
+        return at < before;
+    };
+    readRange(file, 0, lengthOf(file), [&](std::string_view block) {
+        const std::size_t kept = std::min(text.size(), longestHead);
+        const std::size_t from = kept < keyword.size() ? 0 : kept - keyword.size() + 1;
+        textStart += static_cast<std::int64_t>(text.size() - kept);
+        text.erase(0, text.size() - kept);
+        text += block;
+        for (std::size_t at = text.find(keyword, from); at != std::string::npos;
+             at = text.find(keyword, at + 1)) {
+            std::size_t start = at;
+            if (passBack(start, isWhite) && passBack(start, isDecimalDigit) && passBack(start, isWhite) &&
+                passBack(start, isDecimalDigit)) {
+                found.push_back(textStart + static_cast<std::int64_t>(start));
+            }
+        }
+        return true;
+    });
+    return found;
+}
+
+}  // namespace
+
+// Sorted.
+struct ObjectExtents {
+    std::vector<Extent> stated;           // objects that a cross-reference section leads to
+    std::vector<Extent> streams;          // all others that have a content
+    std::vector<std::int64_t> positions;  // of SourceState::statedPositions
+    bool isComplete = true;
+};
+
+namespace {
+
+class ExtentReader {
+public:
+    ExtentReader(PDFDocument& document, std::istream& file)
+        : document_(document), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
+
+    // Nothing where no object is.
+    std::optional<Extent> read(std::int64_t position, bool& isStream) {
+        cursor_.seek(position);
+        isStream = false;
+        if (!readInteger(cursor_) || !readInteger(cursor_) || readToken(cursor_) != "obj") {
+            return std::nullopt;
+        }
+        Extent extent{cursor_.position()};
+        const auto object = readFileObject(cursor_, &document_);
+        extent.end = cursor_.position();
+        budget_ -= extent.end - position;
+        auto* const dictionary = objectAs<PDFDictionary>(object.get());
+        if (dictionary && readToken(cursor_) == "stream") {
+            isStream = true;
+            const std::int64_t length =
+                integerIn(dictionary->getParsedValueOf(&document_, "/Length")).value_or(0);
+            extent.end = cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48);
+        }
+        return extent;
+    }
+
+    // False when objects lie in each other so often that reading them all would take for ever.
+    bool hasTime() const { return budget_ > 0; }
+
+private:
+    PDFDocument& document_;
+    ByteCursor cursor_;
+    std::int64_t budget_;  // bytes
+};
+
+void sortOut(auto& values) {
+    std::ranges::sort(values);
+    values.erase(std::unique(values.begin(), values.end()), values.end());
+}
+
+ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
+    ObjectExtents extents;
+    ExtentReader reader(document, file);
+    extents.positions = document.getDocImpl()->source.statedPositions;
+    sortOut(extents.positions);
+    bool isStream = false;
+    for (const std::int64_t position : extents.positions) {
+        if (const auto extent = reader.hasTime() ? reader.read(position, isStream) : std::nullopt) {
+            extents.stated.push_back(*extent);
+        }
+    }
+    sortOut(extents.stated);
+    for (const std::int64_t position : findObjects(file)) {
+        const bool isNew = !std::ranges::binary_search(extents.positions, position);
+        const auto extent = isNew && reader.hasTime() ? reader.read(position, isStream) : std::nullopt;
+        if (extent && isStream && !std::ranges::binary_search(extents.stated, *extent)) {
+            extents.streams.push_back(*extent);
+        }
+    }
+    extents.isComplete = reader.hasTime();
+    return extents;
+}
+
+}  // namespace
+
+bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
+    auto& known = document.getDocImpl()->source.extents;
+    if (!known) {
+        known = std::make_shared<const ObjectExtents>(readExtents(document, *document.getIstream()));
+    }
+    const auto reachesHole = [&](const Extent& extent) {
+        return extent.start <= range.length1 && extent.end > range.length1;
+    };
+    const auto own = std::ranges::find_if(known->stated, reachesHole);
+    if (!known->isComplete || own == known->stated.end() ||
+        std::any_of(own + 1, known->stated.end(), reachesHole) ||
+        std::ranges::any_of(known->streams, reachesHole)) {
+        return true;
+    }
+    const auto next = std::ranges::upper_bound(known->positions, own->start);
+    return next != known->positions.end() && *next < range.offset2;
+}
+
+}  // namespace PDF_Base

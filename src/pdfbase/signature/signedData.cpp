@@ -1,0 +1,244 @@
+// The content is digested once, in blocks. Then the signature's value is compared with the result, for each
+// certificate that the signer may mean.
+
+#include "pdfbase/signature/signedData.h"
+
+#include <openssl/sha.h>
+
+#include <algorithm>
+
+#include "pdfbase/signature/contentFeed.h"
+#include "pdfbase/signature/signedAttributes.h"
+#include "platform/asn1Values.h"
+#include "platform/cryptoStartup.h"
+#include "platform/digest.h"
+
+namespace PDF_Base {
+
+using quillmark::BioOwner;
+using quillmark::bytesOfAsn1;
+using quillmark::X509Owner;
+
+namespace {
+
+int contentType(const CMS_ContentInfo& data) {
+    return OBJ_obj2nid(CMS_get0_eContentType(const_cast<CMS_ContentInfo*>(&data)));
+}
+
+// Digests what is written to it.
+BioOwner startDigest(const EVP_MD* algorithm) {
+    BioOwner digest(BIO_new(BIO_f_md()));
+    BioOwner sink(BIO_new(BIO_s_null()));
+    if (!digest || !sink || BIO_set_md(digest.get(), algorithm) != 1) {
+        return nullptr;
+    }
+    BIO_push(digest.get(), sink.release());
+    return digest;
+}
+
+// Whether the bytes are the digest of the content.
+bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, const GiveContent& content) {
+    quillmark::Digest digest(algorithm);
+    return algorithm && EVP_MD_get_size(algorithm) >= SHA_DIGEST_LENGTH &&
+           content([&](std::string_view block) { return digest.add(block); }) &&
+           std::ranges::equal(bytes, digest.result());
+}
+
+bool isImprintOf(TS_TST_INFO* information, const GiveContent& content) {
+    TS_MSG_IMPRINT* const imprint = information ? TS_TST_INFO_get_msg_imprint(information) : nullptr;
+    return imprint && isDigestOf(bytesOfAsn1(TS_MSG_IMPRINT_get_msg(imprint)),
+                                 EVP_get_digestbyobj(TS_MSG_IMPRINT_get_algo(imprint)->algorithm), content);
+}
+
+bool isKnownKey(const X509& certificate) {
+    const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
+    const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
+    return kind == EVP_PKEY_RSA || kind == EVP_PKEY_RSA_PSS || kind == EVP_PKEY_EC || kind == EVP_PKEY_DSA;
+}
+
+bool hasSigned(CMS_SignerInfo& info, X509& certificate, BIO& digests) {
+    CMS_SignerInfo_set1_signer_cert(&info, &certificate);
+    return (CMS_signed_get_attr_count(&info) < 0 || CMS_SignerInfo_verify(&info) == 1) &&
+           CMS_SignerInfo_verify_content(&info, &digests) == 1;
+}
+
+// What the signer says of the content's kind. Without signed attributes there is nothing to say.
+bool statesType(const CMS_SignerInfo& info, int type) {
+    if (CMS_signed_get_attr_count(&info) < 0) {
+        return true;
+    }
+    const int position = CMS_signed_get_attr_by_NID(&info, NID_pkcs9_contentType, -1);
+    const ASN1_TYPE* const value =
+        position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&info, position), 0);
+    return value && value->type == V_ASN1_OBJECT && OBJ_obj2nid(value->value.object) == type;
+}
+
+}  // namespace
+
+std::unique_ptr<SignedData> SignedData::read(std::string_view bytes) {
+    quillmark::startCrypto();
+    const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
+    const unsigned char* end = start;
+    ContentInfoOwner data(d2i_CMS_ContentInfo(nullptr, &end, static_cast<long>(bytes.size())));
+    if (!data || OBJ_obj2nid(CMS_get0_type(data.get())) != NID_pkcs7_signed) {
+        return nullptr;
+    }
+    const std::string_view rest = bytes.substr(static_cast<std::size_t>(end - start));
+    return std::unique_ptr<SignedData>(
+        new SignedData(std::move(data), rest.find_first_not_of('\0') != std::string_view::npos));
+}
+
+SignedData::SignedData(ContentInfoOwner data, bool hasTrailingBytes)
+    : data_(std::move(data)), hasTrailingBytes_(hasTrailingBytes) {
+    const quillmark::X509StackOwner all(CMS_get1_certs(data_.get()));
+    for (int index = 0; index < sk_X509_num(all.get()); ++index) {
+        X509* const certificate = sk_X509_value(all.get(), index);
+        X509_up_ref(certificate);
+        certificates_.emplace_back(certificate);
+    }
+}
+
+CMS_SignerInfo* SignedData::signerInfo() const {
+    return sk_CMS_SignerInfo_value(CMS_get0_SignerInfos(data_.get()), 0);
+}
+
+std::span<const unsigned char> SignedData::signatureValue() const {
+    CMS_SignerInfo* const info = signerInfo();
+    return bytesOfAsn1(info ? CMS_SignerInfo_get0_signature(info) : nullptr);
+}
+
+std::string SignedData::timeStampToken() const {
+    CMS_SignerInfo* const info = signerInfo();
+    const int position = info ? CMS_unsigned_get_attr_by_NID(info, NID_id_smime_aa_timeStampToken, -1) : -1;
+    const ASN1_TYPE* const value =
+        position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(CMS_unsigned_get_attr(info, position), 0);
+    return value && value->type == V_ASN1_SEQUENCE ? quillmark::copyOfAsn1(value->value.sequence) : "";
+}
+
+std::string SignedData::encoding() const {
+    std::string der(static_cast<std::size_t>(std::max(i2d_CMS_ContentInfo(data_.get(), nullptr), 0)), '\0');
+    auto* end = reinterpret_cast<unsigned char*>(der.data());
+    return der.empty() || i2d_CMS_ContentInfo(data_.get(), &end) <= 0 ? std::string() : der;
+}
+
+void SignedData::addTo(X509_STORE& store) const {
+    for (const X509Owner& certificate : certificates_) {
+        X509_STORE_add_cert(&store, certificate.get());
+    }
+    const quillmark::CryptoOwner<
+        STACK_OF(X509_CRL), [](STACK_OF(X509_CRL) * lists) { sk_X509_CRL_pop_free(lists, X509_CRL_free); }>
+        lists(CMS_get1_crls(data_.get()));
+    for (int index = 0; index < sk_X509_CRL_num(lists.get()); ++index) {
+        X509_STORE_add_crl(&store, sk_X509_CRL_value(lists.get(), index));
+    }
+}
+
+X509* SignedData::signer() const {
+    return signer_ ? signer_ : certificates_.size() == 1 ? certificates_.front().get() : nullptr;
+}
+
+std::span<const unsigned char> SignedData::embeddedContent() const {
+    ASN1_OCTET_STRING** const content = CMS_get0_content(data_.get());
+    return bytesOfAsn1(content ? *content : nullptr);
+}
+
+quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
+    const auto content = embeddedContent();
+    const unsigned char* start = content.data();
+    return quillmark::TimeStampInfoOwner(
+        contentType(*data_) == NID_id_smime_ct_TSTInfo && !content.empty()
+            ? d2i_TS_TST_INFO(nullptr, &start, static_cast<long>(content.size()))
+            : nullptr);
+}
+
+// False when what is inside doesn't belong to the content.
+bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
+    const auto embedded = embeddedContent();
+    if (CMS_is_detached(data_.get())) {
+        return kind != SignedContent::TIME_STAMP &&
+               content([&](std::string_view block) { return feedContent(&digests, block); });
+    }
+    const bool fits = kind == SignedContent::TIME_STAMP ? isImprintOf(timeStampInformation().get(), content)
+                      : kind == SignedContent::DIGEST
+                          ? isDigestOf(embedded, quillmark::digestBySize(embedded.size()), content)
+                          : false;
+    return fits && feedContent(&digests, {reinterpret_cast<const char*>(embedded.data()), embedded.size()});
+}
+
+SignatureVerdict SignedData::checkSigner(CMS_SignerInfo& info, BIO& digests) {
+    constexpr int mostAttempts = 100;  // each takes its time
+    int attempts = 0;
+    bool isKnown = false;
+    for (const X509Owner& certificate : certificates_) {
+        if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
+            isKnown |= isKnownKey(*certificate);
+            if (hasSigned(info, *certificate, digests)) {
+                signer_ = certificate.get();
+                if (vouchesFor(info, *certificate)) {
+                    return SignatureVerdict::VALID;
+                }
+            }
+        }
+    }
+    return isKnown ? SignatureVerdict::INVALID : SignatureVerdict::NOT_JUDGED;
+}
+
+SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& content) {
+    CMS_SignerInfo* const info = signerInfo();
+    const int wantedType = kind == SignedContent::TIME_STAMP ? NID_id_smime_ct_TSTInfo : NID_pkcs7_data;
+    if (!info || hasTrailingBytes_ || contentType(*data_) != wantedType) {
+        return SignatureVerdict::INVALID;
+    }
+    X509_ALGOR* algorithm = nullptr;
+    CMS_SignerInfo_get0_algs(info, nullptr, nullptr, &algorithm, nullptr);
+    const EVP_MD* const digest = EVP_get_digestbyobj(algorithm->algorithm);
+    const BioOwner digests = digest ? startDigest(digest) : nullptr;
+    if (!digests) {
+        return SignatureVerdict::NOT_JUDGED;
+    }
+    if (!digestContent(kind, content, *digests)) {
+        return SignatureVerdict::INVALID;
+    }
+    const SignatureVerdict verdict = checkSigner(*info, *digests);
+    if (verdict != SignatureVerdict::VALID) {
+        return verdict;
+    }
+    // Anybody can make two documents with the same MD5 digest, have one signed and show the other. A second
+    // signer would stand for nothing, and still lend his time stamp to the first.
+    const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
+                         sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
+                         statesType(*info, wantedType) &&
+                         (kind != SignedContent::TIME_STAMP ||
+                          X509_check_purpose(signer_, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
+    return isSound ? SignatureVerdict::VALID : SignatureVerdict::INVALID;
+}
+
+SignatureVerdict SignedData::judge(SignedContent kind, const GiveContent& content) {
+    if (!verdict_) {
+        verdict_ = findVerdict(kind, content);
+    }
+    return *verdict_;
+}
+
+TimeStampVerdict judgeTimeStamp(SignedData& token, std::span<const unsigned char> signatureValue) {
+    const quillmark::TimeStampInfoOwner information = token.timeStampInformation();
+    if (!information || !token.signerInfo()) {
+        return TimeStampVerdict::NOT_JUDGED;
+    }
+    const GiveContent value = [&](const TakeBlock& take) {
+        return take({reinterpret_cast<const char*>(signatureValue.data()), signatureValue.size()});
+    };
+    if (!isImprintOf(information.get(), value)) {
+        return TimeStampVerdict::OF_ANOTHER_SIGNATURE;
+    }
+    switch (token.judge(SignedContent::TIME_STAMP, value)) {
+        case SignatureVerdict::VALID:
+            return TimeStampVerdict::VALID;
+        case SignatureVerdict::INVALID:
+            return TimeStampVerdict::INVALID;
+        default:
+            return TimeStampVerdict::NOT_JUDGED;
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,78 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <openssl/cms.h>
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/signature/byteRange.h"
+#include "platform/cryptoObjects.h"
+
+namespace PDF_Base {
+
+// NOT_JUDGED: made in a way that we don't know, or without the signer's certificate. That is neither good nor
+// bad.
+enum class SignatureVerdict { VALID, INVALID, NOT_JUDGED };
+
+// How a signature holds on to what it signs.
+enum class SignedContent {
+    DETACHED,    // the content is elsewhere
+    DIGEST,      // its digest is inside; a detached signature will do, too
+    TIME_STAMP,  // the digest is inside, with the time, and an authority signed both
+};
+
+using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo_free>;
+
+// A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
+// decides whether it is a signature over some bytes. Whether to trust the signer is another question.
+class PDFCORE_EXPORT SignedData {
+public:
+    // Null when the bytes begin with something else.
+    static std::unique_ptr<SignedData> read(std::string_view bytes);
+
+    // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
+    // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
+    SignatureVerdict judge(SignedContent kind, const GiveContent& content);
+
+    // The first signer, of whom nothing is sure; null when there is none.
+    CMS_SignerInfo* signerInfo() const;
+    std::span<const unsigned char> signatureValue() const;
+    std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
+
+    // Whose key has signed the content. Before judge() has found out, and when it cannot, that is the only
+    // certificate, or null.
+    X509* signer() const;
+    const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
+    std::string encoding() const;         // in DER, without padding
+    void addTo(X509_STORE& store) const;  // its certificates and revocation lists
+    // What a time stamp says. Null for other content.
+    quillmark::TimeStampInfoOwner timeStampInformation() const;
+
+private:
+    SignedData(ContentInfoOwner data, bool hasTrailingBytes);
+
+    SignatureVerdict findVerdict(SignedContent kind, const GiveContent& content);
+    SignatureVerdict checkSigner(CMS_SignerInfo& info, BIO& digests);
+    std::span<const unsigned char> embeddedContent() const;
+    bool digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const;
+
+    ContentInfoOwner data_;
+    std::vector<quillmark::X509Owner> certificates_;
+    bool hasTrailingBytes_;
+    std::optional<SignatureVerdict> verdict_;
+    X509* signer_ = nullptr;  // one of the certificates
+};
+
+enum class TimeStampVerdict { VALID, INVALID, OF_ANOTHER_SIGNATURE, NOT_JUDGED };
+
+// Whether an authority has stamped this signature value.
+PDFCORE_EXPORT TimeStampVerdict judgeTimeStamp(SignedData& token,
+                                               std::span<const unsigned char> signatureValue);
+
+}  // namespace PDF_Base
