@@ -3,6 +3,7 @@
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_err.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 
@@ -108,6 +109,17 @@ std::optional<std::u16string> decodeText(std::string_view bytes, std::string_vie
         result.append(piece.data(), target);
     } while (error == U_BUFFER_OVERFLOW_ERROR);
     return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+}
+
+std::u16string printableText(std::u16string text) {
+    std::ranges::replace_if(
+        text,
+        [](char16_t c) {
+            return c < 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029 ||
+                   (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+        },
+        u' ');
+    return text;
 }
 
 }  // namespace quillmark

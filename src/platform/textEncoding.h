@@ -25,4 +25,8 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(
     std::string_view bytes, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
 
+// The text in one line, for a terminal: blanks stand in place of control characters, and of those that turn
+// the direction of what follows.
+QUILLMARK_PLATFORM_EXPORT std::u16string printableText(std::u16string text);
+
 }  // namespace quillmark

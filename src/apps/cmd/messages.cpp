@@ -447,6 +447,10 @@ std::string toNarrow(std::u16string_view text) {
     return *encodeText(text, narrowEncoding());
 }
 
+std::string printable(const PdfDigSigSub::WynWString& text) {
+    return text.empty() ? std::string() : toNarrow(printableText(text.c_str()));
+}
+
 std::u16string toWide(std::string_view text) {
     return *decodeText(text, narrowEncoding());
 }

@@ -132,13 +132,14 @@ private:
     template <bool ofTimeStamp>
     int printNames();
 
-    int getFields(WynNamesSet& names);
+    int listFieldsInto(DocumentReport& report);
     int signedVersions();
     unsigned int flags();
-    void printChange(int profile, int permission);
+    void printChange(const SignatureFieldReport& field);
     void printVerifyResult(WynVerifyResult result, int version, bool ofTimeStamp);
     void printCertResult(WynCertResult result, int version, bool ofTimeStamp);
-    void printVerdict(const char* kind, int result, int version, bool ofTimeStamp, const SignatureText& none);
+    void printVerdict(const char* kind, const std::string& text, int version, bool ofTimeStamp,
+                      const SignatureText& none);
     void printCertNames(const std::string& title, const WynCertNames& names, const WynCertAltNames& altNames);
     void print(const std::string& text) { task_.reporter.output() << text; }
 
@@ -190,49 +191,35 @@ int Verification::run() {
     return -1;
 }
 
-// Negative after a failure; -1 when there are no fields.
-int Verification::getFields(WynNamesSet& names) {
-    const int result = module_.getFieldNames(input_, names, keys_.password(), keys_.certificate());
-    if (result == WYN_ERROR_UNSIGNED || (result >= 0 && names.empty())) {
-        return task_.reporter.printToolError(notSigned);
-    }
-    return result;
+// Negative after a failure; -1 when there are no fields. Otherwise their number.
+int Verification::listFieldsInto(DocumentReport& report) {
+    report = module_.listSignatures(input_, keys_.password(), keys_.certificate());
+    return report.code < 0         ? report.code
+           : report.fields.empty() ? task_.reporter.printToolError(notSigned)
+                                   : static_cast<int>(report.fields.size());
 }
 
 // A certification (with a permission) or a signature, changed later or not.
-void Verification::printChange(int profile, int permission) {
-    if (profile < 1) {
-        print("  [ERROR]");
-    } else if (permission > 0) {
-        print("  " + loadMessage(profile == 1 ? 160 : 159));
-    } else {
-        print("  " + loadMessage(profile == 1 ? 151 : 150));
-    }
+void Verification::printChange(const SignatureFieldReport& field) {
+    const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
+    print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
+                  : field.permission > 0                          ? loadMessage(isUnchanged ? 160 : 159)
+                                                                  : loadMessage(isUnchanged ? 151 : 150)));
 }
 
 int Verification::listFields() {
-    WynNamesSet names;
-    const int result = getFields(names);
-    if (result < 0) {
-        return result;
-    }
-    for (int field = 1; field <= names.size(); ++field) {
-        print("  " + std::to_string(field) + "  \"" + toNarrow(names[field - 1]) + "\"");
-        const int profile =
-            module_.getDigSigProfile(input_, field, nullptr, keys_.password(), keys_.certificate());
-        if (profile == 0) {
+    DocumentReport report;
+    const int result = listFieldsInto(report);
+    int number = 0;
+    for (const SignatureFieldReport& field : report.fields) {
+        print("  " + std::to_string(++number) + "  \"" + printable(field.name) + "\"");
+        if (field.state == SignatureFieldReport::UNSIGNED) {
             print("  " + loadMessage(149));
         } else {
-            int permission = 0;
-            if (profile > 0) {
+            if (field.state != SignatureFieldReport::UNREADABLE) {
                 print("  " + loadMessage(148));
-                const int version =
-                    module_.getDocVersion(input_, field, keys_.password(), keys_.certificate());
-                permission = version < 1 ? 0
-                                         : module_.getMdpPermission(input_, version, keys_.password(),
-                                                                    keys_.certificate());
             }
-            printChange(profile, permission);
+            printChange(field);
         }
         print("\n");
     }
@@ -240,20 +227,12 @@ int Verification::listFields() {
 }
 
 int Verification::listVersions() {
-    WynNamesSet names;
-    const int result = getFields(names);
-    if (result < 0) {
-        return result;
-    }
-    const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
-    for (int version = 1; version <= versions; ++version) {
-        const int field = module_.getFieldNum(input_, version, keys_.password(), keys_.certificate());
-        const std::string name = field >= 1 && field <= names.size() ? toNarrow(names[field - 1]) : "";
-        print("  " + std::to_string(version) + "  (" + std::to_string(field) + ")  \"" + name + "\"");
-        const int permission =
-            module_.getMdpPermission(input_, version, keys_.password(), keys_.certificate());
-        printChange(module_.getDigSigProfile(input_, field, nullptr, keys_.password(), keys_.certificate()),
-                    permission);
+    DocumentReport report;
+    const int result = listFieldsInto(report);
+    for (const SignatureFieldReport* field : report.signatures()) {
+        print("  " + std::to_string(field->version) + "  (" +
+              std::to_string(field - report.fields.data() + 1) + ")  \"" + printable(field->name) + "\"");
+        printChange(*field);
         print("\n");
     }
     return result;
@@ -277,7 +256,9 @@ int Verification::clearSignature() {
 int Verification::signedVersions() {
     const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
     if (versions == 0) {
-        printVerifyResult(WYN_VERIFY_NONE, 0, false);
+        // A signature that cannot be read is something else than none.
+        printVerifyResult(module_.signatureVerify(input_, 1, keys_.password(), keys_.certificate()), 0,
+                          false);
     }
     task_.reporter.printModuleError(module_, versions);
     return std::max(versions, 0);
@@ -345,48 +326,41 @@ int Verification::printNamesOfFile() {
 }
 
 int Verification::verifyAll() {
-    const unsigned int checks = flags();
-    const int versions = signedVersions();
-    bool hasError = false;
-    for (int version = 1; version <= versions; ++version) {
-        // A verdict is printed before the next operation replaces the module's message.
-        printVerifyResult(module_.signatureVerify(input_, version, keys_.password(), keys_.certificate()),
-                          version, false);
-        printCertResult(
-            module_.signatureCertVerify(input_, version, checks, keys_.password(), keys_.certificate()),
-            version, false);
-        const WynVerifyResult timeStamp =
-            module_.timestampVerify(input_, version, keys_.password(), keys_.certificate());
-        hasError |= timeStamp == WYN_VERIFY_ERROR;
-        if (timeStamp != WYN_VERIFY_NONE) {
-            printVerifyResult(timeStamp, version, true);
-            printCertResult(
-                module_.timestampCertVerify(input_, version, checks, keys_.password(), keys_.certificate()),
-                version, true);
+    const DocumentReport report = module_.examine(input_, flags(), keys_.password(), keys_.certificate());
+    if (task_.reporter.printModuleError(module_, report.code)) {
+        return 0;
+    }
+    const auto signatures = report.signatures();
+    for (const SignatureFieldReport* signature : signatures) {
+        printVerifyResult(signature->signature, signature->version, false);
+        printCertResult(signature->certificate, signature->version, false);
+        if (signature->timeStamp != WYN_VERIFY_NONE) {
+            printVerifyResult(signature->timeStamp, signature->version, true);
+            printCertResult(signature->timeStampCertificate, signature->version, true);
         }
     }
     // A signature that cannot be read has no version. Beside a good one it must not go unnoticed.
-    if (versions > 0 && !hasError) {
-        const WynVerifyResult all = module_.allVerify(input_, 0, keys_.password(), keys_.certificate());
-        if (all == WYN_VERIFY_ERROR) {
-            printVerifyResult(all, versions + 1, false);
-        }
+    if (report.hasUnreadableSignature || signatures.empty()) {
+        printVerifyResult(report.hasUnreadableSignature ? WYN_VERIFY_ERROR : WYN_VERIFY_NONE,
+                          static_cast<int>(signatures.size()) + 1, false);
     }
     return 0;
 }
 
 void Verification::printVerifyResult(WynVerifyResult result, int version, bool ofTimeStamp) {
-    printVerdict("Verify", result, version, ofTimeStamp, noSignature);
+    printVerdict("Verify", result == 0 ? std::string() : toNarrow(textOf(result)), version, ofTimeStamp,
+                 noSignature);
 }
 
 void Verification::printCertResult(WynCertResult result, int version, bool ofTimeStamp) {
-    printVerdict("Certificates", result, version, ofTimeStamp, noCertificate);
+    printVerdict("Certificates", result == 0 ? std::string() : toNarrow(textOf(result)), version, ofTimeStamp,
+                 noCertificate);
 }
 
-void Verification::printVerdict(const char* kind, int result, int version, bool ofTimeStamp,
+void Verification::printVerdict(const char* kind, const std::string& text, int version, bool ofTimeStamp,
                                 const SignatureText& none) {
-    const std::string verdict = result != 0 ? toNarrow(module_.getErrorMessage())
-                                            : loadMessage(ofTimeStamp ? none.timeStamp : none.signature);
+    const std::string verdict =
+        text.empty() ? loadMessage(ofTimeStamp ? none.timeStamp : none.signature) : text;
     print((ofTimeStamp ? "Timestamp " : "") + std::string(kind) + " [" +
           std::to_string(std::max(version, 1)) + "] : " + verdict + "\n");
 }
@@ -397,7 +371,7 @@ void Verification::printCertNames(const std::string& title, const WynCertNames& 
     for (const Name& row : certNames) {
         const WynWString& value = row.name ? names.*row.name : altNames.*row.altName;
         if (!value.empty()) {
-            print(std::string(row.label) + " = \"" + toNarrow(value) + "\"\n");
+            print(std::string(row.label) + " = \"" + printable(value) + "\"\n");
         }
     }
 }

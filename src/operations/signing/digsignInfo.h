@@ -145,6 +145,8 @@ public:
     bool getHasSigDict() const;  // the field is signed
     // Whether the signed bytes are unchanged. What was appended to the file afterwards is another question.
     bool verifyDigsign() const;
+    bool canBeJudged() const;                       // false for a kind that we don't know: not bad, either
+    bool isDocumentTimeStamp() const;               // made by an authority; no person has signed
     bool coversWholeInput() const;                  // nothing was appended
     bool getContents(std::ostream& output) const;   // the signature
     bool getSignedPdf(std::ostream& output) const;  // the document as it was signed

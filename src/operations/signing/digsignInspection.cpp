@@ -67,6 +67,12 @@ bool QmDigsignInfo::getHasSigDict() const {
 bool QmDigsignInfo::verifyDigsign() const {
     return record_->verifier.verify();
 }
+bool QmDigsignInfo::canBeJudged() const {
+    return record_->verifier.canBeJudged();
+}
+bool QmDigsignInfo::isDocumentTimeStamp() const {
+    return record_->verifier.isDocumentTimeStamp();
+}
 bool QmDigsignInfo::coversWholeInput() const {
     return record_->verifier.coversWholeInput();
 }

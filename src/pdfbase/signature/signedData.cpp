@@ -39,7 +39,7 @@ BioOwner startDigest(const EVP_MD* algorithm) {
 // Whether the bytes are the digest of the content.
 bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, const GiveContent& content) {
     quillmark::Digest digest(algorithm);
-    return algorithm && EVP_MD_get_size(algorithm) >= SHA_DIGEST_LENGTH &&
+    return !bytes.empty() && algorithm && EVP_MD_get_size(algorithm) >= SHA_DIGEST_LENGTH &&
            content([&](std::string_view block) { return digest.add(block); }) &&
            std::ranges::equal(bytes, digest.result());
 }

@@ -228,6 +228,18 @@ WynVerifyResult WynModule::timestampVerify(std::istream& input, int version, con
     return impl ? impl->timestampVerify(input, version, password, key) : WYN_VERIFY_ERROR;
 }
 
+DocumentReport WynModule::examine(std::istream& input, unsigned int flags, const char* password,
+                                  const WynCertInfo* key) const {
+    return impl ? impl->examine(input, flags, password, key)
+                : DocumentReport{WYN_ERROR_NOT_INITIALIZED, {}, false};
+}
+
+DocumentReport WynModule::listSignatures(std::istream& input, const char* password,
+                                         const WynCertInfo* key) const {
+    return impl ? impl->listSignatures(input, password, key)
+                : DocumentReport{WYN_ERROR_NOT_INITIALIZED, {}, false};
+}
+
 WynVerifyResult WynModule::allVerify(std::istream& input, unsigned int flags, const char* password,
                                      const WynCertInfo* key) const {
     return impl ? impl->allVerify(input, flags, password, key) : WYN_VERIFY_ERROR;

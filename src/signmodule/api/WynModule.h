@@ -3,6 +3,7 @@
 #include <iosfwd>
 
 #include "signmodule/export.h"
+#include "signmodule/inspect/report.h"
 #include "signmodule/records/names.h"
 #include "signmodule/records/parameters.h"
 #include "signmodule/records/resultCodes.h"
@@ -130,6 +131,11 @@ public:
                                  WynCertAltNames& altNames) const;
 
     // --- verify. Flags are WynVerifyFlags.
+
+    // Everything at once, with the document opened once. The second one doesn't verify.
+    DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
+                           const WynCertInfo* key) const;
+    DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;
 
     WynVerifyResult signatureVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key) const;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "signmodule/export.h"
+#include "signmodule/inspect/report.h"
 #include "signmodule/records/names.h"
 #include "signmodule/records/parameters.h"
 #include "signmodule/records/resultCodes.h"
@@ -139,6 +140,9 @@ public:
                                     const WynCertInfo* key);
     WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key);
+    DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
+                           const WynCertInfo* key);
+    DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key);
     WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
                               const WynCertInfo* key);
     WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,

@@ -204,6 +204,27 @@ WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version,
     });
 }
 
+DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, const char* password,
+                                      const WynCertInfo* key) {
+    DocumentReport report;
+    run([&] {
+        report = PdfDigSigSub::examine(
+            {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        return report.code;
+    });
+    return report;
+}
+
+DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* password,
+                                             const WynCertInfo* key) {
+    DocumentReport report;
+    run([&] {
+        report = PdfDigSigSub::listSignatures({input, password, key});
+        return report.code;
+    });
+    return report;
+}
+
 WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags, const char* password,
                                          const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the workers behind WynModuleImpl's operations are given. Only for this library's sources.
+// What an operation on a signed document is given.
 
 #include <cstdint>
 #include <iosfwd>
@@ -16,11 +16,10 @@ struct InputPdf {
     const WynCertInfo* key = nullptr;  // null, or names a certificate of the user's store by its fingerprint
 };
 
-// How to check a certificate and its chain. The stored flags are filled in already, and there is a cache
-// folder only when the flags ask for one.
+// How to check a certificate and its chain.
 struct CertificateChecks {
     std::uint32_t flags = 0;                 // WynVerifyFlags
-    const char* crlCacheFolder = nullptr;    // null: no cache
+    const char* crlCacheFolder = nullptr;    // null: no cache, whatever the flags say
     const char* directoryServers = nullptr;  // LDAP addresses, joined with ","; null: none
 };
 

@@ -1,8 +1,8 @@
 // The report of getDigSigProfile(). Its labels are English for everybody, since programs read them.
 
-#include <algorithm>
 #include <charconv>
 
+#include "platform/textEncoding.h"
 #include "portability/narrowText.h"
 #include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/inspection.h"
@@ -28,9 +28,7 @@ std::u16string valueOf(const std::string& narrow) {
     while (narrow.size() > longest && !value.empty() && value.back() == u'\uFFFD') {
         value.pop_back();  // what is left of a character at the cut
     }
-    std::ranges::replace_if(
-        value, [](char16_t c) { return c == u'\n' || c == u'\r'; }, u' ');
-    return value;
+    return quillmark::printableText(std::move(value));
 }
 
 // Six significant digits, without zeros at the end.

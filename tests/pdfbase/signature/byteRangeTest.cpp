@@ -63,8 +63,12 @@ TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
 
 TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
     using namespace std::string_literals;
-    for (const auto& [rest, covers] :
-         {std::pair(""s, true), {"\n"s, true}, {"\r\n"s, true}, {"\n\r"s, false}, {" "s, false}, {"x"s, false}}) {
+    for (const auto& [rest, covers] : {std::pair(""s, true),
+                                       {"\n"s, true},
+                                       {"\r\n"s, true},
+                                       {"\n\r"s, false},
+                                       {" "s, false},
+                                       {"x"s, false}}) {
         std::istringstream in("a<00>b" + rest);
         const std::int64_t numbers[] = {0, 1, 5, 1};
         const auto range = checkedByteRange(in, numbers);

@@ -88,8 +88,15 @@ TEST_F(SignElsewhere, GivesValidSignatures) {
             const Written finished = embed(dummy.bytes, signature);
             ASSERT_EQ(finished.code, 0);
             EXPECT_EQ(finished.bytes.size(), dummy.bytes.size());
-            EXPECT_EQ(verify(finished.bytes), WYN_VERIFY_VALID);
-            EXPECT_EQ(verifyAll(finished.bytes), WYN_VERIFY_VALID);
+            // An authority's time stamp says when the document was there, not that somebody signed it.
+            const bool isStamp = type == WYN_DATA_TIME_STAMP;
+            const auto verdict = [&](const std::string& bytes) {
+                std::istringstream input(bytes);
+                return isStamp ? module.timestampVerify(input, 1, nullptr, nullptr)
+                               : module.signatureVerify(input, 1, nullptr, nullptr);
+            };
+            EXPECT_EQ(verdict(finished.bytes), WYN_VERIFY_VALID);
+            EXPECT_EQ(verifyAll(finished.bytes), isStamp ? WYN_VERIFY_NONE : WYN_VERIFY_VALID);
             const TemporaryFolder folder;
             writeFile(folder.file("signed.pdf"), finished.bytes);
             EXPECT_THAT(runTool({"pdfsig", "-nocert", folder.file("signed.pdf")}).output,
@@ -104,7 +111,7 @@ TEST_F(SignElsewhere, GivesValidSignatures) {
             ASSERT_GT(later.size(), dummy.bytes.size());
             const Written both = embed(later, signature);
             EXPECT_EQ(both.bytes.substr(dummy.bytes.size()), later.substr(dummy.bytes.size()));
-            EXPECT_EQ(verify(both.bytes), WYN_VERIFY_MODIFIED);
+            EXPECT_EQ(verdict(both.bytes), WYN_VERIFY_MODIFIED);
         }
     }
 }

@@ -165,8 +165,14 @@ TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
     const std::map<std::string, std::string> differences = {
         {"signed-coverage-anomalies-weird-byterange.pdf", "2"},    // [0 10 20 30]: refused on purpose
         {"pdfjs-issue17069.pdf", "4"},                             // encrypted; openssl verifies it, too
-        {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "555"},  // the other doesn't check time stamps
-        {"vera-veraPDF_test_suite_6-1-12-t01-pass-a.pdf", ""},     // a widget that is in no form
+        {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "505"},  // the second is a time stamp
+        {"signed-sig-with-ski-sid.pdf", "4"},                      // names its signer by a key identifier
+        // The second signature of each has a key that nobody here can judge.
+        {"signed-extensions-direct.pdf", "51"},
+        {"signed-extensions-indirect.pdf", "51"},
+        {"signed-extensions-indirect-not-all-paths.pdf", "51"},
+        {"signed-extensions-update-direct.pdf", "51"},
+        {"vera-veraPDF_test_suite_6-1-12-t01-pass-a.pdf", ""},  // a widget that is in no form
     };
     std::string line;
     while (std::getline(table, line)) {

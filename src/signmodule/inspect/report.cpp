@@ -1,0 +1,103 @@
+#include "signmodule/inspect/report.h"
+
+#include <algorithm>
+
+#include "portability/narrowText.h"
+#include "signmodule/inspect/certificateNames.h"
+#include "signmodule/inspect/openedPdf.h"
+#include "signmodule/inspect/signatureVerdicts.h"
+#include "signmodule/records/resultMessages.h"
+
+namespace PdfDigSigSub {
+
+using QMPlexaCP::QmCertInfos;
+using QMPlexaCP::QmDigsignInfo;
+
+namespace {
+
+void describe(const QmDigsignInfo& field, SignatureFieldReport& report) {
+    if (const std::string name = field.getName(); !name.empty()) {
+        report.name = quillmark::narrowToUtf16(name).c_str();
+    }
+    if (!field.getHasSigDict()) {
+        return;
+    }
+    report.state = field.coversWholeInput() ? SignatureFieldReport::SIGNED : SignatureFieldReport::MODIFIED;
+    QMPlexaCP::DIGSIGN_PERMS_TYPE permission{};
+    bool locksFields = false;
+    report.permission = field.getPermission(permission, locksFields) ? permission : 0;
+}
+
+void verify(QmDigsignInfo& field, SignatureVerdicts& verdicts, SignatureFieldReport& report) {
+    report.signature = verdicts.signature();
+    report.certificate = verdicts.certificate();
+    report.timeStamp = verdicts.timeStamp();
+    report.timeStampCertificate = verdicts.timeStampCertificate();
+    QmCertInfos signer, timeStamper;
+    if (!field.isDocumentTimeStamp() && field.getSignedCertInfos(signer) && !signer.empty()) {
+        readNames(signer[0], report.signerNames);
+    }
+    if (field.getTimeStampCertInfos(timeStamper) && !timeStamper.empty()) {
+        readNames(timeStamper[0], report.timeStamperNames);
+    }
+}
+
+// `checks` may be null.
+DocumentReport read(const InputPdf& pdf, const CertificateChecks* checks) {
+    DocumentReport report;
+    constexpr InputFailures<WynErrCode> failures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_INSPECT_INPUT};
+    report.code = withPdf(pdf, failures, [&](OpenedPdf& opened) {
+        report.hasUnreadableSignature = opened.toolkit.hasUnreadableSignature();
+        report.fields.resize(static_cast<std::size_t>(opened.toolkit.getFieldCount()));
+        for (int version = 1; version <= opened.toolkit.getMaxVer(); ++version) {
+            report.fields.at(static_cast<std::size_t>(opened.toolkit.getFieldNum(version) - 1)).version =
+                version;
+        }
+        VerdictsByValue verdicts;
+        int number = 0;
+        for (SignatureFieldReport& field : report.fields) {
+            field.name = u"(no name)";
+            if (!opened.readField(++number)) {
+                field.state = SignatureFieldReport::UNREADABLE;
+                continue;
+            }
+            describe(opened.signature, field);
+            if (checks && field.version > 0) {
+                verify(opened.signature, verdicts.of(opened.signature, *checks), field);
+            }
+        }
+        return WYN_SUCCESS;
+    });
+    return report;
+}
+
+}  // namespace
+
+std::vector<const SignatureFieldReport*> DocumentReport::signatures() const {
+    std::vector<const SignatureFieldReport*> found;
+    for (const SignatureFieldReport& field : fields) {
+        if (field.version > 0) {
+            found.push_back(&field);
+        }
+    }
+    std::ranges::sort(found, {}, &SignatureFieldReport::version);
+    return found;
+}
+
+DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks) {
+    return read(pdf, &checks);
+}
+
+DocumentReport listSignatures(const InputPdf& pdf) {
+    return read(pdf, nullptr);
+}
+
+WynWString textOf(WynVerifyResult verdict) {
+    return messageOf(verdict).c_str();
+}
+
+WynWString textOf(WynCertResult verdict) {
+    return messageOf(verdict).c_str();
+}
+
+}  // namespace PdfDigSigSub

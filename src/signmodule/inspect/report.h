@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vector>
+
+#include "signmodule/export.h"
+#include "signmodule/inspect/documentInput.h"
+#include "signmodule/records/names.h"
+#include "signmodule/records/resultCodes.h"
+
+namespace PdfDigSigSub {
+
+// One signature field of a document.
+struct SignatureFieldReport {
+    enum State { UNREADABLE = -1, UNSIGNED = 0, SIGNED = 1, MODIFIED = 2 };  // MODIFIED: after signing
+
+    WynWString name;  // "(no name)" for a field without one
+    int version = 0;  // the signature's place in the order of signing, from 1; 0 when there is none
+    State state = UNSIGNED;
+    int permission = 0;  // what a certification permits, 1 to 3; 0 for an ordinary signature
+
+    // These stay empty when nobody asked for verdicts.
+    WynVerifyResult signature = WYN_VERIFY_NONE;
+    WynCertResult certificate = WYN_CERT_NONE;
+    WynVerifyResult timeStamp = WYN_VERIFY_NONE;
+    WynCertResult timeStampCertificate = WYN_CERT_NONE;
+    WynCertNames signerNames, timeStamperNames;
+};
+
+// Everything about the signatures of a document, found out while it is open once.
+struct DocumentReport {
+    WynErrCode code = WYN_SUCCESS;             // or why the document could not be examined
+    std::vector<SignatureFieldReport> fields;  // in the order of the form
+    // The form has a signature that none of the fields can tell about. It may be as broken as can be.
+    bool hasUnreadableSignature = false;
+
+    // The signed fields, in the order of signing.
+    SIGNMODULE_EXPORT std::vector<const SignatureFieldReport*> signatures() const;
+};
+
+// Let no exception out. The second one doesn't verify anything.
+SIGNMODULE_EXPORT DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks);
+SIGNMODULE_EXPORT DocumentReport listSignatures(const InputPdf& pdf);
+
+// A verdict in the words of WynModule::getErrorMessage().
+SIGNMODULE_EXPORT WynWString textOf(WynVerifyResult verdict);
+SIGNMODULE_EXPORT WynWString textOf(WynCertResult verdict);
+
+}  // namespace PdfDigSigSub

@@ -1,0 +1,199 @@
+// Everybody can set his clock back, and a stolen key can sign with any date. So certificates are judged as of
+// now, unless a time stamp proves that the signature existed at an earlier time.
+
+#include "signmodule/inspect/signatureVerdicts.h"
+
+#include <ctime>
+#include <sstream>
+
+#include "digsign/certificates/certificateDates.h"
+#include "signmodule/records/parameters.h"
+
+namespace PdfDigSigSub {
+
+using QMPlexaCP::QmCertInfos;
+
+namespace {
+
+// The clock of a signer may be an hour and five minutes ahead.
+bool isInFuture(const std::string& date) {
+    constexpr std::int64_t tolerance = 3900;
+    return PDF_DigSign::instantOfDate(date.c_str()) > std::time(nullptr) + tolerance;
+}
+
+WynCertResult resultOf(ChainState state, unsigned int flags) {
+    switch (state) {
+        case ChainState::TRUSTED:
+            return WYN_CERT_VALID;
+        case ChainState::UNTRUSTED:
+            return flags & WYN_VERIFY_TRUST ? WYN_CERT_UNTRUSTED : WYN_CERT_VALID;
+        case ChainState::OUT_OF_DATE:
+            return WYN_CERT_DATE;
+        case ChainState::REVOKED_CRL:
+            return WYN_CERT_REVOKED_CRL;
+        case ChainState::REVOKED_OCSP:
+            return WYN_CERT_REVOKED_OCSP;
+        case ChainState::REVOCATION_UNKNOWN:
+            return WYN_CERT_REVOCATION_UNKNOWN;
+        case ChainState::EMPTY:
+        case ChainState::BROKEN:
+            break;
+    }
+    return WYN_CERT_NO_CHAIN;
+}
+
+// A certificate is judged in the terms of the whole signature.
+WynVerifyResult verifyResultOf(WynCertResult result) {
+    return result == WYN_CERT_VALID   ? WYN_VERIFY_VALID
+           : result == WYN_CERT_ERROR ? WYN_VERIFY_ERROR
+                                      : WYN_VERIFY_INVALID;
+}
+
+bool isGood(WynVerifyResult result) {
+    return result == WYN_VERIFY_VALID || result == WYN_VERIFY_MODIFIED;
+}
+
+// The answer, found out when it is first asked for.
+template <typename Answer, typename Find>
+Answer& once(std::optional<Answer>& known, Find&& find) {
+    if (!known) {
+        known = find();
+    }
+    return *known;
+}
+
+}  // namespace
+
+WynVerifyResult SignatureVerdicts::signature() {
+    return once(signature_, [&] {
+        if (!field_.getHasSigDict() || field_.isDocumentTimeStamp()) {
+            return WYN_VERIFY_NONE;
+        }
+        if (!field_.canBeJudged()) {
+            return WYN_VERIFY_ERROR;
+        }
+        if (!field_.verifyDigsign()) {
+            return WYN_VERIFY_INVALID;
+        }
+        return field_.coversWholeInput() ? WYN_VERIFY_VALID : WYN_VERIFY_MODIFIED;
+    });
+}
+
+WynVerifyResult SignatureVerdicts::timeStamp() {
+    return once(timeStamp_, [&] {
+        if (!field_.getHasSigDict() || !field_.getHasTimeStamp()) {
+            return WYN_VERIFY_NONE;
+        }
+        switch (field_.verifyTimeStamp()) {
+            case QMPlexaCP::TIMESTAMP_VALID:
+                return field_.isDocumentTimeStamp() && !field_.coversWholeInput() ? WYN_VERIFY_MODIFIED
+                                                                                  : WYN_VERIFY_VALID;
+            case QMPlexaCP::TIMESTAMP_INVALID:
+                return WYN_VERIFY_INVALID;
+            case QMPlexaCP::TIMESTAMP_OF_ANOTHER_SIGNATURE:
+                return WYN_VERIFY_TIME_STAMP_HASH;
+            default:
+                return WYN_VERIFY_ERROR;
+        }
+    });
+}
+
+const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
+    return once(authority_, [&] {
+        Authority found;
+        QmCertInfos certificates;
+        found.hasCertificate = field_.getTimeStampCertInfos(certificates) && !certificates.empty();
+        if (found.hasCertificate) {
+            found.wasInDate = isInDate(certificates[0], field_.getTimeStampDate().c_str());
+            found.state =
+                examineChain(certificates[0], certificates, checks_, nullptr, ChainOf::TIME_STAMPER);
+        }
+        return found;
+    });
+}
+
+// The time of a trusted time stamp over this signature.
+std::optional<std::string> SignatureVerdicts::provenTime() {
+    const std::string time = field_.getTimeStampDate();
+    const bool isProof = timeStamp() == WYN_VERIFY_VALID && !time.empty() && !isInFuture(time) &&
+                         authority().wasInDate && authority().state == ChainState::TRUSTED;
+    return isProof ? std::optional(time) : std::nullopt;
+}
+
+WynCertResult SignatureVerdicts::certificate() {
+    return once(certificate_, [&] {
+        if (!field_.getHasSigDict() || field_.isDocumentTimeStamp()) {
+            return WYN_CERT_NONE;
+        }
+        const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
+        const auto proven = usesTime ? provenTime() : std::nullopt;
+        std::string claimed = field_.getSigDateStr();
+        if (claimed.empty()) {
+            claimed = field_.getSignedDate();
+        }
+        if (usesTime && !proven && (claimed.empty() || isInFuture(claimed))) {
+            return WYN_CERT_NO_SIGNING_TIME;
+        }
+        QmCertInfos certificates;
+        if (!field_.getSignedCertInfos(certificates) || certificates.empty()) {
+            return WYN_CERT_NO_CERTIFICATE;
+        }
+        if (usesTime && !proven && !isInDate(certificates[0], claimed.c_str())) {
+            return WYN_CERT_DATE;
+        }
+        const char* const date = proven ? proven->c_str() : nullptr;
+        return resultOf(examineChain(certificates[0], certificates, checks_, date), checks_.flags);
+    });
+}
+
+WynCertResult SignatureVerdicts::timeStampCertificate() {
+    return once(timeStampCertificate_, [&] {
+        if (!field_.getHasSigDict() || !field_.getHasTimeStamp()) {
+            return WYN_CERT_NONE;
+        }
+        const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
+        const std::string claimed = field_.getTimeStampDate();
+        if (usesTime && (claimed.empty() || isInFuture(claimed))) {
+            return WYN_CERT_NO_SIGNING_TIME;
+        }
+        if (!authority().hasCertificate) {
+            return WYN_CERT_NO_CERTIFICATE;
+        }
+        return usesTime && !authority().wasInDate ? WYN_CERT_DATE
+                                                  : resultOf(authority().state, checks_.flags);
+    });
+}
+
+WynVerifyResult SignatureVerdicts::all() {
+    const WynVerifyResult result = signature();
+    const bool isSigned = result != WYN_VERIFY_NONE;
+    if (isSigned && !isGood(result)) {
+        return result;
+    }
+    if (const WynVerifyResult signer = verifyResultOf(certificate()); isSigned && !isGood(signer)) {
+        return signer;
+    }
+    if (timeStamp() == WYN_VERIFY_NONE) {
+        return result;
+    }
+    if (!isGood(timeStamp())) {
+        return timeStamp();
+    }
+    const WynVerifyResult stamper = verifyResultOf(timeStampCertificate());
+    return isGood(stamper) ? result : stamper;
+}
+
+SignatureVerdicts& VerdictsByValue::of(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks) {
+    std::int64_t range[4];
+    field.getByteRange(range[0], range[1], range[2], range[3]);
+    std::ostringstream value;
+    for (const std::int64_t number : range) {
+        value << number << ' ';
+    }
+    value << field.getHasSigDict() << field.getFilter() << field.getSubFilter() << ' '
+          << field.getSigDateStr() << ' ';
+    field.getContents(value);
+    return known_.try_emplace(value.str(), field, checks).first->second;
+}
+
+}  // namespace PdfDigSigSub

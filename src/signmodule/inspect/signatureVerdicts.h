@@ -1,0 +1,57 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "operations/signing/digsignInfo.h"
+#include "signmodule/inspect/certificateChain.h"
+#include "signmodule/records/resultCodes.h"
+
+namespace PdfDigSigSub {
+
+// The four questions about one signature field: its signature, its time stamp, and the certificates of both.
+// Each is answered once, when it is first asked.
+class SignatureVerdicts {
+public:
+    // Both are borrowed. The document of `field` must be open.
+    SignatureVerdicts(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks)
+        : field_(field), checks_(checks) {}
+
+    WynVerifyResult signature();
+    WynVerifyResult timeStamp();
+    WynCertResult certificate();
+    WynCertResult timeStampCertificate();
+    // Of all four; the first that fails decides. NONE for a document's time stamp, which nobody has signed.
+    WynVerifyResult all();
+
+private:
+    struct Authority {
+        bool hasCertificate = false;
+        bool wasInDate = false;  // when it stamped
+        ChainState state = ChainState::EMPTY;
+    };
+
+    const Authority& authority();
+    std::optional<std::string> provenTime();
+
+    QMPlexaCP::QmDigsignInfo& field_;
+    const CertificateChecks& checks_;
+    std::optional<WynVerifyResult> signature_, timeStamp_;
+    std::optional<WynCertResult> certificate_, timeStampCertificate_;
+    std::optional<Authority> authority_;
+};
+
+// The verdicts about the fields of one document. A value that several fields name is judged once.
+class VerdictsByValue {
+public:
+    // `field` is read anew for each question, so it must always be the same object.
+    SignatureVerdicts& of(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
+
+private:
+    std::map<std::string, SignatureVerdicts> known_;
+};
+
+}  // namespace PdfDigSigSub
