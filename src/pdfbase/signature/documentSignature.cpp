@@ -4,25 +4,26 @@
 #include <utility>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/signatureHole.h"
 
 namespace PDF_Base {
 
 namespace {
 
-std::optional<SignedContent> kindNamed(PDFObject* subFilter) {
+std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictionary) {
     constexpr std::pair<std::string_view, SignedContent> kinds[] = {
         {"/adbe.pkcs7.detached", SignedContent::DETACHED},
         {"/ETSI.CAdES.detached", SignedContent::DETACHED},
         {"/adbe.pkcs7.sha1", SignedContent::DIGEST},
         {"/ETSI.RFC3161", SignedContent::TIME_STAMP},
     };
-    if (!subFilter) {
+    if (!dictionary.getValueOf("/SubFilter")) {
         return SignedContent::DETACHED;
     }
-    const auto* const name = objectAs<PDFName>(subFilter);
+    const std::string name = nameOf(&dictionary, "/SubFilter", &document).value_or("");
     const auto* const found =
-        std::ranges::find_if(kinds, [&](const auto& kind) { return name && name->text() == kind.first; });
+        std::ranges::find(kinds, name, &std::pair<std::string_view, SignedContent>::first);
     return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
 }
 
@@ -35,7 +36,7 @@ std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, 
     }
     DocumentSignature signature;
     signature.contents = std::move(*contents);
-    signature.kind = kindNamed(dictionary.getParsedValueOf(&document, "/SubFilter"));
+    signature.kind = kindOf(document, dictionary);
     signature.data = SignedData::read(signature.contents);
     signature.range = checkedByteRange(document, dictionary, signature.contents);
     return signature;

@@ -11,6 +11,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -87,8 +88,7 @@ public:
         auto* const dictionary = objectAs<PDFDictionary>(object.get());
         if (dictionary && readToken(cursor_) == "stream") {
             isStream = true;
-            const std::int64_t length =
-                integerIn(dictionary->getParsedValueOf(&document_, "/Length")).value_or(0);
+            const std::int64_t length = integerOf(dictionary, "/Length", &document_).value_or(0);
             extent.end = cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48);
         }
         return extent;
