@@ -1,10 +1,23 @@
 #pragma once
 
-// What callers say and learn about the annotations of a page.
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "pdfcommon/documentInformation.h"
+#include "pdfcommon/outlineRecords.h"
+
+// What callers say and learn about the annotations of a page. Places are those that the page's reader sees:
+// the page turned and cropped, in points of 1/72 inch from the lower left corner. Narrow texts are in the
+// narrow encoding.
 
 namespace PdfCommon {
 
-// Points and rectangles in points of 1/72 inch; y grows upwards, so `top` is the larger one.
+// --- places
+
 struct PointAnnot {
     float x = 0;
     float y = 0;
@@ -14,18 +27,226 @@ struct PointAnnot {
 
 struct RectangleAnnot {
     float left = 0;
-    float top = 0;
+    float top = 0;  // the larger y
     float right = 0;
     float bottom = 0;
 
     bool operator==(const RectangleAnnot&) const = default;
 };
 
+// --- what every annotation has
+
+enum AnnotsType : std::int32_t {
+    ANNOT_LINK = 0,
+    ANNOT_TEXT = 1,
+    ANNOT_STAMP = 4,
+    ANNOT_LINE = 5,
+    ANNOT_SQUARE = 6,
+    ANNOT_CIRCLE = 7,
+    ANNOT_STRIKE_OUT = 8,
+    ANNOT_HIGHLIGHT = 9,
+    ANNOT_UNDERLINE = 10,
+    ANNOT_INK = 11,
+    ANNOT_FILE_ATTACHMENT = 12,
+    ANNOT_FREE_TEXT = 13,
+    ANNOT_POPUP = 14,
+    ANNOT_SQUIGGLY = 15,
+    ANNOT_WIDGET = 19,  // written only: it is read as ANNOT_OTHER
+    ANNOT_OTHER = 20,
+};
+
+enum BorderStyle : std::int32_t {
+    BORDER_STYLE_SOLID = 0,
+    BORDER_STYLE_DASHED = 1,
+    BORDER_STYLE_BEVELED = 2,
+    BORDER_STYLE_INSET = 3,
+    BORDER_STYLE_UNDERLINE = 4,
+    BORDER_STYLE_NONE = 5,
+};
+
+struct AnnotBaseData {
+    // What else is given; the other fields always count.
+    enum Given : std::uint32_t {
+        COLOR = 1,
+        BORDER_DICTIONARY = 2,  // the newer way to state a border
+        CHANGE_DATE = 4,
+        BORDER_ARRAY = 8,
+    };
+
+    AnnotsType type = ANNOT_OTHER;
+    std::uint32_t mask = 0;
+    RectangleAnnot rect;
+    std::array<float, 3> color = {};  // red, green and blue from 0 to 1
+    std::int32_t borderStyle = BORDER_STYLE_NONE;
+    float borderWidth = 0;
+    std::vector<float> dashValues;  // ten are written
+    DateDic modDate;
+    std::u16string contents;
+    std::uint32_t flags = 0;  // as the PDF standard numbers them: 1 hidden ... 4 printed
+};
+
+// The window in which a viewer shows the text.
+struct PopUpAnnot {
+    RectangleAnnot rect;
+    bool open = false;
+
+    bool operator==(const PopUpAnnot&) const = default;
+};
+
+// What notes, stamps and attached files have besides.
+struct MarkUpAnnot {
+    enum Given : std::uint32_t { OPACITY = 1, CREATION_DATE = 2 };
+
+    std::uint32_t mask = 0;
+    std::u16string title;  // normally the author
+    std::u16string subject;
+    float opacity = 0;  // from 0 to 1
+    DateDic creationDate;
+    std::optional<PopUpAnnot> popup;
+};
+
+// --- the kinds. Icons and stamps have names, without a slash; one that we have no picture of is written as
+// the default.
+
+struct TextAnnot {
+    std::string icon = "Note";  // Comment, Key, Help, NewParagraph, Paragraph, Insert
+};
+
+struct StampAnnot {
+    // Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final, Sold,
+    // Departmental, ForComment, TopSecret, ForPublicRelease; also with "SB" in front
+    std::string name = "Draft";
+};
+
+struct AnnotFAttach : OLFileSpecTD {
+    std::string icon = "PushPin";  // Graph, Paperclip, Tag
+};
+
+// --- links
+
+enum HighlightMode : std::int32_t {
+    HIGHLIGHT_INVERT = 0,
+    HIGHLIGHT_NONE = 1,
+    HIGHLIGHT_OUTLINE = 2,
+    HIGHLIGHT_PUSH = 3,
+};
+
+struct NamedActionTD {
+    std::string name;  // with its slash: "/NextPage"
+
+    bool operator==(const NamedActionTD&) const = default;
+};
+struct JavaScriptActionTD {
+    std::string script;
+
+    bool operator==(const JavaScriptActionTD&) const = default;
+};
+struct ImportDataActionTD {
+    std::string file;
+
+    bool operator==(const ImportDataActionTD&) const = default;
+};
+struct SoundActionTD {
+    std::string sound;
+    float volume = 1;  // from 0 to 1
+    bool synchronous = false;
+    bool repeat = false;
+    bool mix = false;
+
+    bool operator==(const SoundActionTD&) const = default;
+};
+struct MovieActionTD {
+    std::string title;
+    std::int32_t operation = 0;
+
+    bool operator==(const MovieActionTD&) const = default;
+};
+struct HideActionTD {
+    std::string target;
+    bool hide = true;
+
+    bool operator==(const HideActionTD&) const = default;
+};
+struct SubmitFormActionTD {
+    std::string url;
+    std::vector<std::string> fields;
+    std::int32_t flags = 0;
+
+    bool operator==(const SubmitFormActionTD&) const = default;
+};
+struct ResetFormActionTD {
+    std::vector<std::string> fields;
+    std::int32_t flags = 0;
+
+    bool operator==(const ResetFormActionTD&) const = default;
+};
+struct ThreadActionTD {
+    std::string file;
+    std::int32_t thread = 0;
+    std::int32_t bead = 0;
+
+    bool operator==(const ThreadActionTD&) const = default;
+};
+
+struct LinkAnnot {
+    // Places, addresses, other documents and programs are a LinkTarget. Nothing stands for an action that we
+    // don't know; a link that is given nothing keeps what it has.
+    using Action = std::variant<std::monostate, LinkTarget, NamedActionTD, JavaScriptActionTD,
+                                ImportDataActionTD, SoundActionTD, MovieActionTD, HideActionTD,
+                                SubmitFormActionTD, ResetFormActionTD, ThreadActionTD>;
+    Action action;
+    HighlightMode highlight = HIGHLIGHT_NONE;
+};
+
+// --- markings and figures, without pictures of their own: viewers draw them. Their points are in the
+// coordinates of the page.
+
+struct TextMarkUpAnnot {
+    std::array<float, 8> corners = {};  // x and y of each
+};
+
+struct InkAnnot {
+    std::vector<std::vector<float>> strokes;  // x and y alternate
+};
+
+enum LineStyle : std::int32_t {
+    LINE_END_NONE = 0,
+    LINE_END_SQUARE = 1,
+    LINE_END_CIRCLE = 2,
+    LINE_END_DIAMOND = 3,
+    LINE_END_OPEN_ARROW = 4,
+    LINE_END_CLOSED_ARROW = 5,
+};
+
+struct LineAnnot {
+    PointAnnot start;
+    PointAnnot end;
+    std::array<float, 3> interiorColor = {};
+    LineStyle startStyle = LINE_END_NONE;
+    LineStyle endStyle = LINE_END_NONE;
+};
+
+struct SquareCircleAnnot {
+    std::array<float, 3> interiorColor = {};
+};
+
 }  // namespace PdfCommon
 
 namespace PDF_Base {
 
+using PdfCommon::AnnotBaseData;
+using PdfCommon::AnnotFAttach;
+using PdfCommon::AnnotsType;
+using PdfCommon::InkAnnot;
+using PdfCommon::LineAnnot;
+using PdfCommon::LinkAnnot;
+using PdfCommon::MarkUpAnnot;
 using PdfCommon::PointAnnot;
+using PdfCommon::PopUpAnnot;
 using PdfCommon::RectangleAnnot;
+using PdfCommon::SquareCircleAnnot;
+using PdfCommon::StampAnnot;
+using PdfCommon::TextAnnot;
+using PdfCommon::TextMarkUpAnnot;
 
 }  // namespace PDF_Base

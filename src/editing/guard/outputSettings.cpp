@@ -27,6 +27,39 @@ bool isProtected(const EncryptOptionTD& security) {
 
 }  // namespace
 
+PdfCommon::SFileInfo summaryOf(PDF_Base::PDFDocument& document) {
+    const PDF_Base::PDFEncrypt& encrypt = *document.getEncrypt();
+    PdfCommon::SFileInfo summary;
+    summary.pageCount = document.getPageNum();
+    summary.permissions = encrypt.getAllowFlag();
+    summary.hasOwnerPassword = document.isEncrypted() && encrypt.hasOwnerPwd();
+    summary.hasUserPassword = document.isEncrypted() && encrypt.hasUserPwd();
+    const std::string_view version = document.getVersion();  // "%PDF-1.4"
+    version.substr(version.empty() ? 0 : 1).copy(summary.version, sizeof summary.version - 1);
+    return summary;
+}
+
+EncryptOptionTD securityOf(PDF_Base::PDFDocument& document) {
+    EncryptOptionTD security;
+    if (!document.isEncrypted()) {
+        security.permissions = -1;
+        security.keyLength = 0;
+        security.revision = 0;
+        security.encryptMetadata = 1;
+        security.method = PdfCommon::METHOD_NONE;
+        return security;
+    }
+    const PDF_Base::PDFEncrypt& encrypt = *document.getEncrypt();
+    security.ownerPassword.assign({encrypt.getOwnerPwd(), encrypt.getOwnerPwdLen()});
+    security.userPassword.assign({encrypt.getUserPwd(), encrypt.getUserPwdLen()});
+    security.permissions = encrypt.getAllowFlag();
+    security.keyLength = encrypt.getSourceKeyLength();
+    security.revision = encrypt.getRivision();
+    security.encryptMetadata = encrypt.getMetaDataflag();
+    security.method = encrypt.getSourceEncryptMode();
+    return security;
+}
+
 bool completeRequest(EncryptOptionTD& request, bool arePermissionsReady) {
     request.revision = request.revision == 0 ? 2 : request.revision;
     request.keyLength = request.revision == 2 || request.keyLength == 0 ? 40 : request.keyLength;

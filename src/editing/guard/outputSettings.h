@@ -2,7 +2,7 @@
 
 #include "editing/guard/export.h"
 #include "pdfcommon/documentInformation.h"
-#include "pdfcommon/protection.h"
+#include "pdfcommon/sourceSummary.h"
 
 namespace PDF_Base {
 class PDFDocument;
@@ -10,8 +10,13 @@ class PDFDocument;
 
 namespace PLEXO_ENCRYPT {
 
-// What every library that writes documents does with the settings of its caller. They take effect on the
-// document at once, for all its later saves.
+// What every library that writes documents does with the settings of its caller.
+
+// The document as it was read. Ask before settings for the output change it.
+PDFGUARD_EXPORT PdfCommon::SFileInfo summaryOf(PDF_Base::PDFDocument& document);
+PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
+
+// --- settings. The last two take effect on the document at once, for all its later saves.
 
 // Makes a request for protection usable: revision, key length, method, and the permissions as a value of /P,
 // unless the caller has calculated it. Returns whether a document with it is encrypted: not without passwords

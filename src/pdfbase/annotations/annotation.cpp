@@ -115,6 +115,16 @@ void PDFAnnotation::getText(const PDFName& key, char16_t* buffer, int size) cons
     }
 }
 
+void PDFAnnotation::setText(const PDFName& key, std::u16string_view text) {
+    if (text.empty()) {
+        dictionary_->remove(key);
+        return;
+    }
+    const auto string = makeObject<PDFString>(text);
+    string->getBigEndianUniStr();  // as the file will have it
+    dictionary_->put(key, string.get());
+}
+
 // --- the entries
 
 void PDFAnnotation::setType() {
@@ -340,6 +350,14 @@ void PDFAnnotation::getCreationDate(B_DateDic& date) const {
     getDate("/CreationDate", date);
 }
 
+std::u16string PDFAnnotation::getContents() const {
+    return textOf(dictionary_.get(), "/Contents", document_).value_or(std::u16string());
+}
+
+void PDFAnnotation::setContents(std::u16string_view text) {
+    setText("/Contents", text);
+}
+
 void PDFAnnotation::setContents(const char16_t* text, int count) {
     setText("/Contents", text, count);
 }
@@ -348,12 +366,28 @@ void PDFAnnotation::getContents(char16_t* buffer, int size) const {
     getText("/Contents", buffer, size);
 }
 
+std::u16string PDFAnnotation::getT() const {
+    return textOf(dictionary_.get(), "/T", document_).value_or(std::u16string());
+}
+
+void PDFAnnotation::setT(std::u16string_view text) {
+    setText("/T", text);
+}
+
 void PDFAnnotation::setT(const char16_t* text, int count) {
     setText("/T", text, count);
 }
 
 void PDFAnnotation::getT(char16_t* buffer, int size) const {
     getText("/T", buffer, size);
+}
+
+std::u16string PDFAnnotation::getSubj() const {
+    return textOf(dictionary_.get(), "/Subj", document_).value_or(std::u16string());
+}
+
+void PDFAnnotation::setSubj(std::u16string_view text) {
+    setText("/Subj", text);
 }
 
 void PDFAnnotation::setSubj(const char16_t* text, int count) {

@@ -2,10 +2,13 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <string>
+#include <string_view>
 
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
+#include "pdfcommon/annotationRecords.h"
 #include "pdfcommon/documentInformation.h"
 
 namespace PDF_Base {
@@ -25,38 +28,12 @@ struct PDFColor {
 // missing or of another kind; most of them need the document to follow references.
 class PDFCORE_EXPORT PDFAnnotation {
 public:
-    enum AnnotsType : std::int32_t {
-        ANNOT_LINK = 0,
-        ANNOT_TEXT = 1,
-        ANNOT_STAMP = 4,
-        ANNOT_LINE = 5,
-        ANNOT_SQUARE = 6,
-        ANNOT_CIRCLE = 7,
-        ANNOT_STRIKE_OUT = 8,
-        ANNOT_HIGHLIGHT = 9,
-        ANNOT_UNDERLINE = 10,
-        ANNOT_INK = 11,
-        ANNOT_FILE_ATTACHMENT = 12,
-        ANNOT_FREE_TEXT = 13,
-        ANNOT_POPUP = 14,
-        ANNOT_SQUIGGLY = 15,
-        ANNOT_WIDGET = 19,  // written only: it is read as ANNOT_OTHER
-        ANNOT_OTHER = 20,
-    };
-    enum HighlightMode : std::int32_t {
-        HIGHLIGHT_INVERT = 0,
-        HIGHLIGHT_NONE = 1,
-        HIGHLIGHT_OUTLINE = 2,
-        HIGHLIGHT_PUSH = 3,
-    };
-    enum LineStyle : std::int32_t {
-        LINE_END_NONE = 0,
-        LINE_END_SQUARE = 1,
-        LINE_END_CIRCLE = 2,
-        LINE_END_DIAMOND = 3,
-        LINE_END_OPEN_ARROW = 4,
-        LINE_END_CLOSED_ARROW = 5,
-    };
+    using AnnotsType = PdfCommon::AnnotsType;
+    using HighlightMode = PdfCommon::HighlightMode;
+    using LineStyle = PdfCommon::LineStyle;
+    using enum PdfCommon::AnnotsType;
+    using enum PdfCommon::HighlightMode;
+    using enum PdfCommon::LineStyle;
 
     explicit PDFAnnotation(PDFDocument* document);  // a new one, still empty
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
@@ -128,8 +105,15 @@ public:
     void setCreationDate(const B_DateDic& date);
     void getCreationDate(B_DateDic& date) const;
 
-    // UTF-16; a text ends at its first zero or after `count` units. One of `size` units or more is cut and
-    // then has no zero at its end.
+    // Whole texts; an empty one removes the entry.
+    std::u16string getContents() const;
+    void setContents(std::u16string_view text);
+    std::u16string getT() const;
+    void setT(std::u16string_view text);
+    std::u16string getSubj() const;
+    void setSubj(std::u16string_view text);
+    // Buffers of UTF-16; a text ends at its first zero or after `count` units. One of `size` units or more is
+    // cut and then has no zero at its end.
     void setContents(const char16_t* text, int count);
     void getContents(char16_t* buffer, int size) const;
     void setT(const char16_t* text, int count);
@@ -158,6 +142,7 @@ private:
     void getDate(const PDFName& key, B_DateDic& date) const;
     void setText(const PDFName& key, const char16_t* text, int count);
     void getText(const PDFName& key, char16_t* buffer, int size) const;
+    void setText(const PDFName& key, std::u16string_view text);
 
     PDFObject* firstOf(const char* key, const char* otherKey) const;
 

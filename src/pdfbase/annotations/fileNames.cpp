@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdfbase/object/entries.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
@@ -23,7 +24,7 @@ bool isAscii(std::string_view text) {
 }
 
 std::string nameIn(PDFDictionary& specification, const char* key, PDFDocument* document) {
-    const auto* const string = objectAs<PDFString>(specification.getParsedValueOf(document, key));
+    const auto* const string = entry<PDFString>(&specification, key, document);
     return string ? narrowText(*string) : std::string();
 }
 

@@ -101,9 +101,9 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& docu
     }
     switch (action.kind) {
         case PdfCommon::ACTION_GOTO_R:
-            return readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
+            return readFileNames(entry(&dictionary, "/F", &document), &document, action.fileSpec);
         case PdfCommon::ACTION_LAUNCH:
-            readFileNames(dictionary.getParsedValueOf(&document, "/F"), &document, action.fileSpec);
+            readFileNames(entry(&dictionary, "/F", &document), &document, action.fileSpec);
             if (auto* const win = entry<PDFDictionary>(&dictionary, "/Win", &document)) {
                 readWinLaunch(*win, action.winLaunch, document);
             }
@@ -207,7 +207,7 @@ TargetEntry readTarget(PDFDictionary& item, PDFDocument& document) {
         holder = action;
         key = action->getValueOf("/D") ? "/D" : "/Dest";
     }
-    PDFObject* const value = holder->getParsedValueOf(&document, key);
+    PDFObject* const value = entry(holder, key, &document);
     if (!value) {
         return target;
     }

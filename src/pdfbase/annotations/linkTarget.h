@@ -33,7 +33,7 @@ struct TargetEntry {
 };
 
 // How many parameters follow the kind's name in an array; -1 for DEST_NONE.
-int parameterCount(PdfCommon::DestKind kind);
+PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 

@@ -140,7 +140,7 @@ private:
     class DestinationScaling;
     void scaleOutlines(DestinationScaling& scaling);
     FilterIterator::Position findListed(const FilterIterator& position);
-    void eraseListed(PDFObjectArray& array, FilterIterator::Position position);
+    void eraseListed(PDFObjectArray& array, FilterIterator::Position first, FilterIterator::Position last);
 
     PDFDocument* owner_ = nullptr;
     PDFDocument* addOwner_ = nullptr;

@@ -5,9 +5,11 @@
 #include <iterator>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -21,12 +23,12 @@ bool isListed(const PDFDictionary& annotation) {
                                   [subtype](const char* known) { return *subtype == known; });
 }
 
-void removeFrom(PDFObjectArray& array, const PDFObject* value) {
-    for (std::size_t i = array.elements.size(); value && i-- > 0;) {
-        if (isSameObject(array.elements[i].get(), value)) {
-            eraseFrom(array, i);
-        }
-    }
+// The popup of a note, null when it has none. A damaged file may name anything here, even its catalog or
+// another note; a reference to nothing may go.
+PDFIndirect* popupOf(PDFDictionary& annotation, PDFDocument* document) {
+    auto* const reference = objectAs<PDFIndirect>(annotation.getValueOf("/Popup"));
+    PDFObject* const popup = reference ? reference->parse(document) : nullptr;
+    return !popup || nameOf(objectAs<PDFDictionary>(popup), "/Subtype") == "/Popup" ? reference : nullptr;
 }
 
 }  // namespace
@@ -129,7 +131,7 @@ bool PDFPage::eraseAnnotation(FilterIterator position) {
     if (found == annotations_.end()) {
         return false;
     }
-    eraseListed(*array, found);
+    eraseListed(*array, found, std::next(found));
     return true;
 }
 
@@ -138,30 +140,44 @@ bool PDFPage::eraseAnnotation() {
     if (!array) {
         return false;
     }
-    while (!annotations_.empty()) {
-        eraseListed(*array, annotations_.begin());
-    }
+    eraseListed(*array, annotations_.begin(), annotations_.end());
     return true;
 }
 
-void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position position) {
-    const std::unique_ptr<PDFAnnotation> annotation(*position);
-    annotations_.erase(position);
-    const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
-    const PDFSmartPtr<PDFObject> reference(annotation->getIndirect());
-    PDFIndirect* popup = nullptr;
-    annotation->getPopup(popup);
-
-    annotation->clear();
-    removeFrom(array, reference ? reference.get() : dictionary.get());
-    if (popup) {
-        // A damaged file may name anything here, even its catalog.
-        auto* const popupDictionary = objectAs<PDFDictionary>(popup->parse(owner_));
-        if (popupDictionary &&
-            (!popupDictionary->getValueOf("/Type") || popupDictionary->isType(PDFName("/Annot")))) {
-            popupDictionary->clear();
+// The dictionaries stay objects of the document, but empty ones.
+void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
+                          FilterIterator::Position last) {
+    std::set<IndirectObj> references;
+    std::set<const PDFObject*> directOnes;
+    for (auto it = first; it != last; ++it) {
+        const std::unique_ptr<PDFAnnotation> annotation(*it);
+        const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
+        directOnes.insert(dictionary.get());
+        if (const PDFIndirect* const reference = annotation->getIndirect()) {
+            references.insert(reference->getReference());
         }
-        removeFrom(array, popup);
+        if (PDFIndirect* const popup = popupOf(*dictionary, owner_)) {
+            references.insert(popup->getReference());
+            if (auto* const popupDictionary = objectAs<PDFDictionary>(popup->parse(owner_))) {
+                popupDictionary->clear();
+            }
+        }
+        dictionary->clear();
+    }
+    annotations_.erase(first, last);
+
+    std::vector<PDFSmartPtr<PDFObject>> left;
+    for (const auto& element : array.elements) {
+        const auto* const reference = objectAs<PDFIndirect>(element.get());
+        if (reference ? references.contains(reference->getReference()) : directOnes.contains(element.get())) {
+            element->leaveParent(&array);
+        } else {
+            left.push_back(element);
+        }
+    }
+    if (left.size() != array.elements.size()) {
+        array.elements = std::move(left);
+        array.setModified(true);
     }
     if (array.elements.empty()) {
         removeAnnots();

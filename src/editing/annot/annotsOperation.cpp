@@ -1,0 +1,507 @@
+// A set call first finds out all that can fail: the picture, the file, the rectangle. Then it writes the
+// entries, and last a new annotation joins its page.
+
+#include "editing/annot/annotsOperation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <exception>
+#include <functional>
+#include <span>
+
+#include "editing/annot/appearance.h"
+#include "editing/annot/attachedFile.h"
+#include "editing/annot/baseEntries.h"
+#include "editing/annot/linkAction.h"
+#include "editing/annot/markUpEntries.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Base {
+
+using namespace PdfCommon;
+
+namespace {
+
+constexpr std::string_view noteIcons[] = {"Comment",      "Key",       "Note",  "Help",
+                                          "NewParagraph", "Paragraph", "Insert"};
+constexpr std::string_view attachmentIcons[] = {"Graph", "PushPin", "Paperclip", "Tag"};
+constexpr std::string_view stampNames[] = {"Approved", "Experimental",        "NotApproved",  "AsIs",
+                                           "Expired",  "NotForPublicRelease", "Confidential", "Final",
+                                           "Sold",     "Departmental",        "ForComment",   "TopSecret",
+                                           "Draft",    "ForPublicRelease"};
+
+// The pictures of a kind of annotation.
+struct PictureKind {
+    AnnotsType type;
+    std::span<const std::string_view> names;
+    std::string_view fallback;
+};
+constexpr PictureKind notes = {ANNOT_TEXT, noteIcons, "Note"};
+constexpr PictureKind attachments = {ANNOT_FILE_ATTACHMENT, attachmentIcons, "PushPin"};
+constexpr PictureKind stamps = {ANNOT_STAMP, stampNames, "Draft"};
+
+// The name under which we have the picture; empty when we have none.
+std::string_view pictureName(const PictureKind& kind, std::string_view name) {
+    for (const std::string_view prefix : {"", "SB", "SBA"}) {
+        if (name.starts_with(prefix) && (prefix.empty() || kind.type == ANNOT_STAMP)) {
+            const auto known = std::find(kind.names.begin(), kind.names.end(), name.substr(prefix.size()));
+            if (known != kind.names.end()) {
+                return *known;
+            }
+        }
+    }
+    return {};
+}
+
+// Without its slash; empty when there is none.
+std::string storedName(const PDFAnnotation& annotation) {
+    const char* const name = annotation.getName();
+    return name && *name == '/' ? name + 1 : std::string();
+}
+
+std::string nameOrDefault(const PDFAnnotation& annotation, const PictureKind& kind) {
+    const std::string name = storedName(annotation);
+    return name.empty() ? std::string(kind.fallback) : name;
+}
+
+Look lookOf(const AnnotBaseData& base, const MarkUpAnnot& markUp) {
+    Look look;
+    if (base.mask & AnnotBaseData::COLOR) {
+        look.color = base.color;
+    }
+    if (markUp.mask & MarkUpAnnot::OPACITY) {
+        look.opacity = markUp.opacity;
+    }
+    return look;
+}
+
+bool isFinite(const RectangleAnnot& rectangle) {
+    return std::isfinite(rectangle.left) && std::isfinite(rectangle.top) && std::isfinite(rectangle.right) &&
+           std::isfinite(rectangle.bottom);
+}
+
+void removeEntriesOfKind(PDFDictionary& dictionary) {
+    for (const char* const key : {"/A", "/AP", "/AS", "/Dest", "/FS", "/H", "/IC", "/InkList", "/L", "/LE",
+                                  "/Name", "/Open", "/PA", "/QuadPoints", "/RD", "/State", "/StateModel"}) {
+        dictionary.remove(key);
+    }
+}
+
+// Library faults and missing memory end here.
+template <class Work>
+bool succeeds(Work work) {
+    try {
+        return work();
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+struct CAnnotsOperation::State {
+    std::optional<PDFAnnotation> annotation;  // none: gone
+    PDFSmartPtr<PDFIndirect> reference;
+    PDFSmartPtr<PDFPage> page;
+    bool isNew = false;  // in no page yet
+
+    std::optional<AnnotBaseData> base;
+    std::optional<MarkUpAnnot> markUp;
+    std::string path;  // that the caller named for the file
+
+    // Whoever deletes an annotation empties its dictionary.
+    bool isAlive() const {
+        return annotation && (isNew || annotation->getAnnotDictionary()->size() > 0) && annotation->getDoc();
+    }
+    PageGeometry geometry() const { return PageGeometry(page.get()); }
+
+    // What the annotation is to become, and what it is.
+    struct Situation {
+        PageGeometry geometry;
+        bool becomesNew;  // new, or of another kind
+        AnnotBaseData baseBefore, base;
+        MarkUpAnnot markUpBefore, markUp;
+    };
+    Situation situationFor(AnnotsType type) const {
+        Situation now;
+        now.geometry = geometry();
+        now.baseBefore = readBase(*annotation, now.geometry);
+        now.markUpBefore = readMarkUp(*annotation, now.geometry);
+        now.base = base.value_or(now.baseBefore);
+        now.base.type = type;
+        now.markUp = markUp.value_or(now.markUpBefore);
+        now.becomesNew = isNew || now.baseBefore.type != type;
+        return now;
+    }
+
+    bool write(const Situation& now, PictureSize picture, const std::function<void()>& writeKind);
+    bool writePictured(const PictureKind& kind, const std::string& wantedName,
+                       const std::function<void()>& writeKind);
+};
+
+bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
+                                    const std::function<void()>& writeKind) {
+    if (!isFinite(now.base.rect) || (isNew && !page)) {
+        return false;
+    }
+    if (now.becomesNew && !isNew) {
+        removeEntriesOfKind(*annotation->getAnnotDictionary());
+    }
+    writeBase(*annotation, now.geometry, now.base, {now.becomesNew, picture.width, picture.height});
+    const bool hasMarkUp = now.base.type != ANNOT_LINK;
+    if (hasMarkUp) {
+        writeMarkUp(*annotation, now.markUp, now.geometry);
+    }
+    writeKind();
+    if (isNew) {
+        auto* const listed = new PDFAnnotation(annotation->getAnnotDictionary(), annotation->getDoc());
+        page->insertAnnotation(*listed);  // which then owns it
+        reference = listed->getIndirect();
+        annotation->setIndirect(reference.get());
+        isNew = false;
+    }
+    if (hasMarkUp && page) {
+        writePopup(*annotation, *page, now.markUp.popup, now.geometry);
+        reference = annotation->getIndirect();
+    }
+    return true;
+}
+
+// A picture changes with its name, colour and opacity. One that isn't ours stays, whatever else changes.
+bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::string& wantedName,
+                                            const std::function<void()>& writeKind) {
+    const Situation now = situationFor(kind.type);
+    const bool isSameName = !now.becomesNew && wantedName == nameOrDefault(*annotation, kind);
+    std::string_view name = pictureName(kind, isSameName ? storedName(*annotation) : wantedName);
+    if (!isSameName && name.empty()) {
+        name = kind.fallback;
+    }
+    const bool isStamp = kind.type == ANNOT_STAMP;
+    const Look before = lookOf(now.baseBefore, now.markUpBefore);
+    const Look wanted = lookOf(now.base, now.markUp);
+    const bool isSameLook = before.opacity == wanted.opacity && (isStamp || before.color == wanted.color);
+
+    PDFSmartPtr<PDFDictionary> appearance;
+    if (!name.empty() && !(isSameName && isSameLook)) {
+        PDFDocument& document = *annotation->getDoc();
+        appearance =
+            isStamp ? stampAppearance(document, name, wanted) : iconAppearance(document, name, wanted);
+    }
+    return write(now,
+                 name.empty() ? PictureSize()
+                 : isStamp    ? stampSize
+                              : iconSize(name),
+                 [&] {
+                     if (!isSameName) {
+                         annotation->setName(("/" + std::string(name)).c_str());
+                     }
+                     if (appearance) {
+                         annotation->setValue("/AP", appearance.get(), true);
+                     }
+                     writeKind();
+                 });
+}
+
+CAnnotsOperation::CAnnotsOperation() : state_(std::make_shared<State>()) {}
+
+CAnnotsOperation::CAnnotsOperation(PDFAnnotation* annotation, int page) : CAnnotsOperation() {
+    if (annotation) {
+        state_->annotation = *annotation;
+        state_->reference = annotation->getIndirect();
+        state_->isNew = annotation->getAnnotDictionary()->size() == 0;
+        if (PDFDocument* const document = annotation->getDoc()) {
+            state_->page = document->getPage(page);
+        }
+    }
+}
+
+PDFAnnotation* CAnnotsOperation::getAnnot() const {
+    return state_->isAlive() ? &*state_->annotation : nullptr;
+}
+
+AnnotsType CAnnotsOperation::getAnnotsType() const {
+    AnnotsType type = ANNOT_OTHER;
+    if (const PDFAnnotation* const annotation = getAnnot()) {
+        annotation->getSubtype(type);
+    }
+    return type;
+}
+
+PDFPage* CAnnotsOperation::getPage() const {
+    return state_->isAlive() ? state_->page.get() : nullptr;
+}
+
+void CAnnotsOperation::forget() {
+    *state_ = State();
+}
+
+// --- what all have
+
+bool CAnnotsOperation::setBaseData(const AnnotBaseData& data) {
+    if (!getAnnot()) {
+        return false;
+    }
+    state_->base = data;
+    return true;
+}
+
+bool CAnnotsOperation::getBaseData(AnnotBaseData& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data = readBase(*getAnnot(), state_->geometry());
+    return true;
+}
+
+bool CAnnotsOperation::setMarkUpData(const MarkUpAnnot& data) {
+    if (!getAnnot()) {
+        return false;
+    }
+    state_->markUp = data;
+    return true;
+}
+
+bool CAnnotsOperation::getMarkUpData(MarkUpAnnot& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data = readMarkUp(*getAnnot(), state_->geometry());
+    return true;
+}
+
+// --- the kinds with pictures, and links
+
+bool CAnnotsOperation::setTextData(const TextAnnot& data) {
+    return getAnnot() && succeeds([&] { return state_->writePictured(notes, data.icon, [] {}); });
+}
+
+bool CAnnotsOperation::getTextData(TextAnnot& data) const {
+    if (getAnnot()) {
+        data.icon = nameOrDefault(*getAnnot(), notes);
+    }
+    return getAnnot() != nullptr;
+}
+
+bool CAnnotsOperation::setStampData(const StampAnnot& data) {
+    return getAnnot() && succeeds([&] { return state_->writePictured(stamps, data.name, [] {}); });
+}
+
+bool CAnnotsOperation::getStampData(StampAnnot& data) const {
+    if (getAnnot()) {
+        data.name = nameOrDefault(*getAnnot(), stamps);
+    }
+    return getAnnot() != nullptr;
+}
+
+bool CAnnotsOperation::setLinkData(const LinkAnnot& data) {
+    return getAnnot() && succeeds([&] {
+               PDFAnnotation& link = *getAnnot();
+               const State::Situation now = state_->situationFor(ANNOT_LINK);
+               return state_->write(now, {}, [&] {
+                   writeLinkAction(link, data.action);
+                   HighlightMode before = HIGHLIGHT_NONE;
+                   link.getH(before);
+                   if (now.becomesNew || data.highlight != before) {
+                       link.setH(data.highlight);
+                   }
+               });
+           });
+}
+
+bool CAnnotsOperation::getLinkData(LinkAnnot& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data = {readLinkAction(*getAnnot()), HIGHLIGHT_NONE};
+    getAnnot()->getH(data.highlight);
+    return true;
+}
+
+bool CAnnotsOperation::setFAttachData(const AnnotFAttach& data) {
+    return getAnnot() && succeeds([&] {
+               PDFAnnotation& annotation = *getAnnot();
+               const FileChange change = prepareFile(annotation, data);
+               if (!change.isPossible) {
+                   return false;
+               }
+               const bool isDone = state_->writePictured(
+                   attachments, data.icon, [&] { writeAttachedFile(annotation, data, change); });
+               state_->path = isDone ? data.path : state_->path;
+               return isDone;
+           });
+}
+
+bool CAnnotsOperation::getFAttachData(AnnotFAttach& data) const {
+    return getAnnot() && succeeds([&] {
+               AnnotFAttach read;
+               read.icon = nameOrDefault(*getAnnot(), attachments);
+               read.path = state_->path;
+               const bool isFile = readAttachedFile(*getAnnot(), read);
+               data = std::move(read);
+               return isFile;
+           });
+}
+
+// --- markings and figures
+
+namespace {
+
+// The one that the caller asked for, or that is there, if the record is for it.
+AnnotsType typeAmong(std::initializer_list<AnnotsType> types, AnnotsType wanted, AnnotsType present) {
+    for (const AnnotsType type : {wanted, present}) {
+        if (std::find(types.begin(), types.end(), type) != types.end()) {
+            return type;
+        }
+    }
+    return ANNOT_OTHER;
+}
+
+std::optional<std::array<float, 3>> interiorOf(const PDFAnnotation& annotation) {
+    std::array<float, 3> color = {-1, -1, -1};
+    annotation.getIC(color[0], color[1], color[2]);
+    return color[2] >= 0 ? std::optional(color) : std::nullopt;
+}
+
+void writeInterior(PDFAnnotation& annotation, const std::array<float, 3>& color) {
+    const auto before = interiorOf(annotation);
+    if (before ? *before != color : color != std::array<float, 3>()) {
+        annotation.setIC(color[0], color[1], color[2]);
+    }
+}
+
+}  // namespace
+
+bool CAnnotsOperation::setTextMarkUpData(const TextMarkUpAnnot& data) {
+    const AnnotsType type = typeAmong({ANNOT_HIGHLIGHT, ANNOT_UNDERLINE, ANNOT_STRIKE_OUT, ANNOT_SQUIGGLY},
+                                      state_->base ? state_->base->type : ANNOT_OTHER, getAnnotsType());
+    return getAnnot() && type != ANNOT_OTHER && succeeds([&] {
+               return state_->write(state_->situationFor(type), {}, [&] {
+                   TextMarkUpAnnot before;
+                   if (!getTextMarkUpData(before) || before.corners != data.corners) {
+                       putNumbers(*getAnnot()->getAnnotDictionary(), "/QuadPoints", std::span(data.corners));
+                       getAnnot()->getAnnotDictionary()->remove("/AP");
+                   }
+               });
+           });
+}
+
+bool CAnnotsOperation::getTextMarkUpData(TextMarkUpAnnot& data) const {
+    const auto numbers =
+        getAnnot() ? numbersOf(getAnnot()->getAnnotDictionary().get(), "/QuadPoints", getAnnot()->getDoc())
+                   : std::nullopt;
+    if (!numbers || numbers->size() < data.corners.size()) {
+        return false;
+    }
+    std::copy_n(numbers->begin(), data.corners.size(), data.corners.begin());
+    return true;
+}
+
+bool CAnnotsOperation::setInkData(const InkAnnot& data) {
+    return getAnnot() && succeeds([&] {
+               return state_->write(state_->situationFor(ANNOT_INK), {}, [&] {
+                   InkAnnot before;
+                   if (getInkData(before) && before.strokes == data.strokes) {
+                       return;
+                   }
+                   const auto strokes = makeObject<PDFObjectArray>();
+                   for (const std::vector<float>& stroke : data.strokes) {
+                       if (!stroke.empty()) {
+                           const auto points = makeObject<PDFObjectArray>();
+                           for (const float number : stroke) {
+                               storeIn(*points, new PDFNumeric(number));
+                           }
+                           storeIn(*strokes, points.get());
+                       }
+                   }
+                   getAnnot()->setInkList(strokes);
+                   getAnnot()->getAnnotDictionary()->remove("/AP");
+               });
+           });
+}
+
+bool CAnnotsOperation::getInkData(InkAnnot& data) const {
+    PDFSmartPtr<PDFObjectArray> list;
+    if (getAnnot()) {
+        getAnnot()->getInkList(list);
+    }
+    if (!list) {
+        return false;
+    }
+    InkAnnot read;
+    for (const auto& element : list->elements) {
+        const auto stroke = numbersIn(element.get(), getAnnot()->getDoc());
+        if (!stroke) {
+            return false;
+        }
+        read.strokes.push_back(*stroke);
+    }
+    data = std::move(read);
+    return true;
+}
+
+bool CAnnotsOperation::setLineData(const LineAnnot& data) {
+    return getAnnot() && succeeds([&] {
+               return state_->write(state_->situationFor(ANNOT_LINE), {}, [&] {
+                   PDFAnnotation& line = *getAnnot();
+                   LineAnnot before;
+                   getLineData(before);
+                   const bool isNew = !line.getAnnotDictionary()->getValueOf("/L");
+                   if (isNew || before.start != data.start || before.end != data.end) {
+                       line.setL(data.start.x, data.start.y, data.end.x, data.end.y);
+                       line.getAnnotDictionary()->remove("/AP");
+                   }
+                   if (before.startStyle != data.startStyle || before.endStyle != data.endStyle) {
+                       line.setLE(data.startStyle, data.endStyle);
+                       line.getAnnotDictionary()->remove("/AP");
+                   }
+                   writeInterior(line, data.interiorColor);
+               });
+           });
+}
+
+bool CAnnotsOperation::getLineData(LineAnnot& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data = {};
+    getAnnot()->getL(data.start.x, data.start.y, data.end.x, data.end.y);
+    getAnnot()->getLE(data.startStyle, data.endStyle);
+    data.interiorColor = interiorOf(*getAnnot()).value_or(std::array<float, 3>());
+    return true;
+}
+
+bool CAnnotsOperation::setSquareCircleData(const SquareCircleAnnot& data) {
+    const AnnotsType type = typeAmong({ANNOT_SQUARE, ANNOT_CIRCLE},
+                                      state_->base ? state_->base->type : ANNOT_OTHER, getAnnotsType());
+    return getAnnot() && type != ANNOT_OTHER && succeeds([&] {
+               return state_->write(state_->situationFor(type), {},
+                                    [&] { writeInterior(*getAnnot(), data.interiorColor); });
+           });
+}
+
+bool CAnnotsOperation::getSquareCircleData(SquareCircleAnnot& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data.interiorColor = interiorOf(*getAnnot()).value_or(std::array<float, 3>());
+    return true;
+}
+
+bool CAnnotsOperation::setPopUpData(const PopUpAnnot& data) {
+    if (getAnnotsType() != ANNOT_POPUP || !isFinite(data.rect)) {
+        return false;
+    }
+    writePopupEntries(*getAnnot(), data, state_->geometry());
+    return true;
+}
+
+bool CAnnotsOperation::getPopUpData(PopUpAnnot& data) const {
+    if (!getAnnot()) {
+        return false;
+    }
+    data = readPopupEntries(*getAnnot(), state_->geometry());
+    return true;
+}
+
+}  // namespace PDF_Base

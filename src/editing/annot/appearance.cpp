@@ -1,0 +1,225 @@
+// An appearance is a chain of forms: an opacity, when there is one, around a transparency group, around the
+// drawing.
+
+#include "editing/annot/appearance.h"
+
+#include <algorithm>
+#include <charconv>
+#include <span>
+#include <stdexcept>
+#include <string>
+
+#include "editing/annot/drawings/drawings.h"
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// The forms around a drawing are larger than it by this, so that nothing of its edge is cut off.
+constexpr double iconEdge = 0.000152588;
+constexpr double stampEdge = 0.00015;
+
+constexpr std::string_view encodingOfFonts =
+    "<</Type/Encoding/Differences[24/breve/caron/circumflex/dotaccent/hungarumlaut/ogonek/ring/tilde "
+    "39/quotesingle 96"
+    "/grave "
+    "128/bullet/dagger/daggerdbl/ellipsis/emdash/endash/florin/fraction/guilsinglleft/guilsinglright/minus"
+    "/perthousand/quotedblbase/quotedblleft/quotedblright/quoteleft/quoteright/quotesinglbase/trademark/fi/"
+    "fl/Lslash/OE"
+    "/Scaron/Ydieresis/Zcaron/dotlessi/lslash/oe/scaron/zcaron 160/Euro 164/currency 166/brokenbar "
+    "168/dieresis"
+    "/copyright/ordfeminine "
+    "172/logicalnot/.notdef/registered/macron/degree/plusminus/twosuperior/threesuperior/acute"
+    "/mu 183/periodcentered/cedilla/onesuperior/ordmasculine 188/onequarter/onehalf/threequarters "
+    "192/Agrave/Aacute"
+    "/Acircumflex/Atilde/Adieresis/Aring/AE/Ccedilla/Egrave/Eacute/Ecircumflex/Edieresis/Igrave/Iacute/"
+    "Icircumflex"
+    "/Idieresis/Eth/Ntilde/Ograve/Oacute/Ocircumflex/Otilde/Odieresis/multiply/Oslash/Ugrave/Uacute/"
+    "Ucircumflex"
+    "/Udieresis/Yacute/Thorn/germandbls/agrave/aacute/acircumflex/atilde/adieresis/aring/ae/ccedilla/egrave/"
+    "eacute"
+    "/ecircumflex/edieresis/igrave/iacute/icircumflex/idieresis/eth/ntilde/ograve/oacute/ocircumflex/otilde/"
+    "odieresis"
+    "/divide/oslash/ugrave/uacute/ucircumflex/udieresis/yacute/thorn/ydieresis]>>";
+
+bool isFraction(float value) {
+    return value >= 0 && value <= 1;
+}
+
+// Whatever the locale says.
+std::string decimals(double value) {
+    std::array<char, 64> text;
+    const auto end =
+        std::to_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed, 6);
+    return {text.data(), end.ptr};
+}
+
+std::string boxEntry(double left, double bottom, double right, double top) {
+    return "/BBox[" + decimals(left) + " " + decimals(bottom) + " " + decimals(right) + " " + decimals(top) +
+           "]";
+}
+
+std::string matrixEntry(double x, double y) {
+    return "/Matrix[1 0 0 1 " + decimals(x) + " " + decimals(y) + "]";
+}
+
+std::vector<std::uint8_t> packed(std::string_view content) {
+    PDFFilter chain;
+    FilterContTD flate;
+    flate.type = FILTER_FLATE;
+    chain.addFilter(0, flate);
+    auto bytes = chain.encode({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
+    if (!bytes) {
+        throw std::runtime_error("cannot compress a drawing");
+    }
+    return std::move(*bytes);
+}
+
+// Gives the text of a reference to the new object.
+class ObjectMaker {
+public:
+    explicit ObjectMaker(PDFDocument& document) : document_(document) {}
+
+    std::string dictionary(std::string_view text) { return add(parsed(text).get()); }
+
+    std::string form(const std::string& entries, std::string_view content, bool pack) {
+        const auto parameters = parsed("<</Type/XObject/Subtype/Form/FormType 1" + entries +
+                                       (pack ? "/Filter/FlateDecode" : "") + ">>");
+        const auto stream = makeObject<PDFStream>(parameters.get());
+        stream->storeContent(pack ? packed(content)
+                                  : std::vector<std::uint8_t>(content.begin(), content.end()));
+        return add(stream.get());
+    }
+
+    static PDFSmartPtr<PDFDictionary> parsed(std::string_view text) {
+        const auto dictionary = makeObject<PDFDictionary>();
+        dictionary->setContent(text.data(), static_cast<long>(text.size()));
+        return dictionary;
+    }
+
+private:
+    std::string add(PDFObject* object) {
+        const auto reference = document_.addObject(object);
+        return " " + std::to_string(reference->getNumber()) + " " +
+               std::to_string(reference->getGeneration()) + " R ";
+    }
+
+    PDFDocument& document_;
+};
+
+std::string opacityState(float opacity) {
+    const std::string value = decimals(opacity);
+    return "/ExtGState<</R0<</Type/ExtGState/AIS false/ca " + value + "/CA " + value + ">>>>";
+}
+
+// Only the first blue for filling and the first for lines take the colour.
+std::string recoloured(std::string_view drawing, const std::array<float, 3>& color) {
+    std::string text(drawing);
+    const std::string wanted = decimals(color[0]) + " " + decimals(color[1]) + " " + decimals(color[2]) + " ";
+    for (const std::string_view blue : {"0 0 1 rg", "0 0 1 RG"}) {
+        if (const std::size_t found = text.find(blue); found != std::string::npos) {
+            text.replace(found, blue.size() - 2, wanted);
+        }
+    }
+    return text;
+}
+
+// The resources of the figures that show letters. The letters are drawn, so nothing uses the font.
+std::string fontResources(ObjectMaker& objects, std::string_view name) {
+    const bool isBold = name == "Help";
+    if (!isBold && name != "NewParagraph" && name != "Paragraph") {
+        return {};
+    }
+    const std::string fontName = isBold ? "/HeBo" : "/Helv";
+    const std::string encoding = objects.dictionary(encodingOfFonts);
+    const std::string font =
+        objects.dictionary("<</Type/Font/Subtype/Type1/Name" + fontName + "/BaseFont" +
+                           (isBold ? "/Helvetica-Bold" : "/Helvetica") + "/Encoding" + encoding + ">>");
+    return "/Font<<" + fontName + font + ">>";
+}
+
+std::string iconForm(ObjectMaker& objects, const IconDrawing& icon, std::string_view drawing,
+                     const Look& look, const std::string& fonts) {
+    std::string form =
+        objects.form(boxEntry(0, 0, icon.width, icon.height) + "/Resources<</ProcSet[/PDF]" + fonts + ">>",
+                     look.color ? recoloured(drawing, *look.color) : std::string(drawing), true);
+    if (!look.opacity) {
+        return form;
+    }
+    const std::string matrix = matrixEntry(iconEdge, iconEdge);
+    form =
+        objects.form(boxEntry(-iconEdge, -iconEdge, icon.width + iconEdge, icon.height + iconEdge) + matrix +
+                         "/Group<</S/Transparency>>/Resources<</ProcSet[/PDF]/XObject<</Form" + form + ">>>>",
+                     "/Form Do", false);
+    return objects.form(
+        boxEntry(-iconEdge, -iconEdge, icon.width + 3 * iconEdge, icon.height + 3 * iconEdge) + matrix +
+            "/Resources<</ProcSet[/PDF]/XObject<</MWFOForm" + form + ">>" + opacityState(*look.opacity) +
+            ">>",
+        "/R0 gs\r\n/MWFOForm Do", false);
+}
+
+Look usable(Look look) {
+    if (look.color && !std::all_of(look.color->begin(), look.color->end(), isFraction)) {
+        look.color.reset();
+    }
+    if (look.opacity && !isFraction(*look.opacity)) {
+        look.opacity.reset();
+    }
+    return look;
+}
+
+}  // namespace
+
+PictureSize iconSize(std::string_view name) {
+    const IconDrawing* const icon = findIcon(name);
+    return icon ? PictureSize{static_cast<float>(icon->width), static_cast<float>(icon->height)}
+                : PictureSize();
+}
+
+PDFSmartPtr<PDFDictionary> iconAppearance(PDFDocument& document, std::string_view name, const Look& given) {
+    const IconDrawing* const icon = findIcon(name);
+    if (!icon) {
+        return nullptr;
+    }
+    const Look look = usable(given);
+    ObjectMaker objects(document);
+    const std::string fonts = fontResources(objects, name);
+    const std::string normal = iconForm(objects, *icon, icon->normal, look, fonts);
+    const std::string pressed = iconForm(objects, *icon, icon->pressed, look, fonts);
+    return ObjectMaker::parsed("<</N" + normal + "/D" + pressed + ">>");
+}
+
+PDFSmartPtr<PDFDictionary> stampAppearance(PDFDocument& document, std::string_view name, const Look& given) {
+    const bool isEnglish = document.getAnnotAPLang() == APPEARANCE_ENGLISH;
+    const StampDrawing* const stamp = findStamp(name, isEnglish);
+    if (!stamp) {
+        return nullptr;
+    }
+    ObjectMaker objects(document);
+    const std::string state =
+        isEnglish ? "/GS2" + objects.dictionary(
+                                 "<</Type/ExtGState/SA true/OP false/HT" +
+                                 objects.dictionary("<</Type/Halftone/HalftoneType 1/HalftoneName(Default)"
+                                                    "/Frequency 60/Angle 45/SpotFunction/Round>>") +
+                                 ">>")
+                  : "/GS1" + objects.dictionary("<</Type/ExtGState/SA false/OP false/HT/Default>>");
+    const std::string resources = objects.dictionary("<</ProcSet[/PDF]/ExtGState<<" + state + ">>>>");
+    const auto& [left, bottom, right, top] = stamp->box;
+    std::string form = objects.form(
+        boxEntry(left, bottom, right, top) + matrixEntry(-left, -bottom) + "/Name/FRM/Resources" + resources,
+        stamp->content, true);
+    const Look look = usable(given);
+    if (look.opacity && *look.opacity != 1) {
+        form = objects.form(
+            boxEntry(-stampEdge, -stampEdge, right - left + stampEdge, top - bottom + stampEdge) +
+                matrixEntry(stampEdge, stampEdge) +
+                "/Group<</S/Transparency/I true/K true>>/Resources<</ProcSet[/PDF]/XObject<</Form" + form +
+                ">>" + opacityState(*look.opacity) + ">>",
+            "/R0 gs\r\n/Form Do", false);
+    }
+    return ObjectMaker::parsed("<</N" + form + ">>");
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+#include "pdfbase/document/document.h"
+
+// The pictures that viewers show for notes, attached files and stamps: dictionaries for /AP, whose forms
+// become objects of the document.
+
+namespace PDF_Base {
+
+struct Look {
+    std::optional<std::array<float, 3>> color;  // what is not given, or outside 0 to 1, doesn't count
+    std::optional<float> opacity;
+};
+
+// Width and height of an icon or stamp, 0 for a name without a picture. Names come without their slash.
+struct PictureSize {
+    float width = 0;
+    float height = 0;
+};
+PictureSize iconSize(std::string_view name);
+inline constexpr PictureSize stampSize = {199, 52};
+
+PDFSmartPtr<PDFDictionary> iconAppearance(PDFDocument& document, std::string_view name, const Look& look);
+// In the document's language for annotations. Stamps keep their own colours.
+PDFSmartPtr<PDFDictionary> stampAppearance(PDFDocument& document, std::string_view name, const Look& look);
+
+}  // namespace PDF_Base

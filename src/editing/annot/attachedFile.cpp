@@ -1,0 +1,178 @@
+#include "editing/annot/attachedFile.h"
+
+#include <limits>
+#include <sstream>
+
+#include "pdfbase/annotations/fileNames.h"
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/io/readBytes.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/hexText.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+PDFDictionary* specificationOf(const PDFAnnotation& annotation) {
+    return entry<PDFDictionary>(annotation.getAnnotDictionary().get(), "/FS", annotation.getDoc());
+}
+
+PDFStream* embeddedStream(PDFDictionary* specification, PDFDocument* document) {
+    auto* const embedded = entry<PDFDictionary>(specification, "/EF", document);
+    for (const char* const key : {"/UF", "/F", "/Unix", "/Mac", "/DOS"}) {
+        if (auto* const stream = entry<PDFStream>(embedded, key, document)) {
+            return stream;
+        }
+    }
+    return nullptr;
+}
+
+std::string subtypeOf(PDFStream* stream, PDFDocument* document) {
+    return stream ? nameOf(stream->getParam(), "/Subtype", document).value_or(std::string()) : std::string();
+}
+
+// What follows the last slash, as a name. What is escaped already stays so.
+std::string subtypeName(const std::string& subtype) {
+    std::string name = "/";
+    const std::string last = subtype.substr(subtype.rfind('/') + 1);
+    for (std::size_t i = 0; i < last.size(); ++i) {
+        const bool isEscape =
+            i + 2 < last.size() && hexDigitValue(last[i + 1]) >= 0 && hexDigitValue(last[i + 2]) >= 0;
+        name += last[i] == '#' && !isEscape ? std::string("#23") : std::string(1, last[i]);
+    }
+    return name;
+}
+
+// Null when the source ends before its announced length, or fails.
+PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
+    source.clear();
+    source.seekg(0);
+    std::vector<std::uint8_t> packed;
+    {
+        const auto bytes = readBytes<std::vector<std::uint8_t>>(source, length);
+        if (static_cast<std::int64_t>(bytes.size()) != length) {
+            return nullptr;
+        }
+        PDFFilter chain;
+        FilterContTD flate;
+        flate.type = FILTER_FLATE;
+        chain.addFilter(0, flate);
+        auto encoded = chain.encode(bytes);
+        if (!encoded) {
+            return nullptr;
+        }
+        packed = std::move(*encoded);
+    }
+    const auto parameters = makeObject<PDFDictionary>();
+    const auto size = static_cast<long>(length);
+    parameters->setValue("/DL", size);
+    const auto details = makeObject<PDFDictionary>();
+    details->setValue("/Size", size);
+    parameters->put("/Params", details.get());
+    putName(*parameters, "/Filter", "/FlateDecode");
+    const auto stream = makeObject<PDFStream>(parameters.get());
+    stream->storeContent(std::move(packed));
+    return PDFSmartPtr<PDFObject>(stream.get());
+}
+
+// Without any name that is selected, the first that there is names the file; without any at all it keeps its
+// own.
+OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
+    const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
+                         ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||
+                         ((wanted.mask & OLFileSpecTD::DOS_NAME) && !wanted.dosName.empty()) ||
+                         ((wanted.mask & OLFileSpecTD::UNIX_NAME) && !wanted.unixName.empty());
+    if (isNamed) {
+        return wanted;
+    }
+    OLFileSpecTD names;
+    names.mask = OLFileSpecTD::FILE_NAME;
+    names.fileName = wanted.fileName.empty() ? wanted.path : wanted.fileName;
+    return names.fileName.empty() ? before : names;
+}
+
+const char* embeddedKey(std::uint32_t mask) {
+    if (mask & OLFileSpecTD::FILE_NAME) {
+        return "/F";
+    }
+    if (mask & OLFileSpecTD::MAC_NAME) {
+        return "/Mac";
+    }
+    if (mask & OLFileSpecTD::DOS_NAME) {
+        return "/DOS";
+    }
+    return mask & OLFileSpecTD::UNIX_NAME ? "/Unix" : "/F";
+}
+
+}  // namespace
+
+bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
+    PDFDocument* const document = annotation.getDoc();
+    PDFObject* const specification = entry(annotation.getAnnotDictionary().get(), "/FS", document);
+    if (!readFileNames(specification, document, file)) {
+        return false;
+    }
+    PDFStream* const stream = embeddedStream(objectAs<PDFDictionary>(specification), document);
+    if (!stream) {
+        return true;
+    }
+    file.subtype = subtypeOf(stream, document);
+    PDFFilter chain;
+    chain.read(stream->getParam());
+    std::vector<std::uint8_t> content;
+    if (static_cast<std::int64_t>(stream->bytes().size()) == stream->getLength() &&
+        chain.decode(stream->bytes(), content) == FILTER_SUCCESS) {
+        file.contentLength = static_cast<std::int64_t>(content.size());
+        file.contentStream =
+            std::make_shared<std::istringstream>(std::string(content.begin(), content.end()));
+    }
+    return true;
+}
+
+FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted) {
+    const bool hasFile = embeddedStream(specificationOf(annotation), annotation.getDoc()) != nullptr;
+    std::istream* source = wanted.contentLength2 > 0 ? wanted.contentStream2.get() : nullptr;
+    std::int64_t length = wanted.contentLength2;
+    if (!source && !hasFile && wanted.contentLength > 0) {
+        source = wanted.contentStream.get();
+        length = wanted.contentLength;
+    }
+    if (!source) {
+        return {};
+    }
+    FileChange change;
+    change.embedded = newEmbeddedStream(*source, length);
+    change.isPossible = change.embedded != nullptr;
+    return change;
+}
+
+void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, const FileChange& change) {
+    PDFDocument& document = *annotation.getDoc();
+    PDFSmartPtr<PDFDictionary> specification(specificationOf(annotation));
+    OLFileSpecTD before;
+    if (specification) {
+        readFileNames(specification.get(), &document, before);
+    } else {
+        // One that was only a name becomes a dictionary with that name.
+        specification = makeObject<PDFDictionary>("/Filespec");
+        annotation.setValue("/FS", document.addObject(specification.get()).get(), true);
+    }
+    const OLFileSpecTD names = withNames(wanted, before);
+    writeFileNames(*specification, names, before);
+
+    PDFStream* stream = objectAs<PDFStream>(change.embedded.get());
+    if (stream) {
+        const auto embedded = makeObject<PDFDictionary>();
+        embedded->put(embeddedKey(names.mask), document.addObject(stream).get());
+        specification->put("/EF", embedded.get());
+    } else {
+        stream = embeddedStream(specification.get(), &document);
+    }
+    if (stream && stream->getParam() && wanted.subtype != subtypeOf(stream, &document)) {
+        stream->put("/Subtype", wanted.subtype.empty() ? nullptr : new PDFName(subtypeName(wanted.subtype)));
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,173 @@
+#include "editing/annot/baseEntries.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editing/annot/borders.h"
+#include "pdfbase/object/entries.h"
+
+namespace PDF_Base {
+
+using namespace PdfCommon;
+
+namespace {
+
+constexpr std::uint32_t noRotate = 16;
+
+std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
+    const auto numbers = numbersOf(annotation.getAnnotDictionary().get(), "/C", annotation.getDoc());
+    if (!numbers) {
+        return std::nullopt;
+    }
+    const std::vector<float>& c = *numbers;
+    switch (c.size()) {
+        case 1:
+            return std::array{c[0], c[0], c[0]};
+        case 3:
+            return std::array{c[0], c[1], c[2]};
+        case 4: {
+            const auto mixed = [&c](std::size_t i) { return 1 - std::min(1.0F, c[i] + c[3]); };
+            return std::array{mixed(0), mixed(1), mixed(2)};
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
+// Viewers keep notes upright whatever the flags say, and never turn the active area of a link.
+PageGeometry::Placement placementOf(AnnotsType type, std::uint32_t flags) {
+    const bool isUpright = type == ANNOT_TEXT || (type != ANNOT_LINK && (flags & noRotate));
+    return isUpright ? PageGeometry::UPRIGHT : PageGeometry::TURNING;
+}
+
+bool hasPicture(AnnotsType type) {
+    return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_FILE_ATTACHMENT;
+}
+
+// The picture gives its proportions, the upper left corner stays.
+RectangleAnnot withProportions(RectangleAnnot rectangle, const BaseChange& change) {
+    if (change.pictureWidth <= 0 || change.pictureHeight <= 0) {
+        return rectangle;
+    }
+    if (rectangle.right == rectangle.left) {
+        rectangle.right = rectangle.left + change.pictureWidth;
+    }
+    const float width = std::abs(rectangle.right - rectangle.left);
+    rectangle.bottom = rectangle.top - width * change.pictureHeight / change.pictureWidth;
+    return rectangle;
+}
+
+bool hasSameSize(const RectangleAnnot& one, const RectangleAnnot& other) {
+    constexpr float tolerance = 0.001F;
+    return std::abs((one.right - one.left) - (other.right - other.left)) < tolerance &&
+           std::abs((one.top - one.bottom) - (other.top - other.bottom)) < tolerance;
+}
+
+void writeRectangle(PDFAnnotation& annotation, const PageGeometry& geometry, const RectangleAnnot& rectangle,
+                    PageGeometry::Placement placement) {
+    const RectangleAnnot box = geometry.toPage(rectangle, placement);
+    annotation.setRect(box.left, box.bottom, box.right, box.top);
+    if (annotation.getAnnotDictionary()->getValueOf("/QuadPoints")) {
+        PDFAnnotation::AnnotsType type = ANNOT_OTHER;
+        annotation.getSubtype(type);
+        if (type == ANNOT_LINK) {
+            annotation.setValue("/QuadPoints", nullptr, true);
+        }
+    }
+}
+
+bool isGiven(const AnnotBaseData& data, std::uint32_t bit) {
+    return (data.mask & bit) != 0;
+}
+
+// A border that isn't given has no style either.
+AnnotBaseData withPlainBorder(AnnotBaseData data) {
+    if (!isGiven(data, AnnotBaseData::BORDER_DICTIONARY | AnnotBaseData::BORDER_ARRAY)) {
+        data.borderStyle = BORDER_STYLE_NONE;
+        data.borderWidth = 0;
+        data.dashValues.clear();
+    }
+    return data;
+}
+
+}  // namespace
+
+RectangleAnnot readRectangle(const PDFAnnotation& annotation, const PageGeometry& geometry,
+                             PageGeometry::Placement placement) {
+    const auto box = numbersOf(annotation.getAnnotDictionary().get(), "/Rect", annotation.getDoc());
+    if (!box || box->size() != 4 ||
+        !std::all_of(box->begin(), box->end(), [](float number) { return std::isfinite(number); })) {
+        return {};
+    }
+    return geometry.toReader(RectangleAnnot{(*box)[0], (*box)[3], (*box)[2], (*box)[1]}, placement);
+}
+
+AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geometry) {
+    AnnotBaseData data;
+    annotation.getSubtype(data.type);
+    annotation.getF(data.flags);
+    data.rect = readRectangle(annotation, geometry, placementOf(data.type, data.flags));
+    if (const auto color = colorOf(annotation)) {
+        data.color = *color;
+        data.mask |= AnnotBaseData::COLOR;
+    }
+    readBorder(annotation, data);
+    annotation.getMDate(data.modDate);
+    if (data.modDate != DateDic()) {
+        data.mask |= AnnotBaseData::CHANGE_DATE;
+    }
+    data.contents = annotation.getContents();
+    return data;
+}
+
+void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& given,
+               const BaseChange& change) {
+    const AnnotBaseData wanted = withPlainBorder(given);
+    const AnnotBaseData before = readBase(annotation, geometry);
+    PDFDictionary& dictionary = *annotation.getAnnotDictionary();
+    if (change.isNew) {
+        annotation.setType();
+        annotation.setSubtype(wanted.type);
+    }
+
+    // An upright picture stays upright on a turned page, where viewers need to be told.
+    std::uint32_t flags = wanted.flags;
+    if (hasPicture(wanted.type) && geometry.rotation() != 0 &&
+        (change.isNew || placementOf(wanted.type, before.flags) == PageGeometry::UPRIGHT)) {
+        flags |= wanted.type == ANNOT_TEXT ? 0 : noRotate;
+    }
+    const PageGeometry::Placement placement =
+        change.isNew && hasPicture(wanted.type) ? PageGeometry::UPRIGHT : placementOf(wanted.type, flags);
+    if (change.isNew || wanted.rect != before.rect || placement != placementOf(before.type, before.flags)) {
+        const bool isResized = change.isNew || !hasSameSize(wanted.rect, before.rect);
+        writeRectangle(annotation, geometry, isResized ? withProportions(wanted.rect, change) : wanted.rect,
+                       placement);
+    }
+    if (flags != before.flags) {
+        dictionary.put("/F", flags != 0 ? new PDFNumeric(static_cast<long>(flags)) : nullptr);
+    }
+
+    const bool hasColor = isGiven(wanted, AnnotBaseData::COLOR);
+    if (hasColor != isGiven(before, AnnotBaseData::COLOR) || (hasColor && wanted.color != before.color)) {
+        if (hasColor) {
+            annotation.setColor(wanted.color[0], wanted.color[1], wanted.color[2]);
+        } else {
+            dictionary.remove("/C");
+        }
+    }
+    if (!hasSameBorder(wanted, before) || (change.isNew && wanted.type == ANNOT_LINK)) {
+        writeBorder(annotation, wanted);
+    }
+    const bool hasDate = isGiven(wanted, AnnotBaseData::CHANGE_DATE);
+    if (hasDate && wanted.modDate != before.modDate) {
+        annotation.setMDate(wanted.modDate);
+    } else if (!hasDate && isGiven(before, AnnotBaseData::CHANGE_DATE)) {
+        dictionary.remove("/M");
+    }
+    if (wanted.contents != before.contents) {
+        annotation.setContents(wanted.contents);
+        dictionary.remove("/RC");  // the same text with its fonts
+    }
+}
+
+}  // namespace PDF_Base

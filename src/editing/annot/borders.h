@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pdfbase/annotations/annotation.h"
+
+namespace PDF_Base {
+
+// The border of an annotation, which a file states in up to two ways: the dictionary /BS, which newer readers
+// prefer, and the array /Border.
+
+// Fills the fields of the border and their bits of the mask.
+void readBorder(const PDFAnnotation& annotation, AnnotBaseData& data);
+
+// For a border that differs from the one that is there.
+void writeBorder(PDFAnnotation& annotation, const AnnotBaseData& data);
+
+bool hasSameBorder(const AnnotBaseData& one, const AnnotBaseData& other);
+
+}  // namespace PDF_Base

@@ -1,0 +1,103 @@
+#include "editing/outline/annotationHandles.h"
+
+#include "pdfbase/document/document.h"
+#include "pdfbase/page/page.h"
+
+namespace PDFOLAnnotsEdit {
+
+using namespace PDF_Base;
+
+AnnotationHandles::~AnnotationHandles() {
+    forgetAll();
+}
+
+void AnnotationHandles::forgetAll() {
+    for (auto& [dictionary, handle] : handles_) {
+        handle->forget();
+        forgotten_.push_back(std::move(handle));
+    }
+    handles_.clear();
+    listed_.clear();
+    page_ = 0;
+}
+
+CAnnotsOperation& AnnotationHandles::handleOf(PDFAnnotation& annotation, int page) {
+    std::shared_ptr<CAnnotsOperation>& handle = handles_[annotation.getAnnotDictionary().get()];
+    if (handle && !handle->getAnnot()) {
+        forgotten_.push_back(std::move(handle));  // of another annotation, which had this address
+    }
+    if (!handle) {
+        handle = std::make_shared<CAnnotsOperation>(&annotation, page);
+    }
+    return *handle;
+}
+
+CAnnotsOperation& AnnotationHandles::create(PDFDocument& document, int page) {
+    if (!document.getPage(page)) {
+        return none();
+    }
+    PDFAnnotation annotation(&document);
+    if (page == page_) {
+        listed_.push_back({annotation.getAnnotDictionary(), nullptr});
+    }
+    return handleOf(annotation, page);
+}
+
+CAnnotsOperation& AnnotationHandles::findFirst(PDFDocument& document, int page) {
+    PDFPage* const found = document.getPage(page);
+    listed_.clear();
+    next_ = 0;
+    page_ = found ? page : 0;
+    if (!found) {
+        return none();
+    }
+    found->initAnnotation();
+    for (FilterIterator it = found->beginAnnotations(); it != found->endAnnotation(); ++it) {
+        listed_.push_back({(*it)->getAnnotDictionary(), PDFSmartPtr<PDFIndirect>((*it)->getIndirect())});
+    }
+    return findNext(document);
+}
+
+CAnnotsOperation& AnnotationHandles::findNext(PDFDocument& document) {
+    while (next_ < listed_.size()) {
+        const Listed& listed = listed_[next_++];
+        if (listed.dictionary->size() > 0) {
+            PDFAnnotation annotation(listed.dictionary, &document);
+            annotation.setIndirect(listed.reference.get());
+            return handleOf(annotation, page_);
+        }
+    }
+    return none();
+}
+
+bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
+    const PDFAnnotation* const annotation = operation.getAnnot();
+    if (!annotation || annotation->getDoc() != page.getOwner() || operation.getPage() != &page) {
+        return false;
+    }
+    const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
+    if (dictionary->size() == 0) {  // never written
+        operation.forget();
+        return true;
+    }
+    page.initAnnotation();
+    for (FilterIterator it = page.beginAnnotations(); it != page.endAnnotation(); ++it) {
+        if ((*it)->getAnnotDictionary() == dictionary) {
+            return page.eraseAnnotation(it);
+        }
+    }
+    return false;
+}
+
+bool AnnotationHandles::eraseAll(PDFPage& page) {
+    for (const auto& [dictionary, handle] : handles_) {
+        const PDFAnnotation* const annotation = handle->getPage() == &page ? handle->getAnnot() : nullptr;
+        if (annotation && annotation->getAnnotDictionary()->size() == 0) {
+            handle->forget();
+        }
+    }
+    page.initAnnotation();
+    return page.beginAnnotations() == page.endAnnotation() || page.eraseAnnotation();
+}
+
+}  // namespace PDFOLAnnotsEdit

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+
+#include "editing/outline/export.h"
+#include "pdfcommon/sourceSummary.h"
+
+namespace PDF_Base {
+class PDFDocument;
+}
+
+namespace PDFOLAnnotsEdit {
+
+// A quick look at a document: the page it opens at, password state, cipher. Copies share the document. The
+// stream must stay open as long as one of them lives.
+class PDFOUTLINE_EXPORT CPDFOLEditScreenShow {
+public:
+    // A null password opens without one.
+    CPDFOLEditScreenShow(const char* path, const unsigned char* password, unsigned int length);
+    CPDFOLEditScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
+
+    // False when there is no document. `info.page` is 0 when the document doesn't say.
+    bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;
+
+private:
+    std::shared_ptr<PDF_Base::PDFDocument> document_;
+};
+
+}  // namespace PDFOLAnnotsEdit

@@ -1,0 +1,144 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "editing/annot/annotsOperation.h"
+#include "editing/outline/export.h"
+#include "editing/outline/valueLists.h"
+#include "pdfbase/document/document.h"
+#include "pdfcommon/annotationRecords.h"
+#include "pdfcommon/outlineRecords.h"
+#include "pdfcommon/sourceSummary.h"
+
+namespace PDFOLAnnotsEdit {
+
+using PDF_Base::CAnnotsOperation;
+using PdfCommon::OutlineTD;
+using PdfCommon::TRACK_STATE;
+
+using PdfCommon::AnnotBaseData;
+using PdfCommon::AnnotFAttach;
+using PdfCommon::AnnotsType;
+using PdfCommon::LinkAnnot;
+using PdfCommon::MarkUpAnnot;
+using PdfCommon::StampAnnot;
+using PdfCommon::TextAnnot;
+
+// How a document opened.
+enum PDFSTATE : int {
+    STATE_LOADED = 1000,
+    STATE_LOAD_ERROR = 1001,
+    STATE_WRONG_PASSWORD = 1006,  // or none where one is needed
+    STATE_PASSWORD_ERROR = 1007,
+};
+
+// Changes the bookmarks and annotations of a document, and the settings with which it is written. Each output
+// is a whole new file, which ends the validity of signatures.
+//
+// Pages count from 1. Places of annotations, and of what links lead to, are those that the page's reader
+// sees; those of bookmarks are in the page's own coordinates. Changes take effect at once.
+//
+// Copies edit the same document. Without a document that opened, getters give false or 0 and nothing is
+// written.
+class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
+public:
+    // A null password opens without one. The stream must stay open as long as the editor or a copy lives.
+    CPdfOLAnnotsEdit(std::istream& source, PDFSTATE& status, const unsigned char* password,
+                     unsigned int length);
+    CPdfOLAnnotsEdit(const char* path, PDFSTATE& status, const unsigned char* password, unsigned int length);
+    // The document belongs to the caller and must outlive the editor.
+    explicit CPdfOLAnnotsEdit(PDF_Base::PDFDocument& document);
+    ~CPdfOLAnnotsEdit();
+    CPdfOLAnnotsEdit(const CPdfOLAnnotsEdit&);
+    CPdfOLAnnotsEdit& operator=(const CPdfOLAnnotsEdit&);
+
+    // Closes the present document and goes on with one of the caller; null for none.
+    void setDocument(PDF_Base::PDFDocument* document);
+    PDF_Base::PDFDocument* getDocument() const;  // null when it didn't open
+
+    // 0, or 1 without a document. Other failures are exceptions; the file at `path` is then as it was.
+    int PDFOLAnnotsOutput(const char* path);
+    int PDFOLAnnotsOutput(std::ostream& output);
+
+    // --- bookmarks: see PDF_Base::PDFOutlineEdit. 0 done, 1 the index is in use, 101 no such bookmark.
+
+    TRACK_STATE Outline_FindFirst(unsigned int parentIndex, OutlineTD& record);
+    TRACK_STATE Outline_FindNext(OutlineTD& record);
+    int PdfAddOutline(OutlineTD& record);
+    int PdfInsertOutline(OutlineTD& record, unsigned int index);
+    int PdfAppendOutLine(OutlineTD& record, unsigned int index);
+    int PdfModifyOutline(const OutlineTD& record);
+    int PdfDeleteOutline(unsigned int index);
+    int PdfMoveOutline(unsigned int index, unsigned int target, unsigned int position);
+    int PdfCopyOutline(unsigned int index, unsigned int target, unsigned int position);
+    unsigned int getMaxOutlineIndex();
+
+    // --- notes, stamps, links and attached files. There is one operation for each annotation; it lives as
+    // long as the editor. What isn't found is an operation that answers false to everything.
+
+    // It joins the page when it is first written; `type` is not used.
+    CAnnotsOperation& createNewAnnot(const AnnotsType& type, int page);
+    CAnnotsOperation& findFirstAnnot(int page);
+    CAnnotsOperation& findNextAnnot();  // also after the last one found has been deleted
+    bool modifyAnnot(CAnnotsOperation& operation,
+                     int page);  // whether it can be changed; not needed for that
+    bool deleteAnnot(CAnnotsOperation& operation, int page);
+    // Form fields and other kinds of annotations stay. A number that no page has means all pages.
+    bool deleteAllAnnots(const int& page);
+
+    // Writes the attached file. False when there is none, when it is damaged, or when the output fails; the
+    // file at `path` is then as it was.
+    bool outputFileAttachmentFile(CAnnotsOperation& operation, std::ostream& output);
+    bool outputFileAttachmentFile(CAnnotsOperation& operation, const char* path);
+
+    // --- the document
+
+    int PdfGetPDFPageNum();
+    int PdfGetPageSize(float& width, float& height, int page);  // 0, or 1 when there is none
+    int getPageRotation(int page, int& rotation);               // 0; 1 for no page or no quarter turns
+    bool GetSourceFileInfo(PdfCommon::SFileInfo& info);
+    PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened it
+    PdfCommon::PassWordTypeOU SetSourcePassword();  // the same
+
+    bool GetFirstPage(unsigned int& page);
+    bool SetFirstPage(unsigned int page);
+    bool GetDisplayPos(PdfCommon::DisplayPos& position);
+    bool SetDisplayPos(const PdfCommon::DisplayPos* position);
+    bool GetPageMode(PdfCommon::PDFPageMode& mode);
+    bool SetPageMode(const PdfCommon::PDFPageMode& mode);
+    bool GetPageLayout(PdfCommon::PDFPageLayout& layout);
+    bool SetPageLayout(const PdfCommon::PDFPageLayout& layout);
+    bool GetUriEntry(PdfCommon::URIEntry& entry);  // the text belongs to the document
+    bool SetUriEntry(const PdfCommon::URIEntry& entry);
+    bool GetViewPrefer(PdfCommon::ViewPreference& preference);
+    bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
+    void SetPDFVersion(const char* header);  // "%PDF-1.5"
+    // False, with an empty record, when there is no information.
+    bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information);
+    bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
+    bool setPDFUserInfo(const std::string& bytes);
+    const char* getPDFUserInfo();
+    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // of stamps; at first that of the user
+
+    // --- protection. False, with nothing changed, for a request that can't be met: a key length other than
+    // 40 and 128 bits, an unknown revision, a password to keep that isn't known. False also when the output
+    // will be plain, because neither passwords nor restrictions were asked for.
+
+    bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
+    bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
+    // The permissions of later requests are then taken as ready values of /P.
+    bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
+    bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
+    // Another entry for the /Encrypt dictionary, written when the output is protected. False for the names
+    // that security handlers use.
+    bool addEncryptNameString(std::string& name, StrVector& values);
+    bool addEncryptNameString(std::string& name, StmVector& values);
+
+private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+}  // namespace PDFOLAnnotsEdit
