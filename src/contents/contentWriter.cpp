@@ -1,5 +1,7 @@
 #include "contents/contentWriter.h"
 
+#include <stdexcept>
+
 namespace PDF_Base {
 
 PDFContentByte::~PDFContentByte() = default;
@@ -8,6 +10,15 @@ void PDFContentByte::reset() {
     content_.reset();
     stateList_.clear();
     state_ = GraphicState();
+    paint_ = PaintState();
+}
+
+PageResources& PDFContentByte::needResources() const {
+    PageResources* const resources = getResources();
+    if (!resources) {
+        throw std::runtime_error("The content has no resources");
+    }
+    return *resources;
 }
 
 void PDFContentByte::writeLine(std::span<const double> numbers, std::string_view word,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <initializer_list>
 #include <span>
@@ -8,12 +9,14 @@
 #include <vector>
 
 #include "contents/byteBuffer.h"
+#include "contents/rectangle.h"
 #include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
 
 class Font;
 class FontDetails;
+class PDFTemplate;
 class PageResources;
 
 // What the writer knows of the text that comes next.
@@ -64,7 +67,8 @@ public:
     void saveState();
     // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
     void restoreState();
-    bool hasSavedState() const { return !stateList_.empty(); }
+    // Throws the same unless so many are saved.
+    void requireSavedStates(std::size_t count) const;
     void concatCTM(float a, float b, float c, float d, float e, float f);
     void setLineWidth(float width);
     // Values out of range write nothing.
@@ -99,6 +103,50 @@ public:
     void eoClip();
     void setDo();
 
+    // --- colours (colorOperators.cpp). Components from 0 to 1 are kept in that range; others are the low
+    // bytes of the numbers. Equal ones give a gray.
+
+    void setColorFill(const Color& color);  // "no colour" is black, too
+    void setColorStroke(const Color& color);
+    void setRGBColorFill(int red, int green, int blue);
+    void setRGBColorStroke(int red, int green, int blue);
+    void setRGBColorFillF(float red, float green, float blue);
+    void setRGBColorStrokeF(float red, float green, float blue);
+    void setGrayFill(float gray);  // as given
+    void setGrayStroke(float gray);
+    void setCMYKColorFillF(float cyan, float magenta, float yellow, float black);
+    void setCMYKColorStrokeF(float cyan, float magenta, float yellow, float black);
+    // Back to black.
+    void resetGrayFill();
+    void resetGrayStroke();
+    void resetRGBColorFill() { resetGrayFill(); }
+    void resetRGBColorStroke() { resetGrayStroke(); }
+    void resetCMYKColorFill();
+    void resetCMYKColorStroke();
+    void outputColorNumbers(const Color& color, float tint);  // no operator; the tint has no influence
+    static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
+
+    // --- shapes (shapes.cpp). The first and the last one paint; the others make a path to stroke or fill.
+
+    void rectangle(const Rectangle& box);
+    // The part of the ellipse in this box from an angle on, in degrees: clockwise when y1 is below y2.
+    void arc(float x1, float y1, float x2, float y2, float start, float extent);
+    void ellipse(float x1, float y1, float x2, float y2);
+    void circle(float x, float y, float radius);
+    void roundRectangle(float x, float y, float width, float height, float radius);
+    void drawTextField(float x1, float y1, float x2, float y2);  // an empty one
+
+    // --- pictures, drawings and pages (placing.cpp)
+
+    // Under this matrix. Throws for an object of another document.
+    void addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f);
+    // In its own size, with the lower left corner here. A picture without width and height gets a point for
+    // each sample.
+    void addTemplate(PDFTemplate* object, float x, float y);
+    // So that it fills the target; corners the other way round mirror it.
+    void addTemplate(PDFTemplate* object, float x1, float y1, float x2, float y2);
+    void addTemplate(PDFTemplate* object, const Rectangle& target);
+
 protected:
     // Writes a whole line or, when it throws, nothing: `before` as it is, the numbers, and the word behind
     // another blank.
@@ -109,11 +157,35 @@ protected:
     }
     void writeLine(std::string_view word) { writeLine(std::span<const double>(), word); }
 
+    // The resources; throws when there are none.
+    PageResources& needResources() const;
+
 private:
+    // One number is a gray, three are RGB, four CMYK.
+    struct Paint {
+        std::array<double, 4> components = {};
+        std::size_t count = 1;
+    };
+    // What the writer's own operators have set, and saveState() keeps.
+    struct PaintState {
+        Paint fill;
+        Paint stroke;
+        double lineWidth = 1;
+    };
+
+    static Paint rgb(float red, float green, float blue);
+    static Paint cmyk(float cyan, float magenta, float yellow, float black);
+    void fillWith(const Paint& paint);
+    void strokeWith(const Paint& paint);
+    using Segment = std::array<float, 8>;  // start, two control points, end
+    static std::vector<Segment> bezierArc(float x1, float y1, float x2, float y2, float start, float extent);
+    void variableRectangle(const Rectangle& box);
+
     GraphicState state_;
+    PaintState paint_;
     ByteBuffer content_;
-    PDFDocument* document_;                // not owned
-    std::vector<GraphicState> stateList_;  // only its size counts: restoreState() leaves the text's state
+    PDFDocument* document_;  // not owned
+    std::vector<PaintState> stateList_;
     std::string fontName_;
 };
 

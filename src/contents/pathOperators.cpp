@@ -8,15 +8,22 @@ namespace PDF_Base {
 
 void PDFContentByte::saveState() {
     writeLine("q");
-    stateList_.push_back(state_);
+    stateList_.push_back(paint_);
 }
 
 void PDFContentByte::restoreState() {
     writeLine("Q");
     if (stateList_.empty()) {
+        requireSavedStates(1);
+    }
+    paint_ = stateList_.back();
+    stateList_.pop_back();
+}
+
+void PDFContentByte::requireSavedStates(std::size_t count) const {
+    if (stateList_.size() != count) {
         throw std::runtime_error("Unbalanced save/restore state operators.");
     }
-    stateList_.pop_back();
 }
 
 void PDFContentByte::concatCTM(float a, float b, float c, float d, float e, float f) {
@@ -25,6 +32,7 @@ void PDFContentByte::concatCTM(float a, float b, float c, float d, float e, floa
 
 void PDFContentByte::setLineWidth(float width) {
     writeLine({width}, " w");
+    paint_.lineWidth = width;
 }
 
 void PDFContentByte::setLineCap(int style) {

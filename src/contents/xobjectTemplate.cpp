@@ -1,7 +1,5 @@
 #include "contents/xobjectTemplate.h"
 
-#include <stdexcept>
-
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/stream.h"
 
@@ -52,9 +50,7 @@ PDFName PDFTemplate::showImport() {
 }
 
 void fillForm(const PDFTemplate& drawing, PDFStream& stream) {
-    if (drawing.hasSavedState()) {
-        throw std::runtime_error("Unbalanced save/restore state operators.");
-    }
+    drawing.requireSavedStates(0);
     const std::string& content = drawing.getInternalBuffer().toString();
     stream.setContent(content.data(), static_cast<long>(content.size()));
     if (PDFDictionary* const old = stream.getParam()) {

@@ -1,0 +1,172 @@
+// The page's streams are decoded and joined into one. Resources of the same document are copied, or the form
+// would contain itself once it is placed on its own page; those of others are fetched when saving.
+
+#include "contents/pageForm.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <stdexcept>
+#include <utility>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr int deepestNesting = 32;
+
+[[noreturn]] void failDecoding() {
+    throw std::runtime_error("The page's contents cannot be decoded");
+}
+
+// Collects the streams below a value of /Contents in their order. A stream may come several times, an array
+// only once.
+class StreamCollector {
+public:
+    explicit StreamCollector(PDFDocument* document) : document_(document) {}
+
+    void collect(PDFObject* value, int depth = 0) {
+        for (; depth < deepestNesting; ++depth) {
+            auto* const reference = objectAs<PDFIndirect>(value);
+            if (!reference) {
+                break;
+            }
+            value = reference->parse(document_);
+        }
+        if (auto* const stream = objectAs<PDFStream>(value)) {
+            streams.push_back(stream);
+        } else if (auto* const array = objectAs<PDFObjectArray>(value);
+                   array && depth < deepestNesting && visited_.insert(array).second) {
+            for (const auto& element : array->elements) {
+                collect(element.get(), depth + 1);
+            }
+        }
+    }
+
+    std::vector<PDFStream*> streams;
+
+private:
+    PDFDocument* document_;
+    std::set<const PDFObject*> visited_;
+};
+
+std::vector<std::uint8_t> decoded(const PDFStream& stream, std::size_t limit) {
+    const auto bytes = stream.bytes();
+    std::vector<std::uint8_t> result;
+    if (stream.isDecodedStream()) {
+        result.assign(bytes.begin(), bytes.end());
+        return result;
+    }
+    PDFFilter filter;
+    filter.read(stream.getParam());
+    if (filter.decode(bytes, result, limit) != FILTER_SUCCESS) {
+        failDecoding();
+    }
+    return result;
+}
+
+}  // namespace
+
+PDFPageXObject::PDFPageXObject(PDFDocument* document, PDFPage* page) : PDFTemplate(document), page_(page) {
+    setBoundingBox(mediaBox());
+}
+
+PDFPageXObject::~PDFPageXObject() = default;
+
+Rectangle PDFPageXObject::mediaBox() const {
+    PDFRect box(0, 0, 0, 0);
+    if (!page_ || !page_->getBox(PDFPage::MEDIA_BOX, box)) {
+        return Rectangle(0, 0);
+    }
+    const auto [left, right] = std::minmax(box.elements[0], box.elements[2]);
+    const auto [bottom, top] = std::minmax(box.elements[1], box.elements[3]);
+    return Rectangle(left, bottom, right, top, 0);
+}
+
+std::vector<std::uint8_t> PDFPageXObject::readContents() const {
+    StreamCollector collector(page_->getOwner());
+    collector.collect(page_->getObject("/Contents", false));
+
+    std::vector<std::uint8_t> content;
+    // Where the text of a stream lies that came before: a small file may name a large one very often.
+    std::map<const PDFStream*, std::pair<std::size_t, std::size_t>> known;
+    for (const PDFStream* const stream : collector.streams) {
+        const auto before = known.find(stream);
+        std::vector<std::uint8_t> next;
+        if (before == known.end()) {
+            next = decoded(*stream, maximumFilterOutput);
+        } else {
+            const auto [start, length] = before->second;
+            next.assign(content.begin() + static_cast<std::ptrdiff_t>(start),
+                        content.begin() + static_cast<std::ptrdiff_t>(start + length));
+        }
+        if (next.size() >= maximumFilterOutput - content.size()) {
+            failDecoding();
+        }
+        if (!content.empty() && !next.empty() && !isWhite(content.back()) && !isWhite(next.front())) {
+            content.push_back('\n');
+        }
+        known.try_emplace(stream, content.size(), next.size());
+        if (content.empty()) {
+            content = std::move(next);
+        } else {
+            content.insert(content.end(), next.begin(), next.end());
+        }
+    }
+    return content;
+}
+
+void PDFPageXObject::putResources(PDFStream& form) const {
+    PDFDocument* const owner = page_->getOwner();
+    PDFDictionary* const resources = page_->getResource();
+    PDFObject* const group = page_->getObject("/Group", false);
+    if (owner != getDocument()) {
+        // Without its group the page's colours would blend differently.
+        if ((resources && !getDocument()->putObject(&form, "/Resources", owner, resources)) ||
+            (group && !getDocument()->putObject(&form, "/Group", owner, group))) {
+            throw std::runtime_error("The page's resources cannot be copied");
+        }
+    } else {
+        const PDFSmartPtr<PDFDictionary> own(resources ? resources->clone(true).get() : nullptr);
+        if (own) {
+            form.put("/Resources", own.get());
+            for (const auto& [name, value] : resources->entries()) {
+                if (auto* const category = objectAs<PDFDictionary>(resolved(value.get()))) {
+                    own->put(name, category->clone(true));
+                }
+            }
+        }
+        if (group) {
+            form.put("/Group", group->clone(true).get());
+        }
+    }
+    if (!resources) {
+        form.put("/Resources", new PDFDictionary);
+    }
+}
+
+void PDFPageXObject::onMakeObjectEvent() {
+    if (!page_ || !page_->getOwner() || !getDocument()) {
+        throw std::runtime_error("The document has no such page");
+    }
+    const auto form = makeObject<PDFStream>(new PDFDictionary);
+    std::vector<std::uint8_t> content = readContents();
+    const Rectangle box = getBoundingBox();
+    form->put("/Type", new PDFName("/XObject"));
+    form->put("/Subtype", new PDFName("/Form"));
+    form->put("/BBox", new PDFRect(box.llx, box.lly, box.urx, box.ury));
+    form->put("/Length", new PDFNumeric(static_cast<long>(content.size())));
+    form->put("/Name", new PDFName("/FRM"));
+    form->storeContent(std::move(content));
+    putResources(*form);
+    setIndirectReference(*getDocument()->addObject(form.get()));
+}
+
+}  // namespace PDF_Base

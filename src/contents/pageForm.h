@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "contents/xobjectTemplate.h"
+
+namespace PDF_Base {
+
+class PDFPage;
+
+// A page, often of another document, as an object to place with addTemplate(). It shows the page's media box,
+// without annotations and not turned by /Rotate; setBoundingBox() before the first placing narrows it. The
+// page stays as it is. Its document must stay open until the document that shows it is saved for the last
+// time.
+class PDFCONTENT_EXPORT PDFPageXObject : public PDFTemplate {
+public:
+    PDFPageXObject(PDFDocument* document, PDFPage* page);
+    ~PDFPageXObject() override;
+
+    // The upper edge and the right edge of the media box.
+    float getOriginHeight() const override { return mediaBox().ury; }
+    float getOriginWidth() const override { return mediaBox().urx; }
+    Extent getExtent() const override { return FORM; }
+
+protected:
+    // Throws "The page's contents cannot be decoded" rather than showing a part of them.
+    void onMakeObjectEvent() override;
+
+private:
+    Rectangle mediaBox() const;
+    std::vector<std::uint8_t> readContents() const;
+    void putResources(PDFStream& form) const;
+
+    PDFPage* page_;  // not owned
+};
+
+}  // namespace PDF_Base
