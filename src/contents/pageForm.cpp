@@ -12,7 +12,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/characterClass.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 
@@ -138,7 +138,7 @@ void PDFPageXObject::putResources(PDFStream& form) const {
         if (own) {
             form.put("/Resources", own.get());
             for (const auto& [name, value] : resources->entries()) {
-                if (auto* const category = objectAs<PDFDictionary>(resolved(value.get()))) {
+                if (auto* const category = objectAs<PDFDictionary>(followed(value.get(), owner))) {
                     own->put(name, category->clone(true));
                 }
             }
@@ -159,11 +159,12 @@ void PDFPageXObject::onMakeObjectEvent() {
     const auto form = makeObject<PDFStream>(new PDFDictionary);
     std::vector<std::uint8_t> content = readContents();
     const Rectangle box = getBoundingBox();
-    form->put("/Type", new PDFName("/XObject"));
-    form->put("/Subtype", new PDFName("/Form"));
-    form->put("/BBox", new PDFRect(box.llx, box.lly, box.urx, box.ury));
-    form->put("/Length", new PDFNumeric(static_cast<long>(content.size())));
-    form->put("/Name", new PDFName("/FRM"));
+    PDFDictionary& entries = *form->getParam();
+    putName(entries, "/Type", "/XObject");
+    putName(entries, "/Subtype", "/Form");
+    putNumbers(entries, "/BBox", {box.llx, box.lly, box.urx, box.ury});
+    entries.setValue("/Length", static_cast<long>(content.size()));
+    putName(entries, "/Name", "/FRM");
     form->storeContent(std::move(content));
     putResources(*form);
     setIndirectReference(*getDocument()->addObject(form.get()));

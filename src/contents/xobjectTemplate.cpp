@@ -1,6 +1,6 @@
 #include "contents/xobjectTemplate.h"
 
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -53,15 +53,14 @@ void fillForm(const PDFTemplate& drawing, PDFStream& stream) {
     drawing.requireSavedStates(0);
     const std::string& content = drawing.getInternalBuffer().toString();
     stream.setContent(content.data(), static_cast<long>(content.size()));
-    if (PDFDictionary* const old = stream.getParam()) {
-        old->remove("/Filter");
-        old->remove("/DecodeParms");
-    }
+    PDFDictionary& entries = *stream.getParam();
+    entries.remove("/Filter");
+    entries.remove("/DecodeParms");
     const Rectangle box = drawing.getBoundingBox();
-    stream.put("/Type", new PDFName("/XObject"));
-    stream.put("/Subtype", new PDFName("/Form"));
-    stream.put("/BBox", new PDFRect(box.llx, box.lly, box.urx, box.ury));
-    stream.put("/Resources", drawing.getPageResources()->getResources());
+    putName(entries, "/Type", "/XObject");
+    putName(entries, "/Subtype", "/Form");
+    putNumbers(entries, "/BBox", {box.llx, box.lly, box.urx, box.ury});
+    entries.put("/Resources", drawing.getPageResources()->getResources());
 }
 
 }  // namespace PDF_Base

@@ -5,7 +5,7 @@
 
 #include "contents/drawnForm.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 using namespace PDF_Base;
@@ -90,8 +90,7 @@ TEST(DrawnForm, becomesAFormWithItsDrawingAndResources) {
     PDFDictionary& entries = *stream->getParam();
     EXPECT_TRUE(entries.isType(PDFName("/XObject")));
     EXPECT_EQ(*objectAs<PDFName>(entries.getValueOf("/Subtype")), "/Form");
-    EXPECT_EQ(objectAs<PDFRealArray>(entries.getValueOf("/BBox"))->elements,
-              (std::vector<float>{1, 2, 30.5F, 40}));
+    EXPECT_EQ(numbersOf(&entries, "/BBox"), (std::vector<float>{1, 2, 30.5F, 40}));
     EXPECT_EQ(entries.getValueOf("/Resources"), form.getPageResources()->getResources());
     EXPECT_THROW(DrawnForm(nullptr).getIndirectReference(), std::runtime_error);
 }
