@@ -1,0 +1,121 @@
+// For scripts/corpus: places a file's first page on a blank page of the same size, in a new document and in
+// its own. Both must look the same, and the source as before. Prints the exit code of "qpdf --check" for what
+// is as expected, or what differs. Leaves out encrypted, faulty and turned pages.
+
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "contents/pageContents.h"
+#include "contents/pageForm.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/page/page.h"
+#include "platform/textEncoding.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+std::string picture(const std::string& path, int page) {
+    const std::string number = std::to_string(page);
+    return runTool({"pdftoppm", "-hide-annotations", "-r", "50", "-f", number, "-l", number, path}, {},
+                   std::chrono::seconds(30))
+        .output;
+}
+
+// The viewer shows form fields even when told to hide annotations.
+std::string pictureOfContents(const std::string& path) {
+    PDFDocument document;
+    document.acceptLaterVersions();
+    document.load(path.c_str());
+    if (!document.getPage(1)->getObject("/Annots", true)) {
+        return picture(path, 1);
+    }
+    document.getPage(1)->removeAnnots();
+    const TemporaryFolder folder;
+    document.save(folder.file("plain").c_str(), false);
+    return picture(folder.file("plain"), 1);
+}
+
+// Smoothed edges may come out a little different.
+bool looksLike(const std::string& first, const std::string& second) {
+    if (first.size() != second.size() || first.empty()) {
+        return false;
+    }
+    constexpr int visible = 64;
+    std::size_t different = 0;
+    for (std::size_t at = 0; at < first.size(); ++at) {
+        const int distance =
+            std::abs(static_cast<unsigned char>(first[at]) - static_cast<unsigned char>(second[at]));
+        different += distance > visible ? 1 : 0;
+    }
+    return different <= first.size() / 1000;
+}
+
+// On a new last page of the target.
+void place(PDFDocument& source, PDFDocument& target) {
+    PDFPageXObject form(&target, source.getPage(1));
+    const Rectangle box = form.getBoundingBox();
+    const auto page = makeObject<PDFPage>(&target);
+    page->putObject("/MediaBox", new PDFRect(0, 0, box.urx - box.llx, box.ury - box.lly));
+    page->putObject("/CropBox", new PDFRect(0, 0, box.urx - box.llx, box.ury - box.lly));
+    target.addPage(page.get());
+    PDFContents contents(&target, target.getPageNum(), Rectangle(0, 0));
+    contents.addTemplate(&form, 0, 0);
+    contents.outputContents();
+}
+
+std::string problemOf(const std::string& path) {
+    PDFDocument source;
+    source.acceptLaterVersions();
+    if (source.load(path.c_str()) != LOAD_DONE || source.isEncrypted() || !source.getPage(1)) {
+        return "";
+    }
+    const PDFNumeric* const rotation = source.getPage(1)->getRotation();
+    if ((rotation && rotation->getInt() % 360 != 0) || runTool({"qpdf", "--check", path}).exitCode != 0) {
+        return "";
+    }
+    const TemporaryFolder folder;
+    const std::string original = picture(path, 1);
+    const std::string contents = pictureOfContents(path);
+    const auto check = [&](const char* name, const std::string& file, int page, const std::string& expected) {
+        if (runTool({"qpdf", "--check", file}).exitCode != 0) {
+            return std::string(name) + ": not clean";
+        }
+        return looksLike(expected, picture(file, page)) ? std::string()
+                                                        : std::string(name) + ": looks different";
+    };
+    PDFDocument target;
+    target.setVersion("%PDF-1.7");
+    place(source, target);
+    target.save(folder.file("target").c_str(), false);
+    std::string found = check("placed", folder.file("target"), 1, contents);
+    if (found.empty()) {
+        source.save(folder.file("source").c_str(), false);
+        found = check("source", folder.file("source"), 1, original);
+    }
+    if (found.empty()) {
+        place(source, source);
+        source.save(folder.file("own").c_str(), false);
+        found = check("own", folder.file("own"), source.getPageNum(), contents);
+    }
+    return found.empty() ? check("source of own", folder.file("own"), 1, original) : found;
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    quillmark::useUtf8WhenUnset();
+    if (argumentCount != 2) {
+        return 2;
+    }
+    std::string problem;
+    try {
+        problem = problemOf(arguments[1]);
+    } catch (const std::exception& error) {
+        problem = error.what();
+    }
+    std::printf("qpdf_check\t%s\n", problem.empty() ? "0" : problem.c_str());
+}
