@@ -17,7 +17,7 @@ struct Message {
 // Scripts compare these texts: they stay as they are, misspellings and blanks at the ends included. Some
 // numbers are no longer in use.
 // clang-format off
-constexpr std::array<Message, 205> messages = {{
+constexpr std::array<Message, 206> messages = {{
     {"", ""},  // numbers begin at 1
     /* 1 */ {"",
          ""},
@@ -427,6 +427,8 @@ constexpr std::array<Message, 205> messages = {{
          "-encrypt-type passwd には -user-passwd か -owner-passwd が必要です"},
     /* 204 */ {"A time stamp needs its type, such as -ts-type sha2",
          "タイムスタンプには種別の指定が必要です (例=-ts-type sha2)"},
+    /* 205 */ {"Certificates protect a document only with -encrypt-type certs",
+         "暗号化用の証明書の指定には -encrypt-type certs が必要です"},
 }};
 // clang-format on
 

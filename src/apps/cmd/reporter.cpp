@@ -16,11 +16,25 @@ struct ErrorMessage {
 };
 
 constexpr ErrorMessage errorMessages[] = {
-    {noDefaultSetting, 132}, {noSettingName, 133},   {-897, 134},           {wrongFieldOption, 152},
-    {noFieldToSign, 135},    {notSigned, 136},       {-893, 137},           {-892, 138},
-    {inputDenied, 140},      {inputMissing, 141},    {inputNotOpened, 142}, {outputDenied, 143},
-    {outputNotOpened, 144},  {wrongValue, 200},      {optionNotTaken, 201}, {noPasswordType, 202},
-    {noPassword, 203},       {noTimeStampType, 204},
+    {noDefaultSetting, 132},
+    {noSettingName, 133},
+    {-897, 134},
+    {wrongFieldOption, 152},
+    {noFieldToSign, 135},
+    {notSigned, 136},
+    {-893, 137},
+    {-892, 138},
+    {inputDenied, 140},
+    {inputMissing, 141},
+    {inputNotOpened, 142},
+    {outputDenied, 143},
+    {outputNotOpened, 144},
+    {wrongValue, 200},
+    {optionNotTaken, 201},
+    {noPasswordType, 202},
+    {noPassword, 203},
+    {noTimeStampType, 204},
+    {noCertificateType, 205},
 };
 constexpr int unknownError = 139;
 constexpr int unknownArgument = 153;

@@ -26,6 +26,7 @@ enum ToolError : int {
     noPasswordType = -883,
     noPassword = -882,
     noTimeStampType = -881,
+    noCertificateType = -880,
 };
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.

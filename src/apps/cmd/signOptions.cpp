@@ -68,8 +68,13 @@ bool isOneOf(std::string_view operation, std::string_view operations) {
     return operations.find(" " + std::string(operation) + " ") != std::string_view::npos;
 }
 constexpr Request requests[] = {
-    {"encrypt-type", writing}, {"user-passwd", writing}, {"owner-passwd", writing},
-    {"ts-type", stamping},     {"ts-url", stamping},     {"passwd", " target embed add-ts verify "},
+    {"encrypt-type", writing},
+    {"user-passwd", writing},
+    {"owner-passwd", writing},
+    {"cert-file", writing},
+    {"ts-type", stamping},
+    {"ts-url", stamping},
+    {"passwd", " target embed add-ts verify "},
 };
 
 struct StrictChoice {
@@ -162,6 +167,9 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
     const bool isForPasswords = output.encryptionType == 1;
     if (!isForPasswords && (options.has("user-passwd") || options.has("owner-passwd"))) {
         return reporter.printToolError(noPasswordType);
+    }
+    if (output.encryptionType != 2 && options.has("cert-file")) {
+        return reporter.printToolError(noCertificateType);
     }
     if (isForPasswords && isOneOf(operation, writing) && *output.userPassword == '\0' &&
         *output.ownerPassword == '\0') {

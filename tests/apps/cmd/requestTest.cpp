@@ -136,6 +136,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         // Protection.
         {{"-security", "-owner-passwd", "pw"}, "Error(-883) : "},
         {{"-security", "-encrypt-type", "none", "-user-passwd", "pw"}, "Error(-883) : "},
+        {{"-security", "-cert-file", "reader.crt"}, "Error(-880) : "},
         {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
         {{"-security", "-encrypt-type", "password", "-user-passwd", "pw"},
          "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
