@@ -46,7 +46,7 @@ private:
     WynErrCode createField(const WynSigField& field);
     WynErrCode writeUnsigned();
     WynErrCode writeSigned();
-    WynErrCode checkSigner(const QmCertInfo& signer) const;
+    WynErrCode checkSigner(const QmCertInfo& signer);
 
     bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
@@ -290,7 +290,7 @@ WynErrCode Signing::writeSigned() {
     return WYN_SUCCESS;
 }
 
-WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
+WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
     if (job_.checks.flags == 0) {
         // What is to go into the signature has to be there all the same.
         QmCertInfos chain;
@@ -316,6 +316,9 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) const {
         case ChainState::BROKEN:
             break;
     }
+    reason_ = signer.maySign()
+                  ? "The certificate of an authority is missing, or it may not stand for the signer."
+                  : "The signer's certificate was not given out for signing documents.";
     return WYN_ERROR_INVALID_CHAIN;
 }
 

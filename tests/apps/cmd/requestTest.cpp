@@ -74,13 +74,24 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
         {.subject = {{"CN", "Stranger"}}, .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
     const TestIdentity friendOfHis = issueCertificate({.subject = {{"CN", "Friend"}}, .issuer = &stranger});
     const std::string strange = p12("strange.p12", friendOfHis, {&stranger});
+    const std::string server = p12("server.p12",
+                                   issueCertificate({.subject = {{"CN", "www"}},
+                                                     .issuer = &TestPki::intermediate(),
+                                                     .extensions = {{"extendedKeyUsage", "serverAuth"}}}),
+                                   {&TestPki::intermediate()});
     const struct {
         const char* what;
         Words words;
         std::string message;
     } cases[] = {
         {"a root that is only in the file", {"-sign-flag", "trust", "-p12-file", strange}, "Error(-161) : "},
-        {"no issuer", {"-sign-flag", "trust", "-p12-file", alone}, "Error(-162) : "},
+        {"no issuer",
+         {"-sign-flag", "trust", "-p12-file", alone},
+         "Reason : The certificate of an authority is "},
+        {"a web server",
+         {"-sign-flag", "trust", "-p12-file", server},
+         "Error(-162) : Invalid certificate chian.\n"
+         "Reason : The signer's certificate was not given out for signing documents.\n"},
         {"half a chain", {"-sign-flag", "-add-flag", "chain", "-p12-file", alone}, "Error(-166) : "},
     };
     for (const auto& test : cases) {
