@@ -11,6 +11,7 @@ void PDFContentByte::reset() {
     stateList_.clear();
     state_ = GraphicState();
     paint_ = PaintState();
+    position_ = TextPosition();
 }
 
 PageResources& PDFContentByte::needResources() const {

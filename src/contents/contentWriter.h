@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unicode/unistr.h>
+
 #include <array>
 #include <cstddef>
 #include <initializer_list>
@@ -136,6 +138,45 @@ public:
     void roundRectangle(float x, float y, float width, float height, float radius);
     void drawTextField(float x1, float y1, float x2, float y2);  // an empty one
 
+    // --- text (textOperators.cpp), between beginText() and endText()
+
+    void beginText();
+    void endText();
+    void beginTextState();  // the marks around the text of a form field
+    void endTextState();
+    void setCharacterSpacing(float spacing);
+    void setWordSpacing(float spacing);
+    void setHorizontalScaling(float percent);
+    void setLeading(float leading);
+    void setTextRenderingMode(int mode);
+    void setTextRise(float rise);
+    // Where the next line begins.
+    void setTextMatrix(float a, float b, float c, float d, float x, float y);
+    void setTextMatrix(float x, float y);
+    void moveText(float x, float y);  // these three from where this line began
+    void moveTextWithLeading(float x, float y);
+    void newlineText();
+
+    // What showText() writes with, and its size. The colour is the writer's, not the font's.
+    void setFont(Font* font);
+    Font* getFont() const { return state_.font; }
+    void setFontAndSize(FontDetails* font, float size);
+    void setFontSize(float size) { state_.size = size; }
+
+    // Throw "Font and size must be set before writing any text" without a font. What the font cannot show
+    // becomes a blank. A slant or weight that it lacks is imitated.
+    void showText(const icu::UnicodeString& text);
+    // 1 centres the text on x, 2 lets it end there. The rotation is in degrees, counter-clockwise.
+    void showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y, float rotation);
+    float getEffectiveStringWidth(const icu::UnicodeString& text) const;
+
+    float getXTLM() const { return state_.xTLM; }
+    float getYTLM() const { return state_.yTLM; }
+    float getLeading() const { return state_.leading; }
+    float getHorizontalScaling() const { return state_.scale; }
+    float getCharacterSpacing() const { return state_.charSpace; }
+    float getWordSpacing() const { return state_.wordSpace; }
+
     // --- pictures, drawings and pages (placing.cpp)
 
     // Under this matrix. Throws for an object of another document.
@@ -161,6 +202,9 @@ protected:
     PageResources& needResources() const;
 
 private:
+    friend class ItalicSimulation;
+    friend class BoldSimulation;
+
     // One number is a gray, three are RGB, four CMYK.
     struct Paint {
         std::array<double, 4> components = {};
@@ -171,6 +215,17 @@ private:
         Paint fill;
         Paint stroke;
         double lineWidth = 1;
+        int textMode = 0;
+    };
+    // Where text stands, in the units that its matrix maps to the page.
+    struct TextPosition {
+        std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // of the line, as the viewer has it
+        double shownX = 0;                                  // how far text has come since
+        double shownY = 0;
+        double gapX = 0;  // by how much the matrix is ahead of the line's true beginning
+        double gapY = 0;
+
+        void move(double x, double y);
     };
 
     static Paint rgb(float red, float green, float blue);
@@ -180,9 +235,13 @@ private:
     using Segment = std::array<float, 8>;  // start, two control points, end
     static std::vector<Segment> bezierArc(float x1, float y1, float x2, float y2, float start, float extent);
     void variableRectangle(const Rectangle& box);
+    void moveLine(float x, float y, std::string_view word);
+    void showText2(const icu::UnicodeString& text);
+    void advance(const icu::UnicodeString& text, std::string_view codes);
 
     GraphicState state_;
     PaintState paint_;
+    TextPosition position_;
     ByteBuffer content_;
     PDFDocument* document_;  // not owned
     std::vector<PaintState> stateList_;

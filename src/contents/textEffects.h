@@ -1,0 +1,56 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <memory>
+#include <vector>
+
+#include "contents/contentWriter.h"
+
+namespace PDF_Base {
+
+// Something done to one text: apply() in front of it, finish() behind it.
+class TextEffect {
+public:
+    virtual ~TextEffect();
+    virtual void apply(const icu::UnicodeString& text) = 0;
+    virtual void finish() = 0;
+};
+
+// Lets text lean for which there is no italic font.
+class ItalicSimulation : public TextEffect {
+public:
+    explicit ItalicSimulation(PDFContentByte& writer) : writer_(writer) {}
+    void apply(const icu::UnicodeString& text) override;
+    void finish() override;
+
+private:
+    PDFContentByte& writer_;
+};
+
+// Draws the outlines of text, too, for which there is no bold font.
+class BoldSimulation : public TextEffect {
+public:
+    explicit BoldSimulation(PDFContentByte& writer) : writer_(writer), before_(writer.paint_) {}
+    void apply(const icu::UnicodeString& text) override;
+    void finish() override;
+
+private:
+    bool isFilledOnly() const { return before_.textMode == 0 || before_.textMode == 4; }
+
+    PDFContentByte& writer_;
+    PDFContentByte::PaintState before_;
+};
+
+// What the writer's current font needs.
+class TextEffectList : public TextEffect {
+public:
+    explicit TextEffectList(PDFContentByte& writer);
+    void apply(const icu::UnicodeString& text) override;
+    void finish() override;
+
+private:
+    std::vector<std::unique_ptr<TextEffect>> effects_;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,263 @@
+// The writer follows where text stands as a viewer does: text that leans artificially needs a matrix of its
+// own, and the line must go on behind it.
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "contents/contentWriter.h"
+#include "contents/textEffects.h"
+#include "pdfbase/fonts/font.h"
+#include "pdfbase/page/pageResources.h"
+#include "platform/hexText.h"
+
+namespace PDF_Base {
+
+namespace {
+
+void requireFont(const void* font) {
+    if (!font) {
+        throw std::runtime_error("Font and size must be set before writing any text");
+    }
+}
+
+// What the font shows: blanks in place of all that it lacks.
+icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& text) {
+    icu::UnicodeString shown = text;
+    for (int index = 0; index < shown.length(); ++index) {
+        if (!font.charExists(shown[index])) {
+            shown.setCharAt(index, u' ');
+        }
+    }
+    return shown;
+}
+
+// Codes of two bytes, without their mark, in lines of up to 160 digits.
+std::string hexadecimal(std::string_view bytes) {
+    constexpr std::size_t markLength = 2;
+    constexpr std::size_t bytesInLine = 80;
+    std::string text = "<";
+    for (std::size_t index = markLength; index < bytes.size(); ++index) {
+        if (index % bytesInLine == 0) {
+            text += '\n';
+        }
+        quillmark::appendHex(text, static_cast<unsigned char>(bytes[index]), quillmark::HexCase::upper);
+    }
+    return text + '>';
+}
+
+std::string literal(std::string_view bytes, bool isReady) {
+    constexpr std::string_view special = "\b\t\n\f\r()\\";
+    constexpr std::string_view escapes = "btnfr()\\";
+    std::string text = "(";
+    for (const char byte : bytes) {
+        const std::size_t found = isReady ? std::string_view::npos : special.find(byte);
+        if (found == std::string_view::npos) {
+            text += byte;
+        } else {
+            text += '\\';
+            text += escapes[found];
+        }
+    }
+    return text + ')';
+}
+
+}  // namespace
+
+void PDFContentByte::TextPosition::move(double x, double y) {
+    auto& [a, b, c, d, e, f] = matrix;
+    e += x * a + y * c;
+    f += x * b + y * d;
+}
+
+void PDFContentByte::beginText() {
+    state_.xTLM = 0;
+    state_.yTLM = 0;
+    position_ = TextPosition();
+    writeLine("BT");
+}
+
+void PDFContentByte::endText() {
+    writeLine("ET");
+}
+
+void PDFContentByte::beginTextState() {
+    writeLine("/Tx BMC");
+}
+
+void PDFContentByte::endTextState() {
+    writeLine("EMC");
+}
+
+void PDFContentByte::setCharacterSpacing(float spacing) {
+    writeLine({spacing}, " Tc");
+    state_.charSpace = spacing;
+}
+
+void PDFContentByte::setWordSpacing(float spacing) {
+    writeLine({spacing}, " Tw");
+    state_.wordSpace = spacing;
+}
+
+void PDFContentByte::setHorizontalScaling(float percent) {
+    writeLine({percent}, " Tz");
+    state_.scale = percent;
+}
+
+void PDFContentByte::setLeading(float leading) {
+    writeLine({leading}, " TL");
+    state_.leading = leading;
+}
+
+void PDFContentByte::setTextRenderingMode(int mode) {
+    writeLine({static_cast<double>(mode)}, " Tr");
+    paint_.textMode = mode;
+}
+
+void PDFContentByte::setTextRise(float rise) {
+    writeLine({rise}, " Ts");
+}
+
+void PDFContentByte::setTextMatrix(float a, float b, float c, float d, float x, float y) {
+    writeLine({a, b, c, d, x, y}, " Tm");
+    state_.xTLM = x;
+    state_.yTLM = y;
+    position_ = TextPosition();
+    position_.matrix = {a, b, c, d, x, y};
+}
+
+void PDFContentByte::setTextMatrix(float x, float y) {
+    setTextMatrix(1, 0, 0, 1, x, y);
+}
+
+void PDFContentByte::moveLine(float x, float y, std::string_view word) {
+    const double moveX = x - position_.gapX;
+    const double moveY = y - position_.gapY;
+    if (word == "T*") {
+        writeLine(word);
+    } else {
+        writeLine({moveX, moveY}, word);
+    }
+    position_.move(moveX, moveY);
+    position_.shownX = position_.shownY = position_.gapX = position_.gapY = 0;
+    state_.xTLM += x;
+    state_.yTLM += y;
+}
+
+void PDFContentByte::moveText(float x, float y) {
+    moveLine(x, y, " Td");
+}
+
+void PDFContentByte::moveTextWithLeading(float x, float y) {
+    if (position_.gapY != 0) {
+        setLeading(-y);  // the operator would take the gap for a part of it
+        moveLine(x, y, " Td");
+        return;
+    }
+    moveLine(x, y, " TD");
+    state_.leading = -y;
+}
+
+void PDFContentByte::newlineText() {
+    const bool isAhead = position_.gapX != 0 || position_.gapY != 0;
+    moveLine(0, -state_.leading, isAhead ? " Td" : "T*");
+}
+
+void PDFContentByte::setFont(Font* font) {
+    state_.font = font;
+    state_.fontDetails = font ? font->getFontDetail() : nullptr;
+    state_.size = font ? font->getSize() : state_.size;
+}
+
+void PDFContentByte::setFontAndSize(FontDetails* font, float size) {
+    requireFont(font);
+    PageResources& resources = needResources();
+    const PDFSmartPtr<PDFIndirect> reference = font->getIndirectReference();
+    if (!reference || reference->getDoc() != document_) {
+        throw std::runtime_error("The font belongs to another document");
+    }
+    const PDFName name = resources.addFont("/F", reference.get());
+    writeLine({size}, " Tf", " " + name.text() + " ");
+    state_.size = size;
+    state_.fontDetails = font;
+}
+
+void PDFContentByte::showText2(const icu::UnicodeString& text) {
+    requireFont(state_.fontDetails);
+    const BaseFont& font = *state_.fontDetails->getBaseFont();
+    const icu::UnicodeString shown = shownText(font, text);
+    const PDFString string = state_.fontDetails->convertToBytes(shown);
+    // The text itself doesn't tell: that of a simple font may begin like a byte-order mark.
+    if (font.getFontType() == BaseFont::COMPOSITE_FONT) {
+        string.getBigEndianUniStr();
+        content_.append(std::string_view(hexadecimal(string.bytes())));
+    } else {
+        content_.append(std::string_view(literal(string.bytes(), string.isNoEdit())));
+    }
+    advance(shown, string.bytes());
+}
+
+// As a viewer does: each code brings its spacing, also the last one.
+void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view codes) {
+    const BaseFont& font = *state_.fontDetails->getBaseFont();
+    const bool isComposite = font.getFontType() == BaseFont::COMPOSITE_FONT;
+    const auto count = static_cast<double>(
+        isComposite ? codes.size() / 2 - std::min<std::size_t>(codes.size() / 2, 1) : codes.size());
+    if (isComposite && state_.font && state_.font->isVertical()) {
+        position_.shownY += count * (state_.charSpace - state_.size);
+        return;
+    }
+    const auto blanks = isComposite ? 0 : std::count(codes.begin(), codes.end(), ' ');
+    position_.shownX += (font.getWidthPoint(text, state_.size) + count * state_.charSpace +
+                         static_cast<double>(blanks) * state_.wordSpace) *
+                        state_.scale / 100;
+}
+
+void PDFContentByte::showText(const icu::UnicodeString& text) {
+    requireFont(state_.font);
+    requireFont(state_.font->getFontDetail());
+    TextEffectList effects(*this);
+    effects.apply(text);
+    for (const auto& [font, part] : state_.font->parseText(text)) {
+        setFontAndSize(font, state_.font->getSize());
+        showText2(part);
+        writeLine("Tj");
+    }
+    effects.finish();
+}
+
+void PDFContentByte::showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y,
+                                     float rotation) {
+    requireFont(state_.fontDetails);
+    const float width = getEffectiveStringWidth(text);
+    const float before = alignment == 1 ? width / 2 : alignment == 2 ? width : 0;
+    if (rotation == 0) {
+        setTextMatrix(x - before, y);
+        showText(text);
+        return;
+    }
+    const double angle = rotation * PI / 180;
+    const auto cosine = static_cast<float>(std::cos(angle));
+    const auto sine = static_cast<float>(std::sin(angle));
+    setTextMatrix(cosine, sine, -sine, cosine, x - before * cosine, y - before * sine);
+    showText(text);
+    setTextMatrix(0, 0);
+}
+
+float PDFContentByte::getEffectiveStringWidth(const icu::UnicodeString& text) const {
+    requireFont(state_.fontDetails);
+    const BaseFont& font = *state_.fontDetails->getBaseFont();
+    const icu::UnicodeString shown = shownText(font, text);
+    float width = font.getWidthPoint(shown, state_.size);
+    if (shown.length() > 1) {
+        width += static_cast<float>(shown.length() - 1) * state_.charSpace;
+    }
+    if (font.getFontType() != BaseFont::COMPOSITE_FONT) {
+        for (int index = 0; index + 1 < shown.length(); ++index) {
+            width += shown[index] == u' ' ? state_.wordSpace : 0;
+        }
+    }
+    return width * state_.scale / 100;
+}
+
+}  // namespace PDF_Base
