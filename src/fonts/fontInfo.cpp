@@ -47,18 +47,16 @@ bool hasOwnCodes(const StandardFont& font) {
     return font.name == "Symbol" || font.name == "ZapfDingbats";
 }
 
-// Bold is harder to simulate than a slant, so it counts first.
-const FaceFile* nearestFace(const std::vector<FaceFile>& faces, int weight, bool italic) {
+// The nearest first. Bold is harder to simulate than a slant, so it counts more.
+void sortByDistance(std::vector<FaceFile>& faces, int weight, bool italic) {
     const auto distance = [weight, italic](const FaceFile& face) {
         const bool otherWeight = (face.weight >= boldWeight) != (weight >= boldWeight);
         const bool otherSlant = face.isItalic != italic;
         return std::tuple(int{otherWeight} + int{otherSlant}, otherWeight, std::abs(face.width - 100),
-                          std::abs(face.weight - weight), std::cref(face.path).get(), face.index);
+                          std::abs(face.weight - weight), std::string_view(face.path), face.index);
     };
-    const auto nearest = std::min_element(
-        faces.begin(), faces.end(),
-        [&distance](const FaceFile& a, const FaceFile& b) { return distance(a) < distance(b); });
-    return nearest == faces.end() ? nullptr : &*nearest;
+    std::sort(faces.begin(), faces.end(),
+              [&distance](const FaceFile& a, const FaceFile& b) { return distance(a) < distance(b); });
 }
 
 enum Language : std::uint32_t {
@@ -136,12 +134,16 @@ int CFS_FontInfo::FS_CreateFont(const char16_t* family, int weight, bool italic)
         const bool hasStyle = !hasOwnCodes(*standard_);
         return resultFor(bold, italic, bold && hasStyle, italic && hasStyle);
     }
-    const std::vector<FaceFile> faces = findFaces(utf8Of(name));
-    const FaceFile* const nearest = nearestFace(faces, weight > 0 ? weight : 400, italic);
-    if (nearest) {
-        face_ = InstalledFace::open(*nearest);
+    constexpr int regularWeight = 400;
+    std::vector<FaceFile> faces = findFaces(utf8Of(name));
+    sortByDistance(faces, weight > 0 ? weight : regularWeight, italic);
+    for (const FaceFile& face : faces) {
+        face_ = InstalledFace::open(face);
+        if (face_) {
+            return resultFor(bold, italic, face.weight >= boldWeight, face.isItalic);
+        }
     }
-    return face_ ? resultFor(bold, italic, nearest->weight >= boldWeight, nearest->isItalic) : NOTHING_OPENED;
+    return NOTHING_OPENED;
 }
 
 FontType CFS_FontInfo::FS_GetFontType() const {
@@ -251,7 +253,7 @@ void FS_EnumFontFamilies(const icu::UnicodeString& family, FS_FONTENUMPROC callb
 std::u16string familyWith(char32_t character) {
     for (const std::string& name : familiesWith(character)) {
         const icu::UnicodeString family = icu::UnicodeString::fromUTF8(name);
-        const std::u16string units(family.getBuffer(), static_cast<std::size_t>(family.length()));
+        std::u16string units(family.getBuffer(), static_cast<std::size_t>(family.length()));
         CFS_FontInfo font;
         font.FS_CreateFont(units.c_str(), 0, false);
         // CFF fonts with names are shown in single bytes.

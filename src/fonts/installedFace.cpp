@@ -43,7 +43,8 @@ const TT_OS2* os2Table(FT_Face face) {
 
 FontType typeOf(FT_Face face) {
     const std::string_view format = FT_Get_Font_Format(face);
-    if (!FT_IS_SFNT(face) || face->units_per_EM == 0) {
+    // A variable font also has its default design as an ordinary face; its program would be of no use.
+    if (!FT_IS_SFNT(face) || FT_HAS_MULTIPLE_MASTERS(face) || face->units_per_EM == 0) {
         return NO_FONT;
     }
     if (format == "TrueType") {

@@ -3,8 +3,8 @@
 // For the project's own sources; not installed.
 
 // There only in a process that looks for leaks.
-extern "C" __attribute__((weak)) void __lsan_disable();
-extern "C" __attribute__((weak)) void __lsan_enable();
+extern "C" __attribute__((weak)) void __lsan_disable();  // NOLINT(bugprone-reserved-identifier)
+extern "C" __attribute__((weak)) void __lsan_enable();   // NOLINT(bugprone-reserved-identifier)
 
 namespace quillmark {
 

@@ -45,7 +45,7 @@ PDFSmartPtr<BaseFont> BaseFont::createFont(PDFDocument* document, const char16_t
                                            bool italic, bool vertical, bool embed) {
     auto info = std::make_unique<qmf::CFS_FontInfo>();
     const int found = info->FS_CreateFont(family, weight, italic);
-    const PDFSmartPtr<BaseFont> font = fontFor(document, std::move(info), vertical, embed);
+    PDFSmartPtr<BaseFont> font = fontFor(document, std::move(info), vertical, embed);
     if (font) {
         font->setSimulateBold(weight >= qmf::boldWeight &&
                               (found == qmf::ONLY_REGULAR || found == qmf::ONLY_ITALIC));

@@ -159,7 +159,7 @@ PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, in
         return isNext(i) && entries[i].second == entries[i - 1].second;
     };
 
-    const auto result = makeObject<PDFObjectArray>();
+    auto result = makeObject<PDFObjectArray>();
     for (std::size_t i = 0; i < entries.size(); ++i) {
         appendTo(*result, new PDFNumeric(entries[i].first));
         if (isSame(i + 1)) {  // first and last CID, and the width of all
