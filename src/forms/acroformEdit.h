@@ -67,7 +67,7 @@ public:
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
     // completes the frame for a signature that is made elsewhere. Throws a std::exception, and leaves the
-    // output as it was, when that fails; the text begins with "timestamp" when the time stamp did.
+    // output as it was, when that fails; a PDF_Base::Failure of the kind TIME_STAMP when the time stamp did.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

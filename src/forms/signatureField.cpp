@@ -11,6 +11,7 @@
 #include "pdfbase/document/dateText.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/x509Name.h"
 
 namespace PDF_Acroform {
@@ -136,7 +137,7 @@ void CSigField::setPermission(PL_VerifyDocPerm permission, bool) {
     PDFDocument* const document = getacroform()->getDoc();
     PDFDictionary* const catalog = document->getCatalog();
     if (!catalog) {
-        throw std::runtime_error("The document has no catalog.");
+        throw Failure(Failure::READING, "The document has no catalog.");
     }
     const auto parameters = makeObject<PDFDictionary>("/TransformParams");
     parameters->setValue("/P", permission + 1);
@@ -163,7 +164,7 @@ void CSigField::setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphi
 
 void CSigField::buildAppearance() {
     if (graphic_ != GRAPHIC_NONE && graphic_ != GRAPHIC_NAME) {
-        throw std::runtime_error("Images and PDF pages cannot be drawn into a signature yet.");
+        throw Failure(Failure::UNSUPPORTED, "Images and PDF pages cannot be drawn into a signature yet.");
     }
     WidgetAppearance looks;
     PL_RectangleTD rectangle;

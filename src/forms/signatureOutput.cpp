@@ -1,10 +1,10 @@
 // Writing the document, and completing the signature in what was written.
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "forms/acroformEdit.h"
 #include "forms/signaturePlaceholder.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Acroform {
 
@@ -33,7 +33,7 @@ void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t of
                                           const CryptoHandle* chain, unsigned count, int digestKind) {
     // The filler takes a file without a place for the signature as it is, and nobody would notice.
     if (!hasPlaceholder(output, offset)) {
-        throw std::runtime_error("signature placeholder not found");
+        throw Failure(Failure::SIGNATURE, "signature placeholder not found");
     }
     document_->signaturesave(output, offset, key, certificate, timeStamp, chain, count, digestKind);
 }

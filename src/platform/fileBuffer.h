@@ -13,7 +13,7 @@ public:
     FileBuffer(int descriptor, bool canSeek);
 
     // Writes what is pending; false when that or anything before it failed.
-    bool finish();
+    [[nodiscard]] bool finish();
 
 protected:
     int_type overflow(int_type character) override;

@@ -31,7 +31,7 @@ public:
     std::iostream& stream();
 
     // False when anything failed since the beginning, a full disk included. Ends the writing either way.
-    bool commit();
+    [[nodiscard]] bool commit();
 
 private:
     struct State;

@@ -102,7 +102,7 @@ void ConversionTable::build(const std::string& folder) try {
         const std::string pairs = readSource(decodeTableText(*source, sourceForm_));
         FileReplacement file(cachePath(sourcePath));
         file.stream().write(pairs.data(), static_cast<std::streamsize>(pairs.size()));
-        file.commit();
+        static_cast<void>(file.commit());  // the next process builds it again
     }
 } catch (const std::exception&) {
 }

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <memory>
 #include <random>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -98,7 +99,9 @@ void mergeFiles(char** names, int count) {
     PDF_Base::PDFDocument merged;
     for (int i = 1; i < count; ++i) {
         sources.push_back(std::make_unique<PDF_Base::PDFDocument>());
-        sources.back()->load(names[i]);
+        if (sources.back()->load(names[i]) != PDF_Base::LOAD_DONE) {
+            throw std::runtime_error("a file cannot be read");
+        }
         for (int page = 1; page <= sources.back()->getPageNum(); ++page) {
             merged.addPage(sources.back()->getPage(page));
         }
@@ -138,7 +141,9 @@ int main(int argumentCount, char** arguments) {
     if (argumentCount == 3) {
         // A fresh program: a copy of this one would count the memory in which the files were made.
         PDFDocument document;
-        document.load(arguments[1]);
+        if (document.load(arguments[1]) != PDF_Base::LOAD_DONE) {
+            return 1;
+        }
         if (arguments[2] == std::string("page")) {
             float width, height;
             return document.getPage(100)->getPageSize(width, height) ? 0 : 1;

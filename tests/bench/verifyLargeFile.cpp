@@ -55,7 +55,9 @@ int main() {
     wait(nullptr);
 
     PDF_Base::PDFDocument document;
-    document.load(path.c_str());
+    if (document.load(path.c_str()) != PDF_Base::LOAD_DONE) {
+        return 1;
+    }
     PDF_Base::PDFAcroformList fields(&document);
     fields.init();
     PDF_Acroform::CSigField field(*fields.begin(0));

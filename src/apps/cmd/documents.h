@@ -36,7 +36,7 @@ public:
 
     bool isOpen() const { return !file_ || file_->isOpen(); }
     std::ostream& stream() { return file_ ? static_cast<std::ostream&>(file_->stream()) : buffer_; }
-    bool commit();
+    [[nodiscard]] bool commit();
     // Also deletes a plain file that was there before, so that nobody takes it for the result.
     void discard();
 

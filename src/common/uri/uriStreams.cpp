@@ -22,7 +22,7 @@ public:
     }
 
     bool isOpen() const { return file_.isOpen(); }
-    bool commit() { return good() && file_.commit(); }
+    [[nodiscard]] bool commit() { return good() && file_.commit(); }
 
 private:
     quillmark::FileReplacement file_;

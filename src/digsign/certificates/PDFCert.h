@@ -35,12 +35,12 @@ public:
     bool isWindowsCert();
 
     // A failed load leaves the object empty, unless there was nothing to read.
-    bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
-    bool loadPkcs12(std::istream& in, const char* password);
+    [[nodiscard]] bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
+    [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);
 
     // True only when everything has been written; nothing is written when the encoding fails.
-    bool saveX509(std::ostream& out, bool der) const;
-    bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
+    [[nodiscard]] bool saveX509(std::ostream& out, bool der) const;
+    [[nodiscard]] bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
 
     // A new key and a certificate signed with it, valid from now on. The name's attribute types are numeric
     // OIDs, unknown ones are left out; `subjectAltName` is as in a configuration of the openssl program, for

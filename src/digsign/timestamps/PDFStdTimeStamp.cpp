@@ -94,7 +94,7 @@ void PDFStdTimeStamp::OnImplementts() const {
         quillmark::FileReplacement replacement(file);
         replacement.stream().write(reinterpret_cast<const char*>(token.data()),
                                    static_cast<std::streamsize>(token.size()));
-        replacement.commit();
+        static_cast<void>(replacement.commit());  // the caller looks whether the file is there
     }
 }
 

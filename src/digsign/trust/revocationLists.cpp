@@ -131,7 +131,7 @@ void ListCache::keep(const std::string& address, const std::string& content) con
     if (!folder_.empty()) {
         quillmark::FileReplacement file(fileFor(address));
         file.stream().write(content.data(), static_cast<std::streamsize>(content.size()));
-        file.commit();  // a failure only costs another request
+        static_cast<void>(file.commit());  // a failure only costs another request
     }
 }
 

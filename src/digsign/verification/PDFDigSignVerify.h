@@ -39,7 +39,7 @@ public:
 
     // Whether the signer signed exactly the bytes that the signature covers. What was appended to the file
     // afterwards is another question: coversWholeInput().
-    bool verify() const;
+    [[nodiscard]] bool verify() const;
     // False when the signature is of a kind that we don't know: then it isn't bad either.
     bool canBeJudged() const;
     // It is the time stamp of an authority, which no person has signed.
@@ -48,10 +48,10 @@ public:
     // acceptable.
     bool coversWholeInput() const;
     // The file as it was signed.
-    bool getSignedVerPdf(std::ostream& out) const;
+    [[nodiscard]] bool getSignedVerPdf(std::ostream& out) const;
 
-    bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
-    std::string getSignedDate() const;          // YYYYMMDDHHMMSSZ, as the signer's computer had it
+    [[nodiscard]] bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
+    std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, as the signer's computer had it
     // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
     // False when the signature neither certifies the document nor locks fields. `permission` 0: not
@@ -62,8 +62,8 @@ public:
     bool getHasTimeStamp() const;
     // 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made for another signature; 3 could
     // not be checked.
-    int verifyTimeStamp() const;
-    bool getTimeStampToken(std::ostream& out) const;
+    [[nodiscard]] int verifyTimeStamp() const;
+    [[nodiscard]] bool getTimeStampToken(std::ostream& out) const;
     std::string getTimeStampDate() const;
     std::string getTimeStampType() const;  // as in "SHA-2(256bit)"
     bool getTimeStampCerts(std::vector<PDFCert>& certificates) const;

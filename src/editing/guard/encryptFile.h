@@ -77,8 +77,8 @@ public:
     // it needs another password, 3002 when the owner's password is to be kept and isn't known, 1003 when the
     // stream fails. Other failures of saving are exceptions.
 
-    int DoEncryptFile(std::ostream& output);
-    int DoEncryptFile(const char* path);
+    [[nodiscard]] int DoEncryptFile(std::ostream& output);
+    [[nodiscard]] int DoEncryptFile(const char* path);
 
     // "%PDF-1.4" gives 140; 0 for any other text than the headers of 1.0 to 1.7.
     static int CheckPDFVersion(const char* header);

@@ -144,26 +144,26 @@ public:
 
     bool getHasSigDict() const;  // the field is signed
     // Whether the signed bytes are unchanged. What was appended to the file afterwards is another question.
-    bool verifyDigsign() const;
-    bool canBeJudged() const;                       // false for a kind that we don't know: not bad, either
-    bool isDocumentTimeStamp() const;               // made by an authority; no person has signed
-    bool coversWholeInput() const;                  // nothing was appended
-    bool getContents(std::ostream& output) const;   // the signature
-    bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
+    [[nodiscard]] bool verifyDigsign() const;
+    bool canBeJudged() const;          // false for a kind that we don't know: not bad, either
+    bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
+    bool coversWholeInput() const;     // nothing was appended
+    [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
+    [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     std::string getSignedDate() const;
-    char* getSignedDate(char* buffer, int size) const;         // these three give null when there is none
-    bool getSignedCertInfos(QmCertInfos& certificates) const;  // appends them, the signer's first
-    bool getSignCert(std::ostream& output) const;              // the signer's in DER
+    char* getSignedDate(char* buffer, int size) const;           // these three give null when there is none
+    bool getSignedCertInfos(QmCertInfos& certificates) const;    // appends them, the signer's first
+    [[nodiscard]] bool getSignCert(std::ostream& output) const;  // the signer's in DER
 
     bool getHasTimeStamp() const;
     DIGSIGN_TIMESTAMP_VERIFY verifyTimeStamp();
-    bool getTimeStamp(std::ostream& output) const;
+    [[nodiscard]] bool getTimeStamp(std::ostream& output) const;
     std::string getTimeStampDate() const;
     char* getTimeStampDate(char* buffer, int size) const;
     std::string getTimeStampType() const;
     char* getTimeStampType(char* buffer, int size) const;
     bool getTimeStampCertInfos(QmCertInfos& certificates) const;
-    bool getTimeStampCert(std::ostream& output) const;
+    [[nodiscard]] bool getTimeStampCert(std::ostream& output) const;
 
 private:
     std::unique_ptr<qm_DigsignInfo> record_;

@@ -29,8 +29,7 @@ std::unique_ptr<CPDFAcroformEdit> openFrom(std::istream& input, PDFSTATE& state,
 
 std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
     std::ostringstream contents;
-    signature.getContents(contents);
-    return contents.str();
+    return signature.getContents(contents) ? contents.str() : std::string();
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "operations/settings/fileInfo.h"
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "portability/narrowText.h"
 
@@ -136,14 +137,6 @@ struct Signer {
     QmCertInfos issuers;  // own what `chain` names
     std::vector<CryptoHandle> chain;
 };
-
-// What went wrong when a signature could not be made.
-[[noreturn]] void throwSignatureError(const std::exception& error, const PDF_Base::TimeStamp* timeStamp) {
-    if (std::string_view(error.what()).starts_with("timestamp")) {
-        throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
-    }
-    throw QmToolException(QM_ERROR_SIGNATURE);
-}
 
 // Readers know signatures in PDF documents by these keys only.
 void checkKey(const QmCertInfo& signer) {
@@ -272,8 +265,13 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
         } else {
             document.PDFSignatureOutput(output, position, 0, 0, nullptr, nullptr, 0, info.digestMethod);
         }
-    } catch (const std::exception& error) {
-        throwSignatureError(error, timeStamp.get());
+    } catch (const PDF_Base::Failure& failure) {
+        if (failure.kind() == PDF_Base::Failure::TIME_STAMP) {
+            throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
+        }
+        throw QmToolException(QM_ERROR_SIGNATURE);
+    } catch (const std::exception&) {
+        throw QmToolException(QM_ERROR_SIGNATURE);
     }
 }
 

@@ -51,7 +51,7 @@ public:
         QmDigsignInfo info;
         return hasDocument() && find(field, info) ? revisionWith(*info.getDigsignInfo()) : 0;
     }
-    bool writeRevision(int number, std::ostream& output) const;
+    [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
     // --- signatureOutput.cpp. The document goes into `output`, which is to be handed out after success.
 

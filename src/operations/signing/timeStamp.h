@@ -24,7 +24,7 @@ public:
                             const std::string& password);
     // Writes a token for these bytes. An RFC 3161 server stamps a digest, so they must be one of SHA-1 or
     // SHA-512, as its type says; the other services stamp the bytes themselves. False when there is no token.
-    bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
+    [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
     std::string getFailure() const;  // why, as an English sentence; may be empty
 

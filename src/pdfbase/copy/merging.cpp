@@ -8,6 +8,7 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -95,7 +96,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
             PDFDocImpl& source = *page->getOwner()->getDocImpl();
             const auto copy = copyPage(*page, document, parent.get(), document.output.checkAnnotation);
             if (!copy) {
-                throw std::runtime_error("can not write!");
+                throw Failure(Failure::WRITING, "can not write!");
             }
             PDFObject* const object = page->getPageIndObj();
             const auto* const reference = objectAs<PDFIndirect>(object);

@@ -66,12 +66,12 @@ public:
     // a version added stays as it is.
     void acceptLaterVersions();
 
-    int load(std::istream& source);  // these give a B_LoadResult
-    int load(std::istream& source, const unsigned char* password, unsigned length);
-    int load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
-    int load(const char* path);
-    int load(const char* path, const unsigned char* password, unsigned length);
-    int load(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
+    [[nodiscard]] int load(std::istream& source);  // these give a B_LoadResult
+    [[nodiscard]] int load(std::istream& source, const unsigned char* password, unsigned length);
+    [[nodiscard]] int load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
+    [[nodiscard]] int load(const char* path);
+    [[nodiscard]] int load(const char* path, const unsigned char* password, unsigned length);
+    [[nodiscard]] int load(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
 
     // --- objects
 

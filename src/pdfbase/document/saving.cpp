@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <set>
-#include <stdexcept>
 
 #include "pdfbase/annotations/linkCheck.h"
 #include "pdfbase/copy/merging.h"
@@ -14,6 +13,7 @@
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "platform/fileReplacement.h"
 
 namespace PDF_Base {
@@ -28,7 +28,7 @@ std::string versionIn(const std::string& text, const SourceState& source) {
     }
     const std::size_t at = text.find("PDF-1.");
     if (at == std::string::npos || at + 7 > text.size() || text[at + 6] < '0' || text[at + 6] > '9') {
-        throw std::runtime_error("Wrong version.");
+        throw Failure(Failure::WRITING, "Wrong version.");
     }
     return "%" + text.substr(at, 7);
 }
@@ -41,18 +41,18 @@ void PDFDocImpl::save(const char* path, bool incremental) {
     }
     quillmark::FileReplacement file(path);
     if (!file.isOpen()) {
-        throw std::runtime_error("can not write!");
+        throw Failure(Failure::WRITING, "can not write!");
     }
     save(file.stream(), incremental);
     if (!file.commit()) {
-        throw std::runtime_error("wrong write!");
+        throw Failure(Failure::WRITING, "wrong write!");
     }
 }
 
 void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     const bool isOwnSource = getIstream() && getIstream()->rdbuf() == stream.rdbuf();
     if (source.loadResult != LOAD_DONE || !stream || isOwnSource) {
-        throw std::runtime_error("can not write!");
+        throw Failure(Failure::WRITING, "can not write!");
     }
     incremental = incremental && source.reader;
     if (!output.destVersion.empty()) {
@@ -115,7 +115,7 @@ void PDFDocImpl::checkUpdate() const {
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
                                              [this](const auto& page) { return page->getOwner() != owner; });
     if (!isPossible || hasForeignPages) {
-        throw std::runtime_error("can not write!");
+        throw Failure(Failure::WRITING, "can not write!");
     }
 }
 

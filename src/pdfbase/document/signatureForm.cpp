@@ -3,10 +3,10 @@
 
 #include <fstream>
 #include <sstream>
-#include <stdexcept>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "platform/fileReplacement.h"
 
@@ -101,11 +101,11 @@ void PDFDocument::signaturesave(const char* path, std::int64_t offset, CryptoHan
     replacement.stream() << unsignedFile.rdbuf();
     // Copying tells of no failure once it has begun: it just stops.
     if (!replacement.stream() || unsignedFile.rdbuf()->sgetc() != std::ifstream::traits_type::eof()) {
-        throw std::runtime_error("can not write!");
+        throw Failure(Failure::WRITING, "can not write!");
     }
     sign(replacement.stream());
     if (!replacement.commit()) {
-        throw std::runtime_error("wrong write!");
+        throw Failure(Failure::WRITING, "wrong write!");
     }
 }
 

@@ -122,7 +122,7 @@ public:
 
     // Whether the field's signature is one over the document's source; true also when it holds none. Throws a
     // std::exception when the signature doesn't fit what was signed. See SignatureContext::verify().
-    bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
+    [[nodiscard]] bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
 
     static std::string parseAcroformType(const PL_AcroFormType& type);
     static PL_AcroFormType formatAcroformType(const std::string& name);

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -22,7 +22,7 @@ constexpr int largestGeneration = 65535;
 void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, char kind) {
     constexpr std::int64_t largestPosition = 9'999'999'999;
     if (position > largestPosition || generation > largestGeneration) {
-        throw std::runtime_error("can not write!");
+        throw Failure(Failure::WRITING, "can not write!");
     }
     std::array<char, 32> row;
     const int length = std::snprintf(row.data(), row.size(), "%010lld %05u %c\r\n",

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <istream>
 #include <set>
-#include <stdexcept>
 #include <vector>
 
 #include "pdfbase/copy/objectCopier.h"
@@ -15,6 +14,7 @@
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -148,7 +148,7 @@ private:
         while (left > 0) {
             source.read(piece.data(), std::min(left, static_cast<std::int64_t>(piece.size())));
             if (source.gcount() <= 0) {
-                throw std::runtime_error("can not write!");
+                throw Failure(Failure::WRITING, "can not write!");
             }
             writer_.put(std::string_view(piece.data(), static_cast<std::size_t>(source.gcount())));
             left -= source.gcount();

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -14,6 +13,7 @@
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
@@ -121,7 +121,7 @@ std::vector<std::uint8_t> deflated(std::span<const std::uint8_t> bytes) {
     chain.addFilter(0, flate);
     auto encoded = chain.encode(bytes);
     if (!encoded) {
-        throw std::runtime_error("wrong write!");
+        throw Failure(Failure::WRITING, "wrong write!");
     }
     return std::move(*encoded);
 }
@@ -315,7 +315,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
     if (!encoded && !isEncrypted(parameters.get()) && stream.isDeferred() && !stream.isModified()) {
         begin(stream.getLength());
         if (stream.copyContentTo(stream_) != stream.getLength()) {
-            throw std::runtime_error("wrong write!");  // the source lost bytes, or the output is full
+            throw Failure(Failure::WRITING, "wrong write!");  // the source lost bytes, or the output is full
         }
     } else {
         const std::span<const std::uint8_t> content = encoded ? *encoded : stream.bytes();

@@ -1,6 +1,6 @@
 #include "pdfbase/io/outputBuffer.h"
 
-#include <stdexcept>
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -11,7 +11,7 @@ OutputBuffer::OutputBuffer(std::ostream& target) : target_(target), area_(256 * 
 void OutputBuffer::passOn() {
     const std::ptrdiff_t count = pptr() - pbase();
     if (!target_.write(pbase(), count)) {
-        throw std::runtime_error("wrong write!");
+        throw Failure(Failure::WRITING, "wrong write!");
     }
     passedOn_ += count;
     setp(area_.data(), area_.data() + area_.size());
@@ -27,7 +27,7 @@ OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
 void OutputBuffer::finish() {
     passOn();
     if (!target_.flush()) {
-        throw std::runtime_error("wrong write!");
+        throw Failure(Failure::WRITING, "wrong write!");
     }
 }
 

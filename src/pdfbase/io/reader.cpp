@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
-#include <stdexcept>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
@@ -15,6 +14,7 @@
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -278,7 +278,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     }
     if (cursor_->failed()) {  // what is missing now may be there, and a save would drop it
         slot = nullptr;
-        throw std::runtime_error("can not read!");
+        throw Failure(Failure::READING, "can not read!");
     }
     entry.unreadable = !slot;
     return slot.get();
@@ -324,7 +324,7 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
         const auto plain = document_.security.decrypt(
             reference, {reinterpret_cast<const char*>(stored.data()), stored.size()}, &dictionary);
         if (!plain) {
-            throw std::runtime_error("AES decrypt wrong!");
+            throw Failure(Failure::SECURITY, "AES decrypt wrong!");
         }
         stream->storeContent(std::vector<std::uint8_t>(plain->begin(), plain->end()));
         dictionary.store("/Length", makeObject<PDFNumeric>(static_cast<long>(plain->size())).get());

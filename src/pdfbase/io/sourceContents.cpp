@@ -1,5 +1,7 @@
 #include "pdfbase/io/sourceContents.h"
 
+#include "pdfbase/object/failure.h"
+
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
@@ -34,7 +36,7 @@ public:
         users_->source->read(to, count);
         // The bytes were there when the document was loaded. A save must not take the rest for the whole.
         if (users_->source->gcount() == 0) {
-            throw std::runtime_error("can not read!");
+            throw Failure(Failure::READING, "can not read!");
         }
         return users_->source->gcount();
     }

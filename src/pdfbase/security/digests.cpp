@@ -4,8 +4,8 @@
 #include "pdfbase/security/digests.h"
 
 #include <algorithm>
-#include <stdexcept>
 
+#include "pdfbase/object/failure.h"
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
 
@@ -17,7 +17,7 @@ const EVP_MD* fetch(const char* name) {
     // Never freed: other static objects may still need it while the process ends.
     const EVP_MD* digest = EVP_MD_fetch(nullptr, name, nullptr);
     if (!digest) {
-        throw std::runtime_error(std::string("no digest ") + name);
+        throw Failure(Failure::SECURITY, std::string("no digest ") + name);
     }
     return digest;
 }
@@ -29,7 +29,7 @@ std::array<char, size> digestOf(quillmark::Digest& digest, std::initializer_list
     }
     const std::vector<unsigned char> bytes = digest.result();
     if (bytes.size() != size) {
-        throw std::runtime_error("digest failed");
+        throw Failure(Failure::SECURITY, "digest failed");
     }
     std::array<char, size> result;
     std::ranges::copy(bytes, result.begin());

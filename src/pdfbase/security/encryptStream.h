@@ -30,7 +30,7 @@ public:
 
     void setRC4Key(const unsigned char* key, int length);
     void setAESKey(const char* key, const char* vector);
-    bool finish();
+    [[nodiscard]] bool finish();
 
 protected:
     int_type overflow(int_type character) override;

@@ -19,18 +19,18 @@ public:
     // "des3" (the default), "des", "rc2-40", "rc2-64" or "rc2-128"; other names change nothing.
     void setCipher(const char* name);
     void addRecipient(CryptoHandle certificate);
-    int encrypt(std::istream& message);
-    int writeDer(std::ostream& out);
+    [[nodiscard]] int encrypt(std::istream& message);
+    [[nodiscard]] int writeDer(std::ostream& out);
 
     int readDer(std::istream& in);  // always 1; a failed read leaves no object
-    int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
-    int decrypt(std::ostream& out);
+    [[nodiscard]] int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
+    [[nodiscard]] int decrypt(std::ostream& out);
 
     // The same with files.
-    int encryptFile(const char* path);
-    int writeDerFile(const char* path);
-    int readDerFile(const char* path);
-    int decryptFile(const char* path);  // into this file
+    [[nodiscard]] int encryptFile(const char* path);
+    [[nodiscard]] int writeDerFile(const char* path);
+    [[nodiscard]] int readDerFile(const char* path);
+    [[nodiscard]] int decryptFile(const char* path);  // into this file
 
     void freeObject();
     const std::string& errorText() const;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <span>
-#include <stdexcept>
 
+#include "pdfbase/object/failure.h"
 #include "pdfbase/security/aesCipher.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/rc4Cipher.h"
@@ -66,7 +66,7 @@ std::string encryptContent(B_EncryptType method, std::string_view key, std::stri
     good = good && cipher.encryptChainedFinal(rest.data(), static_cast<int>(rest.size()),
                                               result.data() + blockSize + whole) == blockSize;
     if (!good) {
-        throw std::runtime_error("AES encrypt wrong!");
+        throw Failure(Failure::SECURITY, "AES encrypt wrong!");
     }
     return result;
 }

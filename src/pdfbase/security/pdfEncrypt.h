@@ -67,7 +67,8 @@ public:
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);
-    bool setPKIEnkey(const B_PKIProperty* recipients, int count);  // adds to those already given
+    bool setPKIEnkey(const B_PKIProperty* recipients,
+                     int count);  // adds to those already given
     void setNoneEncrypt() { requested_ |= requestPlain; }
     void setFilterType(B_ENCRYPT_FILTER_TYPE type) { filterType_ = type; }
     void setRevision(int revision);

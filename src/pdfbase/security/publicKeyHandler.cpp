@@ -4,8 +4,8 @@
 #include <array>
 #include <span>
 #include <sstream>
-#include <stdexcept>
 
+#include "pdfbase/object/failure.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/encryptionEnvelope.h"
 #include "platform/randomBytes.h"
@@ -47,10 +47,10 @@ std::string sealEnvelope(const std::string& message, const std::vector<CryptoHan
         envelope.addRecipient(certificate);
     }
     if (!envelope.encrypt(source)) {
-        throw std::runtime_error(envelope.errorText());
+        throw Failure(Failure::SECURITY, envelope.errorText());
     }
     if (!envelope.writeDer(bytes)) {
-        throw std::runtime_error("encrypt message file fail");
+        throw Failure(Failure::SECURITY, "encrypt message file fail");
     }
     return bytes.str();
 }
@@ -87,7 +87,7 @@ SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& re
     // A seed that isn't random would be a key known to everybody.
     if (recipients.empty() || !complete ||
         !quillmark::randomBytes(std::as_writable_bytes(std::span(message).first(seedSize)))) {
-        throw std::runtime_error("encrypt message file fail");
+        throw Failure(Failure::SECURITY, "encrypt message file fail");
     }
 
     SealedEnvelopes result;

@@ -37,11 +37,12 @@ PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
 
 // Gives all bytes of a range to `take`, in blocks. False when the file ends before, when reading fails or
 // when `take` refuses a block. The file's position and state don't matter and are changed.
-PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
-                              const TakeBlock& take);
+[[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
+                                            const TakeBlock& take);
 
 // The same for the signed bytes: one range, then the other.
-PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range, const TakeBlock& take);
+[[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
+                                                  const TakeBlock& take);
 
 // `numbers` are those of /ByteRange. Nothing unless there are four, the first range begins at 0, the second
 // ends within the file, and between them is exactly one hexadecimal string, behind which white space may

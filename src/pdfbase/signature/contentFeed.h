@@ -10,7 +10,7 @@
 namespace PDF_Base {
 
 // Gives bytes to a libcrypto filter. Its write function takes an int, so larger contents go in pieces.
-inline bool feedContent(BIO* content, std::string_view bytes) {
+[[nodiscard]] inline bool feedContent(BIO* content, std::string_view bytes) {
     constexpr std::size_t largest = 1 << 30;
     while (!bytes.empty()) {
         const int size = static_cast<int>(std::min(bytes.size(), largest));
@@ -23,7 +23,7 @@ inline bool feedContent(BIO* content, std::string_view bytes) {
 }
 
 // The rest of a stream; false also when reading it fails or nothing was left.
-inline bool feedContent(BIO* content, std::istream& in) {
+[[nodiscard]] inline bool feedContent(BIO* content, std::istream& in) {
     std::array<char, 1 << 16> piece;
     bool any = false;
     while (in.read(piece.data(), piece.size()), in.gcount() > 0) {

@@ -28,7 +28,7 @@ public:
     ~PDFEncryptionSignature() override;
 
     // 1 when the key belongs to the certificate. Neither is owned.
-    int setSigner(CryptoHandle certificate, CryptoHandle key);
+    [[nodiscard]] int setSigner(CryptoHandle certificate, CryptoHandle key);
 
     // The certificates that the signature carries besides the signer's (`include`), or those that
     // verification trusts. addCertificate() does nothing before its list was made.
@@ -36,44 +36,45 @@ public:
     void addCertificate(bool include, CryptoHandle certificate);
 
     // `digestKind` is that of quillmark::digestByKind().
-    int signData(const char* data, std::int64_t length, int digestKind);
-    int signContent(const GiveContent& content, int digestKind);
-    int signFile(const char* path, int digestKind);
+    [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
+    [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
+    [[nodiscard]] int signFile(const char* path, int digestKind);
 
-    int writeSignature(std::ostream& out);
-    int writeSignatureFile(const char* path);
+    [[nodiscard]] int writeSignature(std::ostream& out);
+    [[nodiscard]] int writeSignatureFile(const char* path);
     int readSignature(std::istream& in);  // always 1; afterwards there is no signature when reading failed
-    int readSignatureFile(const char* path);
+    [[nodiscard]] int readSignatureFile(const char* path);
     void freeSignature();
 
     const char* getErrorText() const;
 
     // What a requester of time stamps needs. The size of `digest` on entry chooses the algorithm: 20, 32, 48
     // or 64 bytes; any other means 20.
-    int generateNonce(int bits, std::vector<unsigned char>& nonce);
-    int getSignatureDigest(std::vector<unsigned char>& digest, std::vector<unsigned char>& signatureValue);
+    [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
+    [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
+                                         std::vector<unsigned char>& signatureValue);
     // The whole stream must be one DER ContentInfo of type signedData.
-    int embedTimeStampToken(std::istream& token);
-    int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
+    [[nodiscard]] int embedTimeStampToken(std::istream& token);
+    [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 
     // RFC 3161 requests for the signature value. Without a digest SHA-1.
-    int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
-                     std::vector<unsigned char>& result);
+    [[nodiscard]] int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
+                                   std::vector<unsigned char>& result);
     quillmark::IntegerOwner createNonce(int bits);
     quillmark::TimeStampRequestOwner createTimeStampQuery(const EVP_MD* digest, const char* policy,
                                                           bool noNonce, bool certReq);
     quillmark::TimeStampRequestOwner createQueryFromToken(TS_TST_INFO* information);
-    int writeTimeStampQuery(std::ostream& out);
-    int writeTimeStampQueryFile(const char* path);
+    [[nodiscard]] int writeTimeStampQuery(std::ostream& out);
+    [[nodiscard]] int writeTimeStampQueryFile(const char* path);
 
     // All write a plain report of the certificate paths. Errors in a path are reported and accepted down to
     // the signer's fifth issuer: these tell whether the bytes were signed, not whether to trust the signer.
-    int verifyData(const char* data, std::int64_t length, std::ostream& out);
-    int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
-    int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);
-    int verifyTimeStamps(std::ostream& out);
-    int verifyFile(const char* dataPath, const char* reportPath);
-    int verifyTimeStampsFile(const char* reportPath);
+    [[nodiscard]] int verifyData(const char* data, std::int64_t length, std::ostream& out);
+    [[nodiscard]] int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
+    [[nodiscard]] int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);
+    [[nodiscard]] int verifyTimeStamps(std::ostream& out);
+    [[nodiscard]] int verifyFile(const char* dataPath, const char* reportPath);
+    [[nodiscard]] int verifyTimeStampsFile(const char* reportPath);
 
 private:
     using CertificateList = std::optional<std::vector<CryptoHandle>>;

@@ -36,8 +36,8 @@ public:
     }
 
     // The whole stream, from its start wherever it stands.
-    static bool readAll(std::istream& in, std::string& out);
-    static bool writeAll(std::ostream& out, const std::string& text);
+    [[nodiscard]] static bool readAll(std::istream& in, std::string& out);
+    [[nodiscard]] static bool writeAll(std::ostream& out, const std::string& text);
 
     // The number of base64 characters, or 0.
     static int writePem(std::ostream& out, const char* name, const char* header, const unsigned char* data,

@@ -9,10 +9,10 @@
 #include <memory>
 #include <optional>
 #include <sstream>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/timeStamp.h"
@@ -28,7 +28,7 @@ constexpr std::int64_t rangeFieldSize = 40;
 constexpr std::size_t mostDigits = 19960;
 
 [[noreturn]] void throwWrong() {
-    throw std::runtime_error("Error:calculate signature is wrong.\n");
+    throw Failure(Failure::SIGNATURE, "Error:calculate signature is wrong.\n");
 }
 
 // A file's bytes from `start` on.
@@ -92,7 +92,7 @@ bool verifyAndReport(VerifyData verifyData, std::istream& signature, const Crypt
     }
     std::ostringstream paths;
     if (!verifyData(checked, paths)) {
-        throw std::runtime_error(checked.getErrorText());
+        throw Failure(Failure::SIGNATURE, checked.getErrorText());
     }
     report << "verify signature,build certificate path and data complete:\n" << paths.str();
     paths.str({});
@@ -153,7 +153,7 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
         const std::string digits = quillmark::hexText(
             {reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}, quillmark::HexCase::lower);
         if (digits.size() > mostDigits) {
-            throw std::runtime_error("Error:Signature contents exceed the limit.\n");
+            throw Failure(Failure::SIGNATURE, "Error:Signature contents exceed the limit.\n");
         }
         std::copy(digits.begin(), digits.end(), hole + 1);
     }

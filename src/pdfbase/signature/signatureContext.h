@@ -39,24 +39,24 @@ public:
 
     // Signs the two ranges of `output` and writes the signature's DER. False when key and certificate do not
     // belong together or signing fails; exceptions of the time stamp pass through.
-    bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
-              const SignatureByteRange& range);
+    [[nodiscard]] bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
+                            const SignatureByteRange& range);
 
     // True when the DER signature is one over the data; throws a std::exception when not. Whether to trust
     // the signer is not decided here: the report tells of errors in the certificate paths and in the time
     // stamp.
-    bool verify(const char* data, std::int64_t length, std::istream& signature, const CryptoHandle* trusted,
-                int count, std::ostream& report);
+    [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report);
     // The same for the signed bytes of a file, which are read in blocks.
-    bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
-                const CryptoHandle* trusted, int count, std::ostream& report);
+    [[nodiscard]] bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report);
     // The same for a signature of the document.
-    bool verify(PDFDocument& document, const DocumentSignature& signature, const CryptoHandle* trusted,
-                int count, std::ostream& report);
+    [[nodiscard]] bool verify(PDFDocument& document, const DocumentSignature& signature,
+                              const CryptoHandle* trusted, int count, std::ostream& report);
 
 private:
-    bool signContent(CryptoHandle key, CryptoHandle certificate, const GiveContent& content,
-                     std::ostream& der);
+    [[nodiscard]] bool signContent(CryptoHandle key, CryptoHandle certificate, const GiveContent& content,
+                                   std::ostream& der);
 
     const TimeStamp* timeStamp_ = nullptr;
     const CryptoHandle* certificates_ = nullptr;

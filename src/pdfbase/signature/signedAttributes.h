@@ -21,7 +21,8 @@ PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string&
                                                               const std::string& second);  // 1.9.9999
 
 // Adds one of them before the signature is finished.
-PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer, quillmark::AttributeOwner attribute);
+[[nodiscard]] PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer,
+                                                     quillmark::AttributeOwner attribute);
 
 // Null or nothing when the signer has no such attribute or its value is of another type.
 PDFCORE_EXPORT const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer);

@@ -1,8 +1,8 @@
 #include "pdfbase/signature/timeStamp.h"
 
 #include <sstream>
-#include <stdexcept>
 
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/encryptionSignature.h"
 
 namespace PDF_Base {
@@ -20,19 +20,19 @@ void TimeStamp::operator()(PDFEncryptionSignature& signature) const {
     }
     std::vector<unsigned char> nonce;
     if (!signature.generateNonce(64, nonce)) {
-        throw std::runtime_error("nonce generate error.");
+        throw Failure(Failure::TIME_STAMP, "nonce generate error.");
     }
     std::vector<unsigned char> digest(hashType_ == 2 ? 64 : 20), data, token;
     if (!signature.getSignatureDigest(digest, data)) {
-        throw std::runtime_error("digest generate error.");
+        throw Failure(Failure::TIME_STAMP, "digest generate error.");
     }
     if (!LeImplementts(token, data, digest, nonce)) {
-        throw std::runtime_error("timestamp generate error.");
+        throw Failure(Failure::TIME_STAMP, "timestamp generate error.");
     }
     if (!token.empty()) {
         std::istringstream in(std::string(token.begin(), token.end()));
         if (!signature.embedTimeStampToken(in)) {
-            throw std::runtime_error("timestamp generate error.");
+            throw Failure(Failure::TIME_STAMP, "timestamp generate error.");
         }
     }
 }

@@ -21,7 +21,7 @@ public:
     TimeStamp(const TimeStamp& other);
     TimeStamp& operator=(const TimeStamp& other);
 
-    // Does nothing when disabled. Throws a std::exception when the signature gets no token.
+    // Does nothing when disabled. Throws a Failure when the signature gets no token.
     void operator()(PDFEncryptionSignature& signature) const;
 
     virtual void OnImplementts() const = 0;

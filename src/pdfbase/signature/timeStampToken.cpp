@@ -123,7 +123,10 @@ TimeStampRequestOwner PDFEncryptionSignature::createTimeStampQuery(const EVP_MD*
     std::vector<unsigned char> hashed;
     for (const PKCS7_SIGNER_INFO* signer : signers()) {
         const auto value = quillmark::bytesOfAsn1(signer->enc_digest);
-        createDigest(value.data(), value.size(), digest, hashed);
+        if (!createDigest(value.data(), value.size(), digest, hashed)) {
+            fail("could not create digest");
+            return nullptr;
+        }
     }
 
     using quillmark::CryptoOwner;

@@ -46,7 +46,7 @@ public:
 
     // True when the certificate is in the store afterwards, with the key if one is given. Without one, a key
     // that is there already stays. Only RSA keys that belong to the certificate are taken.
-    bool add(const X509& certificate, const EVP_PKEY* key = nullptr) const;
+    [[nodiscard]] bool add(const X509& certificate, const EVP_PKEY* key = nullptr) const;
     bool remove(const Fingerprint& fingerprint) const;  // false when it was not there
 
     // Whether the key is there and can be opened.

@@ -17,7 +17,7 @@ X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fing
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 
 // The key, if any, is written first: a certificate never waits for a key that fails to come.
-bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key);
-bool removeFiles(const std::string& folder, const Fingerprint& fingerprint);
+[[nodiscard]] bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key);
+[[nodiscard]] bool removeFiles(const std::string& folder, const Fingerprint& fingerprint);
 
 }  // namespace quillmark

@@ -17,7 +17,7 @@ public:
     ~LxNNStreamBuf() override;
 
     bool is_open() const { return block_ != nullptr; }
-    bool finish() { return flushBuffer() >= 0; }
+    [[nodiscard]] bool finish() { return flushBuffer() >= 0; }
 
 protected:
     int_type underflow() override;

@@ -1,6 +1,9 @@
+#define OPENSSL_SUPPRESS_DEPRECATED  // replacing the source of random bytes
+
 #include "operations/signing/timeStamp.h"
 
 #include <gtest/gtest.h>
+#include <openssl/rand.h>
 
 #include <sstream>
 
@@ -24,6 +27,24 @@ std::vector<unsigned char> digest(int size) {
     }
     return bytes;
 }
+
+// While it lives, requests for 8 random bytes fail: so many a nonce has.
+struct FailingNonces {
+    FailingNonces() {
+        static const RAND_METHOD method = {.seed = nullptr,
+                                           .bytes = [](unsigned char* bytes, int count) -> int {
+                                               return count != 8 && RAND_OpenSSL()->bytes(bytes, count) == 1;
+                                           },
+                                           .cleanup = nullptr,
+                                           .add = nullptr,
+                                           .pseudorand = nullptr,
+                                           .status = [] { return 1; }};
+        RAND_set_rand_method(&method);
+    }
+    ~FailingNonces() { RAND_set_rand_method(nullptr); }
+    FailingNonces(const FailingNonces&) = delete;
+    FailingNonces& operator=(const FailingNonces&) = delete;
+};
 
 }  // namespace
 
@@ -71,6 +92,14 @@ TEST(TimeStamps, GoIntoSignatures) {
         std::ostringstream out;
         EXPECT_EQ(codeOf([&] { toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL); }), 171);
         EXPECT_EQ(out.str(), "");
+
+        {
+            const FailingNonces noNonces;
+            info.setTimeStampServer(server.address(), "", "", type);
+            EXPECT_EQ(codeOf([&] { toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL); }),
+                      171);
+            EXPECT_EQ(out.str(), "");
+        }
 
         // The same field of the same document again, with a server that works.
         info.setTimeStampServer(server.address(), "", "", type);

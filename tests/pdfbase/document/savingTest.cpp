@@ -192,7 +192,7 @@ TEST(Saving, AFailureLeavesTheOldFile) {
     EXPECT_EQ(saveTo("/dev/full", false), "wrong write!");
     {
         PDFDocument document;
-        document.load(path.c_str());
+        ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
         document.setVersion("1.4");
         EXPECT_THROW(document.save(path.c_str(), false), std::runtime_error);
     }

@@ -258,5 +258,5 @@ TEST(Loading, FailingSource) {
     FailingFile broken(builder.build());
     broken.failsFrom = 20000;
     std::istream second(&broken);
-    EXPECT_THROW(document.load(second), B_PlexaErr);
+    EXPECT_THROW(static_cast<void>(document.load(second)), B_PlexaErr);
 }

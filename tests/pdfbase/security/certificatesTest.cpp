@@ -150,7 +150,7 @@ TEST(Certificates, EnvelopesInFiles) {
     writeFile(message, "a message");
     PDFEncryptionEnvelope envelope;
     envelope.addRecipient(holder.certificateHandle());
-    envelope.setDecryptKey(holder.certificateHandle(), holder.keyHandle());
+    EXPECT_TRUE(envelope.setDecryptKey(holder.certificateHandle(), holder.keyHandle()));
     EXPECT_EQ(envelope.encryptFile(folder.file("missing").c_str()), 0);
     EXPECT_EQ(envelope.errorText(), "read message file fail");
     EXPECT_EQ(envelope.encryptFile(message.c_str()), 1);

@@ -96,7 +96,7 @@ TEST_F(EncryptionSignature, Files) {
     writeFile(data, content);
     ASSERT_EQ(signature.signFile(data.c_str(), 3), 1) << signature.getErrorText();
     std::vector<unsigned char> digest(32), value;
-    signature.getSignatureDigest(digest, value);
+    EXPECT_TRUE(signature.getSignatureDigest(digest, value));
     writeFile(token, makeTimeStampToken(std::string(digest.begin(), digest.end())));
     EXPECT_EQ(signature.embedTimeStampFile(token.c_str()), 1);
     ASSERT_EQ(signature.writeSignatureFile(der.c_str()), 1);

@@ -24,7 +24,7 @@ enum class Stamp { none, own, foreign };
 std::string signatureBy(const TestIdentity& signer, const std::vector<const TestIdentity*>& chain = {},
                         Stamp stamp = Stamp::none) {
     PDFEncryptionSignature signature;
-    signature.setSigner(signer.certificateHandle(), signer.keyHandle());
+    EXPECT_TRUE(signature.setSigner(signer.certificateHandle(), signer.keyHandle()));
     signature.makeCertificateList(true);
     for (const TestIdentity* certificate : chain) {
         signature.addCertificate(true, certificate->certificateHandle());
@@ -32,13 +32,13 @@ std::string signatureBy(const TestIdentity& signer, const std::vector<const Test
     EXPECT_EQ(signature.signData(content.data(), static_cast<std::int64_t>(content.size()), 1), 1);
     if (stamp != Stamp::none) {
         std::vector<unsigned char> digest(64), value;
-        signature.getSignatureDigest(digest, value);
+        EXPECT_TRUE(signature.getSignatureDigest(digest, value));
         digest[0] ^= stamp == Stamp::foreign;
         std::istringstream token(makeTimeStampToken(std::string(digest.begin(), digest.end())));
         EXPECT_EQ(signature.embedTimeStampToken(token), 1);
     }
     std::ostringstream der;
-    signature.writeSignature(der);
+    EXPECT_TRUE(signature.writeSignature(der));
     return der.str();
 }
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// Why an operation on a document could not be completed. The text is for people and logs; whoever has to
+// decide something, such as the code that a caller gets, asks for the kind.
+class PDFCORE_EXPORT Failure : public std::runtime_error {
+public:
+    enum Kind {
+        READING,      // the source, or what it holds
+        WRITING,      // the output
+        SECURITY,     // passwords, encryption, digests
+        SIGNATURE,    // making or checking one
+        TIME_STAMP,   // getting one, or putting it into a signature
+        UNSUPPORTED,  // sound, but we can't do it
+    };
+
+    Failure(Kind kind, const std::string& text) : std::runtime_error(text), kind_(kind) {}
+
+    Kind kind() const { return kind_; }
+
+private:
+    Kind kind_;
+};
+
+}  // namespace PDF_Base
