@@ -1,18 +1,34 @@
 import java.io.File;
 import java.io.FileInputStream;
+import java.io.FileOutputStream;
+import java.io.IOException;
 import java.io.InputStream;
+import java.io.OutputStream;
+import java.security.KeyStore;
+import java.security.PrivateKey;
 import java.security.Security;
+import java.security.cert.Certificate;
 import java.security.cert.CertificateFactory;
 import java.security.cert.X509Certificate;
+import java.util.Arrays;
+import java.util.Calendar;
 import org.apache.pdfbox.pdmodel.PDDocument;
 import org.apache.pdfbox.pdmodel.encryption.AccessPermission;
 import org.apache.pdfbox.pdmodel.encryption.PublicKeyProtectionPolicy;
 import org.apache.pdfbox.pdmodel.encryption.PublicKeyRecipient;
+import org.apache.pdfbox.pdmodel.interactive.digitalsignature.PDSignature;
+import org.bouncycastle.cert.jcajce.JcaCertStore;
+import org.bouncycastle.cms.CMSProcessableByteArray;
+import org.bouncycastle.cms.CMSSignedDataGenerator;
+import org.bouncycastle.cms.jcajce.JcaSignerInfoGeneratorBuilder;
 import org.bouncycastle.jce.provider.BouncyCastleProvider;
+import org.bouncycastle.operator.jcajce.JcaContentSignerBuilder;
+import org.bouncycastle.operator.jcajce.JcaDigestCalculatorProviderBuilder;
 
-// Documents protected for certificates, by PDFBox. Other tools can't read them.
+// What PDFBox makes of documents: protected for certificates, which other tools can't read, and signed.
 //   encrypt IN OUT CERTIFICATE...     AES with 128 bits; the recipients may print and nothing else
 //   decrypt IN OUT KEYSTORE PASSWORD  tells what the holder of the key may do
+//   sign IN OUT KEYSTORE PASSWORD ALGORITHM  as in "SHA256withRSA"
 class CertificateProtection {
     public static void main(String[] arguments) throws Exception {
         Security.addProvider(new BouncyCastleProvider());
@@ -37,6 +53,8 @@ class CertificateProtection {
                 document.protect(policy);
                 document.save(out);
             }
+        } else if (arguments[0].equals("sign")) {
+            sign(in, out, arguments[3], arguments[4].toCharArray(), arguments[5]);
         } else {
             try (InputStream keys = new FileInputStream(arguments[3]);
                  PDDocument document = PDDocument.load(in, arguments[4], keys, null)) {
@@ -47,6 +65,38 @@ class CertificateProtection {
                 document.setAllSecurityToBeRemoved(true);
                 document.save(out);
             }
+        }
+    }
+
+    private static void sign(File in, File out, String path, char[] password, String algorithm)
+            throws Exception {
+        KeyStore store = KeyStore.getInstance("PKCS12");
+        try (InputStream keys = new FileInputStream(path)) {
+            store.load(keys, password);
+        }
+        String alias = store.aliases().nextElement();
+        PrivateKey key = (PrivateKey) store.getKey(alias, password);
+        Certificate[] chain = store.getCertificateChain(alias);
+        PDSignature signature = new PDSignature();
+        signature.setFilter(PDSignature.FILTER_ADOBE_PPKLITE);
+        signature.setSubFilter(PDSignature.SUBFILTER_ADBE_PKCS7_DETACHED);
+        signature.setSignDate(Calendar.getInstance());
+        try (PDDocument document = PDDocument.load(in); OutputStream result = new FileOutputStream(out)) {
+            document.addSignature(signature, content -> {
+                try {
+                    CMSSignedDataGenerator generator = new CMSSignedDataGenerator();
+                    generator.addSignerInfoGenerator(
+                        new JcaSignerInfoGeneratorBuilder(new JcaDigestCalculatorProviderBuilder().build())
+                            .build(new JcaContentSignerBuilder(algorithm).setProvider("BC").build(key),
+                                   (X509Certificate) chain[0]));
+                    generator.addCertificates(new JcaCertStore(Arrays.asList(chain)));
+                    return generator.generate(new CMSProcessableByteArray(content.readAllBytes()), false)
+                        .getEncoded();
+                } catch (Exception exception) {
+                    throw new IOException(exception);
+                }
+            });
+            document.saveIncremental(result);
         }
     }
 }

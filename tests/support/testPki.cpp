@@ -86,9 +86,9 @@ std::string TestIdentity::keyPem() const {
 
 TestIdentity issueCertificate(const TestCertificate& request) {
     startCrypto();
-    TestIdentity made{
-        X509Owner(X509_new()),
-        KeyOwner(EVP_PKEY_Q_keygen(nullptr, nullptr, "RSA", static_cast<std::size_t>(request.keyBits)))};
+    TestIdentity made{X509Owner(X509_new()),
+                      KeyOwner(request.curve ? EVP_EC_gen(request.curve)
+                                             : EVP_RSA_gen(static_cast<std::size_t>(request.keyBits)))};
     require(made.certificate && made.key, "key");
     X509* certificate = made.certificate.get();
     X509_set_version(certificate, X509_VERSION_3);
@@ -229,7 +229,7 @@ std::string makeCrl(const TestCrl& request) {
     return written<i2d_X509_CRL_bio>(crl.get());
 }
 
-std::string makeTimeStampToken(const std::string& digest, const TestIdentity& authority) {
+std::string makeTimeStampToken(const std::string& digest, const TestIdentity& authority, long time) {
     const EVP_MD* algorithm = digestBySize(digest.size());
     const CryptoOwner<X509_ALGOR, X509_ALGOR_free> algorithmId(X509_ALGOR_new());
     X509_ALGOR_set_md(algorithmId.get(), algorithm);
@@ -250,6 +250,16 @@ std::string makeTimeStampToken(const std::string& digest, const TestIdentity& au
     TS_RESP_CTX_set_signer_digest(context.get(), EVP_sha256());
     TS_RESP_CTX_set_def_policy(context.get(), policy.get());
     TS_RESP_CTX_add_md(context.get(), algorithm);
+    if (time != 0) {
+        TS_RESP_CTX_set_time_cb(
+            context.get(),
+            [](TS_RESP_CTX*, void* wanted, long* seconds, long* microseconds) {
+                *seconds = *static_cast<long*>(wanted);
+                *microseconds = 0;
+                return 1;
+            },
+            &time);
+    }
     const BioOwner encoded(BIO_new(BIO_s_mem()));
     i2d_TS_REQ_bio(encoded.get(), request.get());
     const TimeStampResponseOwner response(TS_RESP_create_response(context.get(), encoded.get()));

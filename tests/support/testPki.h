@@ -38,9 +38,10 @@ struct TestCertificate {
     std::string notAfter = {};   // the same; empty: in ten years
     const char* digest = "SHA256";
     int keyBits = 2048;
+    const char* curve = nullptr;  // as in "P-256"; none: an RSA key
 };
 
-// With a new RSA key. Throws when libcrypto refuses the request.
+// With a new key. Throws when libcrypto refuses the request.
 TestIdentity issueCertificate(const TestCertificate& request);
 
 // Certificates for all tests. Each is made, with its key, when a test first asks for it.
@@ -76,9 +77,10 @@ struct TestCrl {
 };
 std::string makeCrl(const TestCrl& request);
 
-// An RFC 3161 token (a ContentInfo in DER) for a digest of 20, 32, 48 or 64 bytes.
+// An RFC 3161 token (a ContentInfo in DER) for a digest of 20, 32, 48 or 64 bytes. The time is in seconds
+// since 1970, 0 for now.
 std::string makeTimeStampToken(const std::string& digest,
-                               const TestIdentity& authority = TestPki::timeStamper());
+                               const TestIdentity& authority = TestPki::timeStamper(), long time = 0);
 
 enum class Pkcs12Cipher { current, rc2With40Bits };
 

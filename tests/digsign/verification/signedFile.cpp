@@ -115,10 +115,13 @@ std::string makeSignedData(const std::string& content, Content kind, const std::
     PKCS7* const signedData = made.get();
     require(PKCS7_set_type(signedData, NID_pkcs7_signed) == 1);
     std::vector<PKCS7_SIGNER_INFO*> infos;
-    for (const auto& [identity, token] : signers) {
+    for (const auto& [identity, token, change] : signers) {
         PKCS7_SIGNER_INFO* const info =
             PKCS7_add_signature(signedData, identity.certificate.get(), identity.key.get(), EVP_sha256());
         require(info && PKCS7_add_certificate(signedData, identity.certificate.get()));
+        if (change) {
+            change(*info);
+        }
         infos.push_back(info);
     }
     if (kind == Content::TIME_STAMP) {

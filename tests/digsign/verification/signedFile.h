@@ -59,7 +59,8 @@ private:
 struct TestSigner {
     const TestIdentity& identity;
     std::function<std::string(const std::string& digest)> token =
-        {};  // for the SHA-256 of the signature value
+        {};                                               // for the SHA-256 of the signature value
+    std::function<void(PKCS7_SIGNER_INFO&)> change = {};  // before he signs
 };
 
 enum class Content { DETACHED, EMBEDDED, TIME_STAMP };

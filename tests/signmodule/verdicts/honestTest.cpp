@@ -1,0 +1,149 @@
+// What other programs sign, in all the ways that are in use.
+
+#include <gmock/gmock.h>
+
+#include "digsign/verification/signedFile.h"
+#include "signmodule/documents/documents.h"
+#include "support/pdfBox.h"
+#include "support/runTool.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+class HonestSignatures : public Documents {
+protected:
+    HonestSignatures() {
+        elliptic = issueCertificate({.subject = {{"CN", "Elliptic"}},
+                                     .issuer = &TestPki::intermediate(),
+                                     .extensions = {{"subjectKeyIdentifier", "hash"}},
+                                     .curve = "P-256"});
+    }
+
+    void expectValid(const std::string& file, WynVerifyResult timeStamp = WYN_VERIFY_NONE) const {
+        std::istringstream input(file);
+        const DocumentReport report = module.examine(input, WYN_VERIFY_TRUST, nullptr, nullptr);
+        ASSERT_EQ(report.fields.size(), 1u);
+        EXPECT_EQ(report.fields[0].signature, WYN_VERIFY_VALID);
+        EXPECT_EQ(report.fields[0].certificate, WYN_CERT_VALID);
+        EXPECT_EQ(report.fields[0].timeStamp, timeStamp);
+    }
+
+    TestIdentity elliptic;
+    const TemporaryFolder folder;
+};
+
+std::string element(int tag, const std::string& content) {
+    std::string length;
+    for (std::size_t rest = content.size(); rest > 0; rest >>= 8) {
+        length.insert(length.begin(), static_cast<char>(rest));
+    }
+    return std::string(1, static_cast<char>(tag)) + static_cast<char>(0x80 + length.size()) + length +
+           content;
+}
+
+// The elements that follow each other in these bytes.
+std::vector<std::string> elementsIn(const std::string& bytes, std::string* tags = nullptr) {
+    std::vector<std::string> contents;
+    const auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
+    const unsigned char* const end = at + bytes.size();
+    while (at < end) {
+        long size = 0;
+        int number = 0, kind = 0;
+        if (tags) {
+            *tags += static_cast<char>(*at);
+        }
+        EXPECT_FALSE(ASN1_get_object(&at, &size, &number, &kind, end - at) & 0x80);
+        contents.emplace_back(reinterpret_cast<const char*>(at), static_cast<std::size_t>(size));
+        at += size;
+    }
+    return contents;
+}
+
+// The SignedData with an attribute certificate among the others.
+std::string withAttributeCertificate(const std::string& signedData) {
+    // A holder, an issuer, an algorithm, a number, dates and attributes, all of them of little use.
+    const std::string algorithm = "\x30\x0B\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x01\x0B";
+    const std::string date = element(0x18, "20200101000000Z");
+    const std::string information =
+        element(0x30, std::string("\x02\x01\x01", 3) + element(0x30, element(0xA1, element(0x82, "holder"))) +
+                          element(0xA0, element(0x30, element(0x82, "issuer"))) + algorithm +
+                          std::string("\x02\x01\x01", 3) + element(0x30, date + date) + element(0x30, ""));
+    const std::string certificate = information + algorithm + std::string("\x03\x02\x00\x00", 4);
+    std::string tags, inner;
+    const std::string content = elementsIn(elementsIn(signedData)[0])[1];
+    const std::vector<std::string> parts = elementsIn(elementsIn(content)[0], &tags);
+    for (std::size_t part = 0; part < parts.size(); ++part) {
+        const bool isList = part == 3;
+        inner += element(static_cast<unsigned char>(tags[part]),
+                         parts[part] + (isList ? element(0xA2, certificate) : ""));
+    }
+    const std::string type = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x07\x02";
+    return element(0x30, type + element(0xA0, element(0x30, inner)));
+}
+
+}  // namespace
+
+TEST_F(HonestSignatures, OfOpenssl) {
+    const TestIdentity& signer = TestPki::signer();
+    const struct {
+        const char* what;
+        const TestIdentity& identity;
+        std::vector<std::string> options;
+        const char* subFilter = "adbe.pkcs7.detached";
+    } cases[] = {
+        {"plain", signer, {}},
+        {"SHA-384", signer, {"-md", "sha384"}},
+        {"RSA-PSS", signer, {"-keyopt", "rsa_padding_mode:pss"}},
+        {"key identifier", signer, {"-keyid"}},
+        {"no attributes", signer, {"-noattr"}},
+        {"CAdES", signer, {"-cades"}, "ETSI.CAdES.detached"},
+        {"ECDSA", elliptic, {"-md", "sha256"}},
+        {"ECDSA with SHA-512, CAdES", elliptic, {"-md", "sha512", "-cades"}, "ETSI.CAdES.detached"},
+    };
+    for (const auto& [what, identity, options, subFilter] : cases) {
+        SCOPED_TRACE(what);
+        writeFile(folder.file("certificate"), identity.certificatePem());
+        writeFile(folder.file("key"), identity.keyPem());
+        SignedFile file;
+        file.sign(
+            [&, &arguments = options](const std::string& content) {
+                writeFile(folder.file("content"), content);
+                std::vector<std::string> command = {"openssl",  "cms",
+                                                    "-sign",    "-binary",
+                                                    "-outform", "DER",
+                                                    "-signer",  folder.file("certificate"),
+                                                    "-inkey",   folder.file("key"),
+                                                    "-in",      folder.file("content")};
+                command.insert(command.end(), arguments.begin(), arguments.end());
+                return runTool(command).output;
+            },
+            std::string("/Filter/Adobe.PPKLite/SubFilter/") + subFilter);
+        expectValid(file.bytes);
+    }
+}
+
+TEST_F(HonestSignatures, OfPdfBox) {
+    writeFile(folder.file("in.pdf"), plain);
+    const std::pair<const TestIdentity&, const char*> cases[] = {{TestPki::signer(), "SHA256withRSA"},
+                                                                 {TestPki::signer(), "SHA256withRSAandMGF1"},
+                                                                 {elliptic, "SHA384withECDSA"}};
+    for (const auto& [identity, algorithm] : cases) {
+        SCOPED_TRACE(algorithm);
+        writeFile(folder.file("key.p12"), makePkcs12(identity, "secret", {&TestPki::intermediate()}));
+        runPdfBox({"sign", folder.file("in.pdf"), folder.file("out.pdf"), folder.file("key.p12"), "secret",
+                   algorithm});
+        expectValid(readFile(folder.file("out.pdf")));
+    }
+}
+
+TEST_F(HonestSignatures, WithOtherKindsOfCertificates) {
+    SignedFile file;
+    file.sign([&](const std::string& content) {
+        return withAttributeCertificate(makeSignedData(
+            content, Content::DETACHED, {{TestPki::signer(), [](const std::string& digest) {
+                                              return withAttributeCertificate(makeTimeStampToken(digest));
+                                          }}}));
+    });
+    expectValid(file.bytes, WYN_VERIFY_VALID);
+}

@@ -1,0 +1,389 @@
+// Forged files, each beside an honest one that differs only in what makes it a forgery.
+
+#include <gmock/gmock.h>
+
+#include "digsign/verification/signedFile.h"
+#include "platform/digest.h"
+#include "signmodule/documents/documents.h"
+#include "support/localHttpServer.h"
+#include "support/shownPages.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr char detachedEntries[] = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached";
+constexpr char digestEntries[] = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.sha1";
+constexpr char timeStampEntries[] = "/Type/DocTimeStamp/Filter/Adobe.PPKLite/SubFilter/ETSI.RFC3161";
+
+struct Expected {
+    int signature = WYN_VERIFY_VALID;
+    int certificate = WYN_CERT_VALID;
+    int timeStamp = WYN_VERIFY_NONE;
+    int timeStampCertificate = WYN_CERT_NONE;
+    bool operator==(const Expected&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Expected& verdicts) {
+        return out << verdicts.signature << ' ' << verdicts.certificate << ' ' << verdicts.timeStamp << ' '
+                   << verdicts.timeStampCertificate;
+    }
+};
+
+class Verdicts : public Documents {
+protected:
+    // From the report, which the single operations have to agree with.
+    Expected judge(const std::string& file, unsigned int flags = WYN_VERIFY_TRUST) const {
+        std::istringstream input(file);
+        const DocumentReport report = module.examine(input, flags, nullptr, nullptr);
+        EXPECT_EQ(report.code, 0);
+        const auto signatures = report.signatures();
+        if (signatures.empty()) {
+            return {report.hasUnreadableSignature ? WYN_VERIFY_ERROR : WYN_VERIFY_NONE, 0};
+        }
+        const SignatureFieldReport& first = *signatures[0];
+        const Expected found{first.signature, first.certificate, first.timeStamp, first.timeStampCertificate};
+        const Expected single{module.signatureVerify(input, 1, nullptr, nullptr),
+                              module.signatureCertVerify(input, 1, flags, nullptr, nullptr),
+                              module.timestampVerify(input, 1, nullptr, nullptr),
+                              module.timestampCertVerify(input, 1, flags, nullptr, nullptr)};
+        EXPECT_EQ(found, single);
+        const int all = module.allVerify(input, flags, nullptr, nullptr);
+        const bool isGood =
+            found.signature == WYN_VERIFY_VALID && found.certificate == WYN_CERT_VALID &&
+            (found.timeStamp == WYN_VERIFY_NONE ||
+             (found.timeStamp == WYN_VERIFY_VALID && found.timeStampCertificate == WYN_CERT_VALID));
+        EXPECT_EQ(all == WYN_VERIFY_VALID, isGood);
+
+        // The form library asks the same judge.
+        OpenForm form(file);
+        std::ostringstream text;
+        bool isAccepted = false;
+        try {
+            isAccepted = (*form.fields.begin(0))->verifySignature(nullptr, 0, text);
+        } catch (const std::exception&) {
+        }
+        const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
+        EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
+        return found;
+    }
+
+    void trust(const TestIdentity& root) const { stores.put("ROOT", root); }
+};
+
+using Make = std::function<std::string(const std::string&)>;
+
+std::string signedWith(const Make& make, const std::string& entries = detachedEntries) {
+    SignedFile file;
+    file.sign(make, entries);
+    return file.bytes;
+}
+
+Make by(std::vector<TestSigner> signers, Content kind = Content::DETACHED) {
+    return [signers, kind](const std::string& content) {
+        return makeSignedData(kind == Content::EMBEDDED ? sha256(content) : content, kind, signers);
+    };
+}
+
+// A place for a value over all bytes but the hole, filled by the signer.
+void signWhole(SignedFile& file) {
+    const long hole = static_cast<long>(file.hole), rest = hole + static_cast<long>(holeSize);
+    file.signRanges({0, hole, rest, static_cast<long>(file.bytes.size()) - rest});
+}
+
+// Puts bytes at the end of the hole, where the signature leaves zeros.
+std::string withHidden(const SignedFile& file, const std::string& bytes) {
+    std::string changed = file.bytes;
+    const std::string digits = hexDigits(bytes);
+    return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
+}
+
+// Fills a page, whatever came before.
+constexpr char blackPage[] = "\n)>>]\nET Q Q Q 0 g 0 0 200 100 re f\n";
+
+void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
+    ASN1_STRING* const value = ASN1_STRING_type_new(V_ASN1_SEQUENCE);
+    ASN1_STRING_set(value, sequence.data(), static_cast<int>(sequence.size()));
+    EXPECT_EQ(PKCS7_add_signed_attribute(&info, type, V_ASN1_SEQUENCE, value), 1);
+}
+
+std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type) {
+    return [type](PKCS7_SIGNER_INFO& info) {
+        EXPECT_EQ(PKCS7_add_signed_attribute(&info, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(type)),
+                  1);
+    };
+}
+
+// The signer vouches for a certificate, in the first or the second version of the attribute.
+std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion) {
+    return [&identity, isSecondVersion](PKCS7_SIGNER_INFO& info) {
+        statesType(NID_pkcs7_data)(info);
+        const std::string der = identity.certificateDer();
+        const auto digest =
+            quillmark::digestOf(isSecondVersion ? EVP_sha256() : EVP_sha1(),
+                                {reinterpret_cast<const unsigned char*>(der.data()), der.size()});
+        std::string value(digest.begin(), digest.end());
+        for (const char tag : {'\x04', '\x30', '\x30', '\x30'}) {
+            value = tag + std::string(1, static_cast<char>(value.size())) + value;
+        }
+        addAttribute(
+            info, isSecondVersion ? NID_id_smime_aa_signingCertificateV2 : NID_id_smime_aa_signingCertificate,
+            value);
+    };
+}
+
+// Another certificate over the same key.
+TestIdentity twinOf(const TestIdentity& identity) {
+    TestIdentity twin = issueCertificate({.subject = {{"CN", "Twin"}}, .issuer = &TestPki::intermediate()});
+    X509_set_pubkey(twin.certificate.get(), identity.key.get());
+    EXPECT_GT(X509_sign(twin.certificate.get(), TestPki::intermediate().key.get(), EVP_sha256()), 0);
+    EVP_PKEY_up_ref(identity.key.get());
+    twin.key.reset(identity.key.get());
+    return twin;
+}
+
+}  // namespace
+
+TEST_F(Verdicts, OnSignaturesThatAreNone) {
+    const TestIdentity &signer = TestPki::signer(), &other = TestPki::secondSigner();
+    const TestIdentity twin = twinOf(signer);
+    const auto genuine = [](const std::string& digest) { return makeTimeStampToken(digest); };
+    const auto twoStampers = [](const std::string& digest) {
+        return makeSignedData(timeStampInfoIn(makeTimeStampToken(digest)), Content::TIME_STAMP,
+                              {{TestPki::timeStamper()}, {TestPki::timeStamper()}});
+    };
+    const Make token = [](const std::string& content) { return makeTimeStampToken(sha256(content)); };
+    // As long as can be: its end is marked by two zeros.
+    const Make indefinite = [&](const std::string& content) {
+        const std::string der = by({{signer}})(content);
+        return "\x30\x80" + der.substr(4) + std::string(2, '\0');
+    };
+    const Make followed = [&](const std::string& content) {
+        return by({{signer}})(content) + std::string(1, '\0') + "x";
+    };
+    const Expected valid, invalid{WYN_VERIFY_INVALID};
+    const struct {
+        const char* what;
+        std::string file;
+        Expected expected;
+    } cases[] = {
+        {"one signer", signedWith(by({{signer}})), valid},
+        {"two signers", signedWith(by({{signer}, {other}})), {WYN_VERIFY_INVALID}},
+        {"the second one stamped", signedWith(by({{signer}, {other, genuine}})), {WYN_VERIFY_INVALID}},
+        {"a time stamp",
+         signedWith(by({{signer, genuine}})),
+         {WYN_VERIFY_VALID, WYN_CERT_VALID, WYN_VERIFY_VALID, WYN_CERT_VALID}},
+        {"a time stamp of two",
+         signedWith(by({{signer, twoStampers}})),
+         {WYN_VERIFY_VALID, WYN_CERT_VALID, WYN_VERIFY_INVALID, WYN_CERT_VALID}},
+
+        {"a document's time stamp",
+         signedWith(token, timeStampEntries),
+         {WYN_VERIFY_NONE, WYN_CERT_NONE, WYN_VERIFY_VALID, WYN_CERT_VALID}},
+        {"a time stamp as a signature", signedWith(token), {WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN}},
+        {"a time stamp as a signature of a digest",
+         signedWith(token, digestEntries),
+         {WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN}},
+        {"a signature as a time stamp",
+         signedWith(by({{signer}}), timeStampEntries),
+         {WYN_VERIFY_NONE, WYN_CERT_NONE, WYN_VERIFY_INVALID, WYN_CERT_VALID}},
+        {"a digest inside", signedWith(by({{signer}}, Content::EMBEDDED), digestEntries), valid},
+        {"a digest inside a detached signature", signedWith(by({{signer}}, Content::EMBEDDED)), invalid},
+
+        {"the content's type", signedWith(by({{signer, {}, statesType(NID_pkcs7_data)}})), valid},
+        {"another type", signedWith(by({{signer, {}, statesType(NID_id_smime_ct_TSTInfo)}})), invalid},
+        {"vouches for his certificate", signedWith(by({{signer, {}, vouchesFor(signer, true)}})), valid},
+        {"the same in the old way", signedWith(by({{signer, {}, vouchesFor(signer, false)}})), valid},
+        {"a twin in its place", signedWith(by({{twin, {}, vouchesFor(signer, true)}})), invalid},
+        {"a twin in the old way", signedWith(by({{twin, {}, vouchesFor(signer, false)}})), invalid},
+
+        {"of indefinite length", signedWith(indefinite), valid},
+        {"something behind the value", signedWith(followed), invalid},
+        {"of a kind that nobody knows",
+         signedWith(by({{signer}}), "/Filter/Adobe.PPKLite/SubFilter/adbe.x509.rsa_sha1"),
+         {WYN_VERIFY_ERROR}},
+    };
+    for (const auto& [what, file, expected] : cases) {
+        EXPECT_EQ(judge(file), expected) << what;
+    }
+}
+
+// The page as another reader shows it, beside the verdict: whoever sees another page must not read "Valid.".
+TEST_F(Verdicts, OnPagesThatWereNotSigned) {
+    const std::string signedPage = picture(SignedFile().bytes, 1);
+    const auto expectForged = [&](const std::string& file, int verdict) {
+        EXPECT_NE(picture(file, 1), signedPage);
+        EXPECT_EQ(judge(file).signature, verdict);
+    };
+
+    // Nothing refers to the second contents, until nobody finds the cross references any more.
+    SignedFile file;
+    file.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
+    file.sign();
+    EXPECT_EQ(picture(file.bytes, 1), signedPage);
+    EXPECT_EQ(judge(file.bytes), Expected());
+    EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
+    expectForged(file.bytes + std::string(40000, ' '), WYN_VERIFY_MODIFIED);
+
+    // The cross references lead into a comment, where the page's contents begin. Then comes the hole.
+    SignedFile led;
+    const std::string head = "<</Length 20005/Filter/ASCIIHexDecode>>stream";
+    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n");
+    PdfBuilder decoy;
+    decoy.objects[4] = "null";
+    decoy.wrongOffsets[4] =
+        static_cast<int>(led.bytes.find("%4 0 obj")) + 1 - static_cast<int>(led.bytes.size());
+    led.bytes = decoy.update(led.bytes);
+    signWhole(led);
+    EXPECT_EQ(judge(led.bytes).signature, WYN_VERIFY_INVALID);
+    expectForged(withHidden(led, blackPage), WYN_VERIFY_INVALID);
+
+    // The page's contents are longer than they look.
+    SignedFile stretched;
+    PdfBuilder pages = PdfBuilder::withPages(1);
+    pages.objects[4] = "<</Length 21500/Filter/ASCIIHexDecode>>stream\n20\nendstream";
+    stretched.bytes = pages.build();
+    stretched.addField();
+    signWhole(stretched);
+    EXPECT_EQ(judge(stretched.bytes).signature, WYN_VERIFY_INVALID);
+    expectForged(withHidden(stretched, blackPage), WYN_VERIFY_INVALID);
+
+    // The same without any effect: the hole alone tells.
+    SignedFile plainFile;
+    plainFile.addField();
+    signWhole(plainFile);
+    EXPECT_EQ(judge(plainFile.bytes), Expected());
+    EXPECT_EQ(judge(withHidden(plainFile, "x")).signature, WYN_VERIFY_INVALID);
+}
+
+TEST_F(Verdicts, OnTheTimeOfSigning) {
+    constexpr long june2020 = 1'590'969'600, june2022 = 1'654'041'600;
+    const char *const since = "20190101000000Z", *const until = "20210101000000Z";
+    const TestExtension isAuthority = {"basicConstraints", "critical,CA:TRUE"};
+    const TestExtension stamps = {"extendedKeyUsage", "critical,timeStamping"};
+    const TestIdentity root =
+        issueCertificate({.subject = {{"CN", "Old Root"}}, .extensions = {isAuthority}, .notBefore = since});
+    const TestIdentity stranger =
+        issueCertificate({.subject = {{"CN", "Stranger"}}, .extensions = {isAuthority}, .notBefore = since});
+    std::string list;
+    LocalHttpServer lists([&](const auto&) { return LocalHttpServer::Reply{.body = list}; });
+    const TestExtension listed = {"crlDistributionPoints", "URI:" + lists.address("/list")};
+    const auto issue = [&](const char* name, const TestIdentity& issuer, const TestExtension& extension,
+                           const char* end = "") {
+        return issueCertificate({.subject = {{"CN", name}},
+                                 .issuer = &issuer,
+                                 .extensions = {extension},
+                                 .notBefore = since,
+                                 .notAfter = end});
+    };
+    const TestIdentity expired = issue("Expired", root, {"keyUsage", "digitalSignature"}, until);
+    const TestIdentity revoked = issue("Revoked", root, listed);
+    const TestIdentity unknown = issue("Unknown", stranger, listed);
+    const TestIdentity authority = issue("Authority", root, stamps);
+    const TestIdentity strangeAuthority = issue("Strange authority", stranger, stamps);
+    trust(root);
+    stores.put("ADDRESSBOOK", stranger);
+    list = makeCrl({.issuer = &root, .revoked = {{&revoked, "210601000000Z"}}});
+
+    const auto stampedBy = [](const TestIdentity& stamper, long time) {
+        return
+            [&stamper, time](const std::string& digest) { return makeTimeStampToken(digest, stamper, time); };
+    };
+    const auto ofOther = [&](const std::string&) {
+        return makeTimeStampToken(sha256("other"), authority, june2020);
+    };
+    // Everybody can claim to have signed at any time.
+    const std::string claims = std::string(detachedEntries) + "/M(D:20200601000000Z)";
+    const unsigned int atTime = WYN_VERIFY_TRUST | WYN_VERIFY_DATE, asked = atTime | WYN_VERIFY_CRL;
+    const struct {
+        const char* what;
+        TestSigner signer;
+        unsigned int flags;
+        int certificate;
+    } cases[] = {
+        {"expired since", {expired, stampedBy(authority, june2020)}, atTime, WYN_CERT_VALID},
+        {"expired, as of now", {expired, stampedBy(authority, june2020)}, WYN_VERIFY_TRUST, WYN_CERT_DATE},
+        {"expired before", {expired, stampedBy(authority, june2022)}, atTime, WYN_CERT_DATE},
+        {"expired, and only claims the time", {expired}, atTime, WYN_CERT_DATE},
+        {"expired, with a stranger's stamp",
+         {expired, stampedBy(strangeAuthority, june2020)},
+         atTime,
+         WYN_CERT_DATE},
+        {"expired, with a foreign stamp", {expired, ofOther}, atTime, WYN_CERT_DATE},
+        {"revoked since", {revoked, stampedBy(authority, june2020)}, asked, WYN_CERT_VALID},
+        {"revoked before", {revoked, stampedBy(authority, june2022)}, asked, WYN_CERT_REVOKED_CRL},
+        {"revoked, and only claims the time", {revoked}, asked, WYN_CERT_REVOKED_CRL},
+        {"revoked, with a stranger's stamp",
+         {revoked, stampedBy(strangeAuthority, june2020)},
+         asked,
+         WYN_CERT_REVOKED_CRL},
+    };
+    for (const auto& [what, signer, flags, certificate] : cases) {
+        const Expected found = judge(signedWith(by({signer}), claims), flags);
+        EXPECT_EQ(found.signature, WYN_VERIFY_VALID) << what;
+        EXPECT_EQ(found.certificate, certificate) << what;
+    }
+    // Nobody calls an address for a stranger.
+    const std::size_t requests = lists.requests().size();
+    EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
+    EXPECT_EQ(lists.requests().size(), requests);
+}
+
+TEST_F(Verdicts, OnWhoMaySign) {
+    const auto certificateFor = [&](std::vector<TestExtension> extensions, const char* digest = "SHA256") {
+        const TestIdentity signer = issueCertificate({.subject = {{"CN", "User"}},
+                                                      .issuer = &TestPki::intermediate(),
+                                                      .extensions = std::move(extensions),
+                                                      .digest = digest});
+        return judge(signedWith(by({{signer}}))).certificate;
+    };
+    EXPECT_EQ(certificateFor({}), WYN_CERT_VALID);
+    EXPECT_EQ(certificateFor({{"extendedKeyUsage", "clientAuth,emailProtection"}}), WYN_CERT_VALID);
+    EXPECT_EQ(certificateFor({{"extendedKeyUsage", "serverAuth"}}), WYN_CERT_NO_CHAIN);
+    EXPECT_EQ(certificateFor({{"keyUsage", "keyEncipherment"}}), WYN_CERT_NO_CHAIN);
+    EXPECT_EQ(certificateFor({}, "SHA1"), WYN_CERT_VALID);
+    EXPECT_EQ(certificateFor({}, "MD5"), WYN_CERT_NO_CHAIN);
+}
+
+TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
+    const std::string file = signedWith(by({{TestPki::signer()}}));
+    std::string broken = file;
+    broken.replace(broken.rfind("/Contents <"), 9, "/Contenta");
+    EXPECT_EQ(judge(file), Expected());
+    std::istringstream input(broken);
+    EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_ERROR);
+    EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
+    EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
+}
+
+TEST_F(Verdicts, OnEveryChangedByte) {
+    SignedFile file;
+    file.sign();
+    for (std::size_t at = 0; at < file.bytes.size(); ++at) {
+        if (at == file.hole) {
+            at += holeSize - 1000;  // of the hole only the end, which stays empty
+        }
+        std::string changed = file.bytes;
+        changed[at] ^= 1;
+        std::istringstream input(changed);
+        const int verdict = module.signatureVerify(input, 1, nullptr, nullptr);
+        ASSERT_TRUE(verdict != WYN_VERIFY_VALID && verdict != WYN_VERIFY_MODIFIED) << at;
+    }
+}
+
+// Any number of fields may name one value. It is judged once.
+TEST_F(Verdicts, OnManyFieldsWithOneValue) {
+    SignedFile file;
+    file.sign();
+    PdfBuilder update;
+    std::string fields;
+    for (int number = 100; number < 400; ++number) {
+        update.objects[number] = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/FT/Sig/T(F" +
+                                 std::to_string(number) + ")/P 3 0 R/V 11 0 R>>";
+        fields += std::to_string(number) + " 0 R ";
+    }
+    update.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
+    std::istringstream input(update.update(file.bytes));
+    const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+    ASSERT_EQ(report.signatures().size(), 300u);
+    EXPECT_EQ(report.signatures()[299]->signature, WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
+}
