@@ -149,7 +149,7 @@ bool PDFDigSignVerify::getTimeStampCerts(std::vector<PDFCert>& certificates) con
     }
     if (SignedData* const token = tokenOf(state)) {
         return appendCertificates(
-            *token, [this] { verifyTimeStamp(); }, certificates);
+            *token, [this] { static_cast<void>(verifyTimeStamp()); }, certificates);
     }
     certificates.clear();
     const bool asksPfu = state.isPfuSignature || !bindAmanoLibrary();

@@ -25,10 +25,10 @@ struct Extent {
 };
 
 // Where "1 0 obj" stands in the file, whether or not anything refers to it: the places of the first digits.
-std::vector<std::int64_t> findObjects(std::istream& file) {
+// False when the file cannot be read.
+bool findObjects(std::istream& file, std::vector<std::int64_t>& found) {
     constexpr std::string_view keyword = "obj";
     constexpr std::size_t longestHead = 40;  // the numbers with the blanks between them
-    std::vector<std::int64_t> found;
     std::string text;
     std::int64_t textStart = 0;
     const auto passBack = [&](std::size_t& at, auto&& isPart) {
@@ -38,7 +38,7 @@ std::vector<std::int64_t> findObjects(std::istream& file) {
         }
         return at < before;
     };
-    readRange(file, 0, lengthOf(file), [&](std::string_view block) {
+    return readRange(file, 0, lengthOf(file), [&](std::string_view block) {
         const std::size_t kept = std::min(text.size(), longestHead);
         const std::size_t from = kept < keyword.size() ? 0 : kept - keyword.size() + 1;
         textStart += static_cast<std::int64_t>(text.size() - kept);
@@ -54,7 +54,6 @@ std::vector<std::int64_t> findObjects(std::istream& file) {
         }
         return true;
     });
-    return found;
 }
 
 }  // namespace
@@ -120,14 +119,16 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
     }
     sortOut(extents.stated);
-    for (const std::int64_t position : findObjects(file)) {
+    std::vector<std::int64_t> found;
+    const bool isRead = findObjects(file, found);
+    for (const std::int64_t position : found) {
         const bool isNew = !std::ranges::binary_search(extents.positions, position);
         const auto extent = isNew && reader.hasTime() ? reader.read(position, isStream) : std::nullopt;
         if (extent && isStream && !std::ranges::binary_search(extents.stated, *extent)) {
             extents.streams.push_back(*extent);
         }
     }
-    extents.isComplete = reader.hasTime();
+    extents.isComplete = isRead && reader.hasTime();
     return extents;
 }
 

@@ -192,7 +192,7 @@ SignatureVerdicts& VerdictsByValue::of(QMPlexaCP::QmDigsignInfo& field, const Ce
     }
     value << field.getHasSigDict() << field.getFilter() << field.getSubFilter() << ' '
           << field.getSigDateStr() << ' ';
-    field.getContents(value);
+    static_cast<void>(field.getContents(value));  // nothing for a field without a signature
     return known_.try_emplace(value.str(), field, checks).first->second;
 }
 
