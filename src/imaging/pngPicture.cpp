@@ -279,8 +279,7 @@ Picture readPng(Bytes file, std::size_t limit) {
             chunks.palette.begin(),
             chunks.palette.begin() + static_cast<long>(std::min(chunks.palette.size(), most)));
     }
-    setSize(picture, picture.columns, picture.rows,
-            expands ? std::max(32, bitsPerPoint / colors * 4) : bitsPerPoint, limit);
+    setSize(picture, picture.columns, picture.rows, expands ? 4 * picture.bits : bitsPerPoint, limit);
 
     std::size_t packed = 0;
     for (const ByteView block : chunks.data) {

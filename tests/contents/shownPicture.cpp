@@ -41,9 +41,19 @@ int differenceOf(const Points& first, const Points& second) {
     return largest;
 }
 
-PicturePage::PicturePage(const std::string& picture, const char* version) {
+namespace {
+
+qmgs::GS_Graphic graphicOf(const std::string& picture) {
     std::istringstream stream(picture);
-    qmgs::GS_Graphic graphic(stream, 72);
+    return {stream, 72};
+}
+
+}  // namespace
+
+PicturePage::PicturePage(const std::string& picture, const char* version)
+    : PicturePage(graphicOf(picture), version) {}
+
+PicturePage::PicturePage(qmgs::GS_Graphic graphic, const char* version) {
     EXPECT_EQ(graphic.failure(), "");
     const qmgs::GS_RasterImage* const raster = graphic.getRasterImage();
     const std::string size =

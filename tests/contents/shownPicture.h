@@ -30,6 +30,7 @@ int differenceOf(const Points& first, const Points& second);
 class PicturePage {
 public:
     explicit PicturePage(const std::string& picture, const char* version = "%PDF-1.7");
+    PicturePage(qmgs::GS_Graphic picture, const char* version);
 
     PDF_Base::PDFDocument document;
     std::unique_ptr<PDF_Base::PDFImage> image;
