@@ -3,12 +3,11 @@
 #include <exception>
 #include <iostream>
 #include <sstream>
-#include <string>
 
 #include "contents/image.h"
+#include "contents/pageContents.h"
+#include "contents/rectangle.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/object/stream.h"
-#include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -21,17 +20,14 @@ int main(int count, char** arguments) {
     try {
         std::istringstream blank(PdfBuilder::withPages(1).build());
         PDFDocument document;
-        document.load(blank);
+        if (document.load(blank) != LOAD_DONE) {
+            return 1;
+        }
         document.setVersion("%PDF-1.7");
         PDFImage image(&document, arguments[1]);
-        PDFPage* const page = document.getPage(1);
-        PageResources resources(&document, page->getResource());
-        const auto reference = makeObject<PDFIndirect>(image.getIndirectReference());
-        const std::string drawing =
-            "q 200 0 0 100 0 0 cm " + resources.addXObject("/Im", reference.get()).text() + " Do Q";
-        const auto stream = makeObject<PDFStream>(new PDFDictionary);
-        stream->setContent(drawing.data(), static_cast<long>(drawing.size()));
-        page->addPDFContent(document.addObject(stream.get()).get());
+        PDFContents contents(&document, 1, Rectangle(200, 100));
+        contents.addTemplate(&image, 0, 0, 200, 100);
+        contents.outputContents();
         document.save(arguments[2], false);
     } catch (const std::exception& failure) {
         std::cerr << failure.what() << '\n';

@@ -6,9 +6,15 @@
 #include <functional>
 #include <sstream>
 
+#include "contents/pageContents.h"
+#include "contents/rectangle.h"
+#include "pdfbase/page/page.h"
 #include "shownPicture.h"
+#include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+
+using namespace PDF_Base;
 
 namespace {
 
@@ -285,7 +291,8 @@ TEST(Stencils, DarkPointsPaint) {
 
         PicturePage masked(black);
         std::istringstream mask(file);
-        EXPECT_TRUE(masked.image->setImageMask(mask, masked.resources()));
+        PageResources resources(&masked.document, masked.document.getPage(1)->getResource());
+        EXPECT_TRUE(masked.image->setImageMask(mask, &resources));
         EXPECT_EQ(masked.image->getMaskName(), "/DOVIm0");
         EXPECT_EQ(differenceOf(shownBy(masked.save(paintGround)), expected), 0);
     }
@@ -295,13 +302,58 @@ TEST(Stencils, NeedTwoColors) {
     const std::string grey = runPipeline({{"pnmtopng"}}, pnmPicture(1));
     PicturePage page(grey);
     std::istringstream mask(grey);
-    EXPECT_FALSE(page.image->setImageMask(mask, page.resources()));
-    EXPECT_FALSE(page.image->setImageMask("/nowhere", page.resources()));
+    PageResources resources(&page.document);
+    EXPECT_FALSE(page.image->setImageMask(mask, &resources));
+    EXPECT_FALSE(page.image->setImageMask("/nowhere", &resources));
     EXPECT_EQ(page.image->getMaskName(), "");
     page.image->setDirectMask(true);
     EXPECT_THROW(page.image->getIndirectReference(), std::runtime_error);
     page.image->setDirectMask(false);  // it may still be used
     EXPECT_EQ(differenceOf(shownBy(page.save()), pointsOf(pnmPicture(1))), 0);
+}
+
+TEST(Pictures, AreStoredOnceForAllPages) {
+    constexpr int pages = 1000;
+    std::istringstream source(PdfBuilder::withPages(pages).build());
+    PDFDocument document;
+    ASSERT_EQ(document.load(source), LOAD_DONE);
+    std::istringstream picture(runPipeline({{"pnmtopng"}}, pnmPicture(3)));
+    PDFImage image(&document, picture);
+    for (int page = 1; page <= pages; ++page) {
+        PDFContents contents(&document, page, Rectangle(200, 100));
+        contents.addTemplate(&image, 10, 10);
+        contents.outputContents();
+    }
+    std::ostringstream output;
+    document.save(output, false);
+    const std::string file = output.str();
+    const std::size_t first = file.find("/Subtype /Image");
+    EXPECT_NE(first, std::string::npos);
+    EXPECT_EQ(file.find("/Subtype /Image", first + 1), std::string::npos);
+}
+
+TEST(Pictures, WritersOnSharedResourcesShowTheirOwn) {
+    std::istringstream source(PdfBuilder::withPages(2).build());  // which inherit the same dictionary
+    PDFDocument document;
+    ASSERT_EQ(document.load(source), LOAD_DONE);
+    const std::string pixel = "P6 1 1\n255\n";
+    std::istringstream red(runPipeline({{"pnmtopng", "-force"}}, pixel + "\xFF" + std::string(2, '\0')));
+    std::istringstream white(runPipeline({{"pnmtopng", "-force"}}, pixel + "\xFF\xFF\xFF"));
+    PDFImage first(&document, red);
+    PDFImage second(&document, white);
+    PDFContents onFirst(&document, 1, Rectangle(200, 100));
+    PDFContents onSecond(&document, 2, Rectangle(200, 100));
+    onFirst.addTemplate(&first, 0, 0, 200, 100);
+    onSecond.addTemplate(&second, 0, 0, 200, 100);
+    onFirst.outputContents();
+    onSecond.outputContents();
+    std::ostringstream output;
+    document.save(output, false);
+    EXPECT_EQ(shownBy(output.str()).values[1], 0);  // the first page is red
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), output.str());
+    const Points page = pointsOf(runTool({"pdftoppm", "-f", "2", "-r", "72", folder.file("in.pdf")}).output);
+    EXPECT_EQ(page.values[1], 255);
 }
 
 TEST(Pictures, WhatCannotBeReadMakesNoObject) {

@@ -6,7 +6,8 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "pdfbase/object/stream.h"
+#include "contents/pageContents.h"
+#include "contents/rectangle.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -66,18 +67,13 @@ PicturePage::PicturePage(qmgs::GS_Graphic graphic, const char* version) {
     EXPECT_EQ(document.load(source_), LOAD_DONE);
     document.setVersion(version);
     image = std::make_unique<PDFImage>(&document, std::move(graphic));
-    resources_ = std::make_unique<PageResources>(&document, document.getPage(1)->getResource());
 }
 
 std::string PicturePage::save(const std::string& before) {
-    const auto reference = makeObject<PDFIndirect>(image->getIndirectReference());
-    std::ostringstream drawing;
-    drawing << before << "\nq " << image->getOriginWidth() << " 0 0 " << image->getOriginHeight()
-            << " 0 0 cm " << resources_->addXObject("/Im", reference.get()).text() << " Do Q\n";
-    const std::string text = drawing.str();
-    const auto stream = makeObject<PDFStream>(new PDFDictionary);
-    stream->setContent(text.data(), static_cast<long>(text.size()));
-    document.getPage(1)->addPDFContent(document.addObject(stream.get()).get());
+    PDFContents contents(&document, 1, Rectangle(image->getOriginWidth(), image->getOriginHeight()));
+    contents.setLiteral(before + "\n");
+    contents.addTemplate(image.get(), 0, 0);
+    contents.outputContents();
     std::ostringstream output;
     document.save(output, false);
     return output.str();

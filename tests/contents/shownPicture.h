@@ -35,13 +35,11 @@ public:
     PDF_Base::PDFDocument document;
     std::unique_ptr<PDF_Base::PDFImage> image;
 
-    PDF_Base::PageResources* resources() { return resources_.get(); }
     // The operators `before` paint the page under the picture.
     std::string save(const std::string& before = {});
 
 private:
     std::istringstream source_;
-    std::unique_ptr<PDF_Base::PageResources> resources_;
 };
 
 Points shownBy(const std::string& pdf);
