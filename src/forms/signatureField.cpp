@@ -5,13 +5,13 @@
 #include <stdexcept>
 
 #include "forms/formField.h"
-#include "forms/signaturePlaceholder.h"
 #include "forms/textLayout.h"
 #include "forms/widgetAppearance.h"
 #include "pdfbase/document/dateText.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/signature/placeholder.h"
 #include "pdfbase/signature/x509Name.h"
 
 namespace PDF_Acroform {

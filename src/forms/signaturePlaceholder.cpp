@@ -4,18 +4,15 @@
 #include <string>
 #include <string_view>
 
+#include "pdfbase/signature/placeholder.h"
+
 namespace PDF_Acroform {
 
-using namespace PDF_Base;
+using PDF_Base::makePlaceholder;
 
 namespace {
 
 constexpr std::string_view contentsKey = "/Contents";
-
-const std::string& placeholder() {
-    static const std::string bytes = '<' + std::string(19998, '0') + '>' + std::string(40, ' ');
-    return bytes;
-}
 
 // Takes a number off the text, and one blank behind it.
 bool skipNumber(std::string_view& text) {
@@ -29,21 +26,18 @@ bool skipNumber(std::string_view& text) {
 
 }  // namespace
 
-PDFSmartPtr<PDFOriginObj> makePlaceholder() {
-    return makeObject<PDFOriginObj>(placeholder().data(), static_cast<long>(placeholder().size()));
-}
-
 bool hasPlaceholder(std::istream& file, std::int64_t offset) {
     file.clear();
     if (offset < 0 || !file.seekg(offset)) {
         file.clear();
         return false;
     }
+    const auto placeholder = makePlaceholder();
     // Read as far as needed: the key, one byte, the placeholder, and one byte more.
     std::string bytes;
     std::size_t key = std::string::npos;
     const auto isComplete = [&] {
-        return key != std::string::npos && bytes.size() > key + contentsKey.size() + 1 + placeholder().size();
+        return key != std::string::npos && bytes.size() > key + contentsKey.size() + 1 + placeholder->view().size();
     };
     for (char block[32768]; !isComplete() && file;) {
         file.read(block, sizeof block);
@@ -55,7 +49,7 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
 
     std::string_view start = bytes;
     return isComplete() && skipNumber(start) && skipNumber(start) && start.starts_with("obj") &&
-           bytes.compare(key + contentsKey.size() + 1, placeholder().size(), placeholder()) == 0;
+           bytes.compare(key + contentsKey.size() + 1, placeholder->view().size(), placeholder->view()) == 0;
 }
 
 }  // namespace PDF_Acroform

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
@@ -135,6 +136,7 @@ void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& obj
         ++target_.source.nextObjectNumber;
     }
     numbers_.emplace(key, number->second);
+    places_.emplace(number->second, copies_.size());
     copies_.push_back({withExplicitDestinations(object, source), &source, number->second});
     steps_.push_back({copies_.back().object.get(), &source, inResources});
 }
@@ -188,12 +190,22 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     numbers_.emplace(key, numbers_.at(shared));
 }
 
-void ObjectCopier::write(PDFWriter& writer) {
-    for (const Copy& copy : copies_) {
-        current_ = copy.source;
-        writer.writeCopy({copy.number, 0}, *copy.object);
-    }
-    current_ = &target_;
+std::vector<unsigned> ObjectCopier::copiedNumbers() const {
+    std::vector<unsigned> numbers;
+    std::transform(copies_.begin(), copies_.end(), std::back_inserter(numbers),
+                   [](const Copy& copy) { return copy.number; });
+    return numbers;
+}
+
+const ObjectCopier::Copy* ObjectCopier::copyOf(const IndirectObj& reference) const {
+    const auto found = reference.generation == 0 ? places_.find(reference.number) : places_.end();
+    return found == places_.end() ? nullptr : &copies_[found->second];
+}
+
+PDFObject* ObjectCopier::select(const IndirectObj& reference) {
+    const Copy* const copy = copyOf(reference);
+    current_ = copy ? copy->source : &target_;
+    return copy ? copy->object.get() : nullptr;
 }
 
 std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) const {

@@ -35,7 +35,12 @@ public:
     PDFSmartPtr<PDFIndirect> add(PDFDocImpl& source, PDFObject* root, Reach reach);
     bool has(const CopyKey& original) const { return numbers_.contains(original); }
 
-    void write(PDFWriter& writer);
+    // The numbers of the copies, in the order in which they were added.
+    std::vector<unsigned> copiedNumbers() const;
+    bool isCopied(const IndirectObj& reference) const { return copyOf(reference) != nullptr; }
+    // The copy with this number, null when there is none. numberOf() from then on answers for references that
+    // stand in it, or in the target's own objects.
+    PDFObject* select(const IndirectObj& reference);
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 
 private:
@@ -50,6 +55,7 @@ private:
         bool inResources;
     };
 
+    const Copy* copyOf(const IndirectObj& reference) const;
     void walk(const Step& start, Reach reach);
     void addReference(const PDFIndirect& reference, const Step& from, Reach reach);
     void addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
@@ -57,9 +63,10 @@ private:
 
     PDFDocImpl& target_;
     const SavePlan& plan_;
-    PDFDocImpl* current_;                  // whose objects are being written
+    PDFDocImpl* current_;                  // in whose object references stand that name no document
     std::map<CopyKey, unsigned> numbers_;  // of everything in `copies_`
     std::vector<Copy> copies_;
+    std::map<unsigned, std::size_t> places_;  // in `copies_`, by number
     std::vector<Step> steps_;
     std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
     std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;

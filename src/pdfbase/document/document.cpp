@@ -316,4 +316,12 @@ void PDFDocument::save(const char* path, bool incremental) {
     impl_->save(path, incremental);
 }
 
+void PDFDocument::save(std::ostream& output, FileArrangement& arrangement) {
+    impl_->save(output, false, &arrangement);
+}
+
+void PDFDocument::save(const char* path, FileArrangement& arrangement) {
+    impl_->save(path, false, &arrangement);
+}
+
 }  // namespace PDF_Base

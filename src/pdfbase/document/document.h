@@ -14,6 +14,7 @@
 
 namespace PDF_Base {
 
+class FileArrangement;
 class Font;
 class PDFDocImpl;
 class PDFEncrypt;
@@ -169,6 +170,9 @@ public:
 
     void save(std::ostream& output, bool incremental);
     void save(const char* path, bool incremental);
+    // The whole document, arranged in another way.
+    void save(std::ostream& output, FileArrangement& arrangement);
+    void save(const char* path, FileArrangement& arrangement);
 
     // Fill the signature placeholder behind `offset` of a file that was saved with one; see SignatureContext.
     void signaturesave(std::iostream& file, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,

@@ -21,6 +21,7 @@
 
 namespace PDF_Base {
 
+class FileArrangement;
 class PDFReader;
 struct SavePlan;
 struct ObjectExtents;
@@ -244,8 +245,9 @@ public:
     Font* cacheFont(std::unique_ptr<Font> font);
 
     // saving.cpp
-    void save(std::ostream& stream, bool incremental);
-    void save(const char* path, bool incremental);
+    // The arrangement is for whole files; without one they become plain.
+    void save(std::ostream& stream, bool incremental, FileArrangement* arrangement = nullptr);
+    void save(const char* path, bool incremental, FileArrangement* arrangement = nullptr);
     void makeCatalog();  // for a new document, which has none
 
     // signatureForm.cpp; saving calls it

@@ -35,7 +35,7 @@ std::string versionIn(const std::string& text, const SourceState& source) {
 
 }  // namespace
 
-void PDFDocImpl::save(const char* path, bool incremental) {
+void PDFDocImpl::save(const char* path, bool incremental, FileArrangement* arrangement) {
     if (!path) {
         return;
     }
@@ -43,13 +43,13 @@ void PDFDocImpl::save(const char* path, bool incremental) {
     if (!file.isOpen()) {
         throw Failure(Failure::WRITING, "can not write!");
     }
-    save(file.stream(), incremental);
+    save(file.stream(), incremental, arrangement);
     if (!file.commit()) {
         throw Failure(Failure::WRITING, "wrong write!");
     }
 }
 
-void PDFDocImpl::save(std::ostream& stream, bool incremental) {
+void PDFDocImpl::save(std::ostream& stream, bool incremental, FileArrangement* arrangement) {
     const bool isOwnSource = getIstream() && getIstream()->rdbuf() == stream.rdbuf();
     if (source.loadResult != LOAD_DONE || !stream || isOwnSource) {
         throw Failure(Failure::WRITING, "can not write!");
@@ -88,7 +88,7 @@ void PDFDocImpl::save(std::ostream& stream, bool incremental) {
     if (incremental) {
         writeUpdate(stream, *this, plan);
     } else {
-        writeFile(stream, *this, plan);
+        writeFile(stream, *this, plan, arrangement);
     }
 }
 

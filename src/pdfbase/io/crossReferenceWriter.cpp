@@ -101,7 +101,8 @@ void appendBigEndian(std::vector<std::uint8_t>& bytes, std::int64_t value, std::
     }
 }
 
-void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned number) {
+void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
+                 unsigned number) {
     const Widths widths = widthsFor(trailer, rows);
     const auto index = makeObject<PDFObjectArray>();
     std::vector<std::uint8_t> bytes;
@@ -120,7 +121,7 @@ void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReference
     }
     trailer.put("/Index", index.get());
     trailer.put("/W", w.get());
-    trailer.setValue("/Size", static_cast<long>(number) + 1);
+    trailer.setValue("/Size", static_cast<long>(size));
     trailer.remove("/DecodeParms");
     // Held decoded with a filter: the writer compresses it.
     trailer.setValue("/Filter", "/FlateDecode", true);
@@ -130,8 +131,7 @@ void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReference
     writer.writeIndirect({number, 0}, *stream);
 }
 
-void writeTable(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
-                unsigned nextNumber) {
+void writeTable(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size) {
     writer.put("xref\r\n");
     for (const Run& run : runsOf(rows)) {
         writer.put(std::int64_t{run.first});
@@ -142,7 +142,7 @@ void writeTable(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceR
             writeRow(writer, row->location, row->last, row->kind == 0 ? 'f' : 'n');
         }
     }
-    trailer.setValue("/Size", static_cast<long>(nextNumber));
+    trailer.setValue("/Size", static_cast<long>(size));
     writer.put("trailer\r\n");
     writer.writeEntries(trailer);
 }
@@ -164,18 +164,20 @@ void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t header
         writeRow(writer, written.position - headerOffset, written.generation, 'n');
         ++next;
     }
-    if (trailer.isType(PDFName("/XRef"))) {
-        for (const char* key : {"/Type", "/W", "/Index", "/Length", "/Filter", "/DecodeParms"}) {
-            trailer.remove(key);
-        }
-    }
-    trailer.remove("/XRefStm");
-    trailer.remove("/Prev");
     trailer.setValue("/Size", static_cast<long>(size));
     writer.put("trailer\r\n");
     writer.writeEntries(trailer);
     writer.put("\n");
     writeStart(writer, start);
+}
+
+void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
+                  unsigned number) {
+    if (trailer.isType(PDFName("/XRef"))) {
+        writeStream(writer, trailer, rows, size, number);
+    } else {
+        writeTable(writer, trailer, rows, size);
+    }
 }
 
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
@@ -195,12 +197,11 @@ void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t head
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                      CrossReferenceRows rows, unsigned nextNumber) {
     const std::int64_t start = writer.position() - headerOffset;
-    if (trailer.isType(PDFName("/XRef"))) {
+    const bool isStream = trailer.isType(PDFName("/XRef"));
+    if (isStream) {
         rows[nextNumber] = {1, start, 0};  // the stream has a row like every other object
-        writeStream(writer, trailer, rows, nextNumber);
-    } else {
-        writeTable(writer, trailer, rows, nextNumber);
     }
+    writeSection(writer, trailer, rows, isStream ? nextNumber + 1 : nextNumber, nextNumber);
     writer.put("\r\n");
     writeStart(writer, start);
 }

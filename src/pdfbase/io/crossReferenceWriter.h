@@ -25,6 +25,11 @@ using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object 
 // A whole file: one table of all numbers.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
+// A section by itself, for files that have several. It takes the form of a stream when the trailer's /Type says
+// so; the stream then becomes object `number`, for which there must be a row.
+PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
+                                 unsigned size, unsigned number);
+
 // An update: the objects written behind the source's bytes. The section takes the form of the source's newest
 // one, a table or a stream; the stream becomes object `nextNumber`. `previous` is the offset of that section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,

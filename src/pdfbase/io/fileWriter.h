@@ -10,6 +10,7 @@
 
 namespace PDF_Base {
 
+class FileArrangement;
 class ObjectCopier;
 class PDFDocImpl;
 
@@ -32,8 +33,9 @@ struct SavePlan {
 
 // Both throw a std::exception when the output is not complete.
 
-// Everything the document has: the source's objects, those added, and last those changed.
-void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan);
+// Everything the document has. Without an arrangement: the source's objects, those added, and last those
+// changed.
+void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
 // The source as it is, and behind it what was added or changed.
 void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan);

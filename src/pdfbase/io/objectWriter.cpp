@@ -130,7 +130,11 @@ std::vector<std::uint8_t> deflated(std::span<const std::uint8_t> bytes) {
 
 PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const PDFEncrypt& security,
                      StreamForm form)
-    : buffer_(output), stream_(&buffer_), numbers_(numbers), security_(security), form_(form) {}
+    : buffer_(form.onlyMeasures ? nullptr : &output),
+      stream_(&buffer_),
+      numbers_(numbers),
+      security_(security),
+      form_(form) {}
 
 void PDFWriter::put(std::int64_t number) {
     std::array<char, 24> text;
@@ -264,10 +268,12 @@ bool PDFWriter::isEncrypted(const PDFDictionary* streamParameters) const {
 }
 
 void PDFWriter::writeString(const PDFString& string) {
-    const bool isHexadecimal = string.getStringType();
+    const bool isStoredHexadecimal = string.getStringType();
+    // Escapes would depend on the encrypted bytes.
+    const bool isHexadecimal = isStoredHexadecimal || (form_.hasFixedLengths && isEncrypted(nullptr));
     std::string_view bytes = string.bytes();
     std::string changed;
-    const bool hasEscapes = string.isNoEdit() && !isHexadecimal;
+    const bool hasEscapes = string.isNoEdit() && !isStoredHexadecimal;
     if (hasEscapes && !isEncrypted(nullptr)) {
         put("(");
         put(bytes);
@@ -307,12 +313,22 @@ void PDFWriter::writeStream(PDFStream& stream) {
 
     // AES contents have always been framed in single line feeds.
     std::string_view lineEnd = isCopy_ ? "\n" : "\r\n";
+    const B_EncryptType method =
+        current_ ? security_.outputMethod(*current_, parameters.get()) : ENCRYPT_NONE;
+    lineEnd = method == ENCRYPT_AES ? "\n" : lineEnd;
     const auto begin = [&](std::int64_t length) {
         writeEntries(*parameters, length);
         put("stream");
         put(lineEnd);
     };
-    if (!encoded && !isEncrypted(parameters.get()) && stream.isDeferred() && !stream.isModified()) {
+    if (form_.onlyMeasures) {
+        const std::int64_t plain = encoded               ? static_cast<std::int64_t>(encoded->size())
+                                   : stream.isDeferred() ? stream.getLength()
+                                                         : static_cast<std::int64_t>(stream.bytes().size());
+        const std::int64_t length = encryptedLength(method, plain);
+        begin(length);
+        buffer_.skip(length);
+    } else if (!encoded && method == ENCRYPT_NONE && stream.isDeferred() && !stream.isModified()) {
         begin(stream.getLength());
         if (stream.copyContentTo(stream_) != stream.getLength()) {
             throw Failure(Failure::WRITING, "wrong write!");  // the source lost bytes, or the output is full
@@ -321,8 +337,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
         const std::span<const std::uint8_t> content = encoded ? *encoded : stream.bytes();
         std::string_view bytes(reinterpret_cast<const char*>(content.data()), content.size());
         std::string encrypted;
-        if (isEncrypted(parameters.get())) {
-            lineEnd = security_.outputMethod(*current_, parameters.get()) == ENCRYPT_AES ? "\n" : lineEnd;
+        if (method != ENCRYPT_NONE) {
             bytes = encrypted = security_.encrypt(*current_, bytes, parameters.get());
         }
         begin(static_cast<std::int64_t>(bytes.size()));

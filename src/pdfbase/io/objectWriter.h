@@ -31,6 +31,10 @@ public:
     struct StreamForm {
         bool compress = false;          // streams without /Type and /Filter
         bool dropCryptFilters = false;  // they mean nothing without the security they belong to
+        // Nothing about the length is left to chance, so that a file can be measured before it is written.
+        bool hasFixedLengths = false;
+        // Writes nothing, and touches no content whose length is known.
+        bool onlyMeasures = false;
     };
     struct Written {
         unsigned generation = 0;

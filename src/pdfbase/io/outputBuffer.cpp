@@ -4,13 +4,13 @@
 
 namespace PDF_Base {
 
-OutputBuffer::OutputBuffer(std::ostream& target) : target_(target), area_(256 * 1024) {
+OutputBuffer::OutputBuffer(std::ostream* target) : target_(target), area_(256 * 1024) {
     setp(area_.data(), area_.data() + area_.size());
 }
 
 void OutputBuffer::passOn() {
     const std::ptrdiff_t count = pptr() - pbase();
-    if (!target_.write(pbase(), count)) {
+    if (target_ && !target_->write(pbase(), count)) {
         throw Failure(Failure::WRITING, "wrong write!");
     }
     passedOn_ += count;
@@ -26,7 +26,7 @@ OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
 
 void OutputBuffer::finish() {
     passOn();
-    if (!target_.flush()) {
+    if (target_ && !target_->flush()) {
         throw Failure(Failure::WRITING, "wrong write!");
     }
 }

@@ -15,11 +15,15 @@ namespace PDF_Base {
 // when it ends without finish() is lost: the output is broken by then.
 class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
 public:
-    explicit OutputBuffer(std::ostream& target);
+    explicit OutputBuffer(std::ostream& target) : OutputBuffer(&target) {}
+    // Without a target it only counts.
+    explicit OutputBuffer(std::ostream* target);
 
     void put(std::string_view bytes) { sputn(bytes.data(), static_cast<std::streamsize>(bytes.size())); }
     // The number of bytes so far.
     std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
+    // Counts bytes that needn't be there. Only without a target.
+    void skip(std::int64_t count) { passedOn_ += count; }
     // Passes everything on and flushes the stream.
     void finish();
 
@@ -29,7 +33,7 @@ protected:
 private:
     void passOn();
 
-    std::ostream& target_;
+    std::ostream* target_;
     std::vector<char> area_;
     std::int64_t passedOn_ = 0;
 };

@@ -71,6 +71,11 @@ std::string encryptContent(B_EncryptType method, std::string_view key, std::stri
     return result;
 }
 
+std::int64_t encryptedLength(B_EncryptType method, std::int64_t length) {
+    constexpr std::int64_t block = blockSize;
+    return method == ENCRYPT_AES ? block + length / block * block + block : length;
+}
+
 std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,
                                           std::string_view bytes) {
     if (method == ENCRYPT_RC4) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,6 +21,9 @@ PDFCORE_EXPORT std::string objectKey(std::string_view fileKey, unsigned number, 
 
 // The bytes as they stand in the file. Throws std::runtime_error "AES encrypt wrong!" when that fails.
 PDFCORE_EXPORT std::string encryptContent(B_EncryptType method, std::string_view key, std::string_view bytes);
+
+// How many bytes that gives.
+PDFCORE_EXPORT std::int64_t encryptedLength(B_EncryptType method, std::int64_t length);
 
 // No value when the bytes cannot be a content that was encrypted in this way.
 PDFCORE_EXPORT std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,

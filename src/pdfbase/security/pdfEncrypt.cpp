@@ -416,6 +416,12 @@ void PDFEncrypt::doPKIEncryption(PDFDictionary& encrypt) {
     setOutputFilters("/DefaultCryptFilter");
 }
 
+void PDFEncrypt::setOutputObject(const IndirectObj& reference) {
+    if (output_.filters) {
+        output_.filters->encryptObject = reference;
+    }
+}
+
 const std::string& PDFEncrypt::fileIdentifier() const {
     return output_.identifier;
 }

@@ -110,6 +110,9 @@ public:
     // Fills an empty dictionary. Throws std::runtime_error when there is nobody to encrypt for.
     void doEncryption(PDFDictionary& encrypt);
 
+    // The number that the /Encrypt object has in this output, when it isn't that of the document.
+    void setOutputObject(const IndirectObj& reference);
+
     // The first element that /ID must have for this output; it is part of the key.
     const std::string& fileIdentifier() const;
 

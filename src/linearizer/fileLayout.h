@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "linearizer/sections.h"
+
+namespace PDF_Linearizer {
+
+// What stands in the file by itself: an object, or an object stream with several.
+struct FileItem {
+    Sections::Objects objects;
+    bool isObjectStream = false;
+    unsigned number = 0;
+    std::int64_t length = 0;  // up to the next one; known after measuring
+};
+
+struct ItemRange {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+
+    std::size_t size() const { return end - begin; }
+};
+
+// The items in the order of the file, and the number of every object. Behind the first page numbers begin
+// with 1; those of the front follow, because the front has cross references of its own.
+class FileLayout {
+public:
+    FileLayout(const ObjectUse& use, const Sections& sections, bool packsObjects);
+
+    std::vector<FileItem> items;
+
+    // Of `items`. Bookmarks belong to the first page when they stand there.
+    ItemRange firstPage;
+    std::vector<ItemRange> pages;
+    ItemRange shared;
+    std::size_t frontEnd = 0;  // the first item behind the first page
+
+    unsigned parametersNumber = 0;  // the front's lowest
+    unsigned hintsNumber = 0;
+    unsigned frontReferencesNumber = 0;  // of the cross-reference streams, when there are any
+    unsigned mainReferencesNumber = 0;
+    unsigned size = 0;  // one above the highest number
+
+    unsigned numberOf(ObjectUse::Index object) const { return numbers_[object]; }  // 0: not in the file
+    std::size_t itemOf(ObjectUse::Index object) const { return itemOf_[object]; }
+    // The items that hold these objects, when they follow each other.
+    std::optional<ItemRange> rangeOf(const Sections::Objects& objects) const;
+
+private:
+    ItemRange add(const Sections::Objects& objects);
+    bool isPacked(ObjectUse::Index object) const;
+    void number(ItemRange range, unsigned& next);
+    void numberPacked(ItemRange range, unsigned& next);
+
+    const ObjectUse& use_;
+    const bool packsObjects_;
+    std::vector<bool> standsAlone_;
+    std::vector<unsigned> numbers_;
+    std::vector<std::uint32_t> itemOf_;
+};
+
+}  // namespace PDF_Linearizer

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "linearizer/fileLayout.h"
+
+namespace PDF_Linearizer {
+
+// What a reader learns about the places of all pages before their bytes arrive.
+struct HintTables {
+    std::string bytes;
+    // Where each table but the first one begins, by its key in the hint stream's dictionary.
+    std::vector<std::pair<const char*, std::size_t>> offsets;
+};
+
+// The items must be measured. `frontLength` is the position of the first one; all positions count from the
+// header, as if the hint stream weren't there.
+HintTables makeHintTables(const FileLayout& layout, const Sections& sections, std::int64_t frontLength);
+
+}  // namespace PDF_Linearizer

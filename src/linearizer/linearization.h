@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <string>
+
+#include "linearizer/export.h"
+#include "pdfbase/io/fileContents.h"
+
+namespace PDF_Linearizer {
+
+struct LinearizationOptions {
+    std::size_t firstPage = 1;  // whose objects come first; page 1 when there is no such page
+    bool packsObjects = false;  // into object streams: smaller, for readers of PDF 1.5 and later
+    // Lines behind the header, with their ends. The parameters that tell readers of the optimisation must end
+    // within the first 1,024 bytes, so a file with long ones is only a plain file to them.
+    std::string comments;
+};
+
+// Arranges a document so that a browser shows its first page before the rest has arrived, and fetches any
+// other page alone. Hand it to PDFDocument::save(). The file is measured before it is written: the stream
+// gets no byte before everything is known, and nothing of the document waits in memory.
+class PDFLINEARIZER_EXPORT Linearization : public PDF_Base::FileArrangement {
+public:
+    explicit Linearization(LinearizationOptions options = {});
+    ~Linearization() override;
+
+    // Throws a Failure for a document without pages, and for 4 GiB or more: the hints have no room
+    // for such positions.
+    std::map<PDF_Base::IndirectObj, std::int64_t> write(PDF_Base::FileContents& contents,
+                                                        std::ostream& output) override;
+
+    // The number that an object of the document has in the last file; 0 when it isn't there.
+    unsigned newNumber(const PDF_Base::IndirectObj& reference) const;
+
+private:
+    const LinearizationOptions options_;
+    std::map<PDF_Base::IndirectObj, unsigned> numbers_;
+};
+
+}  // namespace PDF_Linearizer

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "linearizer/preparedObjects.h"
+
+namespace PDF_Linearizer {
+
+// What an object is for its page; also the order in which a page's objects stand, so that it can be drawn
+// while the last ones arrive.
+enum class PageUse : std::uint8_t {
+    annotation,
+    bead,
+    content,
+    resource,
+    font,
+    otherResource,
+    drawnObject,
+    fontFile,
+    other,
+};
+
+// Who refers to whom: every object that can be reached from the trailer, with its references as plain
+// numbers. The objects themselves are read once and not kept.
+class ObjectUse {
+public:
+    using Index = std::uint32_t;  // of an object, in the order in which they were found
+    static constexpr Index none = 0xFFFFFFFF;
+
+    struct Object {
+        IndirectObj reference;
+        std::uint32_t firstReference = 0;
+        std::uint32_t referenceCount = 0;
+        PageUse use = PageUse::other;
+        bool exists = false;  // else references to it are written as null
+        bool isPage = false;  // also outside the page tree
+        bool isStream = false;
+        bool isSignature = false;
+    };
+    struct Reference {
+        Index target : 30;
+        std::uint32_t kind : 2;
+    };
+    enum ReferenceKind : std::uint32_t { ORDINARY, TO_PARENT, TO_THUMBNAIL };  // the last two from pages only
+
+    explicit ObjectUse(PreparedObjects& objects);
+
+    const std::vector<Object>& objects() const { return objects_; }
+    std::span<const Reference> referencesOf(Index object) const {
+        return std::span(references_)
+            .subspan(objects_[object].firstReference, objects_[object].referenceCount);
+    }
+    Index find(const IndirectObj& reference) const;  // `none` when nothing leads to it
+
+    // What the entries of the catalog name, and those of the trailer but for the catalog.
+    using Entries = std::map<std::string, std::vector<Index>>;
+    const Entries& catalogEntries() const { return catalogEntries_; }
+    const Entries& trailerEntries() const { return trailerEntries_; }
+
+private:
+    struct Value {
+        PDF_Base::PDFObject* object;
+        PageUse use;
+        std::uint32_t kind;
+    };
+
+    Index add(const IndirectObj& reference, PageUse use);
+    void read(Index object);
+    // The references in a value, however deep; `holder` is the object it stands in.
+    void collect(Value value, const IndirectObj& holder, std::vector<Reference>& found);
+    void openEntries(const PDF_Base::PDFDictionary& dictionary, const Value& from, bool isPage,
+                     bool isStream);
+    void readEntries(const PDF_Base::PDFDictionary& dictionary, const IndirectObj& holder, Entries& entries);
+
+    PreparedObjects& prepared_;
+    std::vector<Object> objects_;
+    std::vector<Reference> references_;
+    std::unordered_map<std::uint64_t, Index> indices_;
+    Entries catalogEntries_;
+    Entries trailerEntries_;
+    std::vector<Value> open_;
+};
+
+}  // namespace PDF_Linearizer

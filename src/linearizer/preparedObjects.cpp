@@ -1,0 +1,226 @@
+// The page tree is read once, with a list of the nodes that are open. Nodes lose what their pages inherit;
+// they are few, so their copies stay in memory as changes of this one file.
+
+#include "linearizer/preparedObjects.h"
+
+#include <algorithm>
+#include <set>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/signature/placeholder.h"
+
+namespace PDF_Linearizer {
+
+using namespace PDF_Base;
+
+namespace {
+
+constexpr std::array<const char*, 4> inheritedKeys = {"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+
+bool isPresent(const PDFObject* value) {
+    return value && !value->isA(OBJ_NULL);
+}
+
+const PDFName* typeOf(const PDFDictionary& dictionary) {
+    return objectAs<PDFName>(resolved(dictionary.getValueOf("/Type")));
+}
+
+}  // namespace
+
+// A node of the page tree whose kids are being read.
+struct PreparedObjects::Node {
+    IndirectObj reference;
+    PDFSmartPtr<PDFDictionary> dictionary;  // a copy
+    PDFSmartPtr<PDFObjectArray> kids;       // the same
+    std::size_t next = 0;
+    std::size_t inherited = 0;
+    bool hasNewKids = false;
+};
+
+PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), inherited_(1) {
+    const auto* const root = objectAs<PDFIndirect>(contents.trailer().getValueOf("/Root"));
+    const auto reference = root ? contents.numberOf(*root) : std::nullopt;
+    const PDFSmartPtr<PDFDictionary> catalog(reference ? contents.load(*reference).get() : nullptr);
+    if (!catalog) {
+        throw Failure(Failure::READING, "no catalog");
+    }
+    catalog_ = *reference;
+    needObject(*catalog, catalog_, "/Outlines");
+    readTree();
+    if (pages_.empty()) {
+        throw Failure(Failure::READING, "no pages");
+    }
+}
+
+// The object that an entry names. A dictionary held directly becomes an object of its own.
+IndirectObj PreparedObjects::needObject(PDFDictionary& holder, const IndirectObj& holderReference,
+                                        const char* key) {
+    PDFObject* const value = holder.getValueOf(key);
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        return contents_.numberOf(*reference, holderReference).value_or(IndirectObj());
+    }
+    if (!objectAs<PDFDictionary>(value)) {
+        return {};
+    }
+    const IndirectObj added = contents_.add(*value->clone(true));
+    const PDFSmartPtr<PDFObject> copy = holder.clone(true);
+    objectAs<PDFDictionary>(copy.get())->put(key, new PDFIndirect(added));
+    contents_.replace(holderReference, *copy);
+    return added;
+}
+
+void PreparedObjects::readTree() {
+    PDFSmartPtr<PDFDictionary> dictionary(contents_.load(catalog_).get());
+    const IndirectObj root = needObject(*dictionary, catalog_, "/Pages");
+    std::set<IndirectObj> visited = {root};
+    dictionary = contents_.load(root).get();
+    if (!dictionary) {
+        return;
+    }
+    std::vector<Node> open;
+    open.push_back(enter(root, *dictionary, 0));
+    while (!open.empty()) {
+        Node& node = open.back();
+        if (!node.kids || node.next == node.kids->elements.size()) {
+            if (node.hasNewKids) {
+                node.dictionary->put("/Kids", node.kids);
+            }
+            open.pop_back();
+            continue;
+        }
+        const std::size_t place = node.next++;
+        PDFObject* const kid = node.kids->elements[place].get();
+        IndirectObj reference;
+        if (const auto* const named = objectAs<PDFIndirect>(kid)) {
+            reference = contents_.numberOf(*named, node.reference).value_or(IndirectObj());
+        } else if (objectAs<PDFDictionary>(kid)) {
+            reference = contents_.add(*kid);
+            node.kids->elements[place] = makeObject<PDFIndirect>(reference);
+            node.hasNewKids = true;
+        }
+        dictionary = contents_.load(reference).get();
+        if (!dictionary) {
+            continue;
+        }
+        const PDFName* const type = typeOf(*dictionary);
+        const bool isNode = type ? *type == "/Pages" : dictionary->getValueOf("/Kids") != nullptr;
+        if (isNode && visited.insert(reference).second) {
+            const std::size_t inherited = node.inherited;
+            open.push_back(enter(reference, *dictionary, inherited));
+        } else if (!isNode && (!type || *type == "/Page")) {
+            addPage(node, reference, place);
+        }
+    }
+}
+
+PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDictionary& original,
+                                             std::size_t inherited) {
+    Node node{.reference = reference, .dictionary = {}, .kids = {}, .inherited = inherited};
+    node.dictionary = original.clone(true).get();
+    PDFObject* const kids = node.dictionary->getValueOf("/Kids");
+    const auto* const elsewhere = objectAs<PDFIndirect>(kids);
+    const auto list = elsewhere ? contents_.numberOf(*elsewhere, reference) : std::nullopt;
+    const PDFSmartPtr<PDFObject> array(list ? contents_.load(*list).get() : kids);
+    node.kids = array ? array->clone(true).get() : nullptr;
+    node.inherited = inheritFrom(node, inherited);
+    if (node.inherited != inherited || !typeOf(original)) {
+        node.dictionary->put("/Type", new PDFName("/Pages"));
+    }
+    contents_.replace(reference, *node.dictionary);
+    return node;
+}
+
+// Takes what the pages below inherit out of the node.
+std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
+    PDFDictionary& dictionary = *node.dictionary;
+    std::size_t place = above;
+    for (std::size_t i = 0; i < inheritedKeys.size(); ++i) {
+        Value value(dictionary.getValueOf(inheritedKeys[i]));
+        if (!value) {
+            continue;
+        }
+        dictionary.remove(inheritedKeys[i]);
+        const auto* const reference = objectAs<PDFIndirect>(value.get());
+        const auto number = reference ? contents_.numberOf(*reference, node.reference) : std::nullopt;
+        if (!isPresent(reference ? (number ? contents_.load(*number).get() : nullptr) : value.get())) {
+            continue;
+        }
+        if (i == 0 && !reference) {  // one object for all pages
+            value = makeObject<PDFIndirect>(contents_.add(*value));
+        }
+        if (place == above) {
+            inherited_.push_back(Inherited(inherited_[above]));
+            place = inherited_.size() - 1;
+        }
+        inherited_[place][i] = value;
+    }
+    return place;
+}
+
+void PreparedObjects::addPage(Node& node, const IndirectObj& reference, std::size_t place) {
+    const auto [known, isNew] = places_.try_emplace(reference, PagePlace{node.inherited, reference});
+    if (isNew) {
+        pages_.push_back(reference);
+        return;
+    }
+    const IndirectObj original = known->second.original;
+    const IndirectObj second = contents_.add(*makeObject<PDFNull>());
+    places_.emplace(second, PagePlace{node.inherited, original});
+    pages_.push_back(second);
+    node.kids->elements[place] = makeObject<PDFIndirect>(second);
+    node.hasNewKids = true;
+}
+
+PreparedObjects::Value PreparedObjects::load(const IndirectObj& reference) {
+    const auto place = places_.find(reference);
+    const Value object = contents_.load(place == places_.end() ? reference : place->second.original);
+    auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    if (!dictionary) {
+        return object;
+    }
+    return place == places_.end() ? withPlaceholder(reference, *dictionary)
+                                  : completed(*dictionary, place->second);
+}
+
+PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const PagePlace& place) const {
+    const Inherited& inherited = inherited_[place.inherited];
+    Value copy;
+    const auto complete = [&](const char* key, const Value& value) {
+        if (value && !isPresent(page.getValueOf(key))) {
+            copy = copy ? copy : page.clone(true);
+            objectAs<PDFDictionary>(copy.get())->put(key, value->clone(true));
+        }
+    };
+    complete("/Type", makeObject<PDFName>("/Page"));
+    for (std::size_t i = 0; i < inheritedKeys.size(); ++i) {
+        complete(inheritedKeys[i], inherited[i]);
+    }
+    return copy ? copy : Value(&page);
+}
+
+// The room for a signature that is still to come must look as the one who signs expects it.
+PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
+                                                        PDFDictionary& signature) {
+    if (!isSignature(signature) || signature.getValueOf("/ByteRange") ||
+        !objectAs<PDFString>(signature.getValueOf("/Contents"))) {
+        return Value(&signature);
+    }
+    const auto stored = contents_.storedString(reference, "/Contents");
+    const bool isEmptyRoom = stored && !stored->empty() &&
+                             std::all_of(stored->begin(), stored->end(), [](char c) { return c == '\0'; });
+    if (!isEmptyRoom) {
+        return Value(&signature);
+    }
+    const Value copy = signature.clone(true);
+    objectAs<PDFDictionary>(copy.get())->put("/Contents", makePlaceholder(stored->size() * 2).get());
+    return copy;
+}
+
+bool isSignature(const PDFDictionary& dictionary) {
+    const auto* const type = objectAs<PDFName>(dictionary.getValueOf("/Type"));
+    return dictionary.getValueOf("/ByteRange") ||
+           objectAs<PDFOriginObj>(dictionary.getValueOf("/Contents")) ||
+           (type && (*type == "/Sig" || *type == "/DocTimeStamp"));
+}
+
+}  // namespace PDF_Linearizer

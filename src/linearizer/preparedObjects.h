@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <map>
+#include <vector>
+
+#include "pdfbase/io/fileContents.h"
+
+namespace PDF_Linearizer {
+
+using PDF_Base::IndirectObj;
+
+// The objects of a document as an optimised file has them: every page is complete by itself, with what it
+// inherited from the page tree, so that it can be shown without the tree. Only a page's place and what it
+// inherits is kept; the objects are adapted whenever they are loaded.
+class PreparedObjects {
+public:
+    // Throws a Failure for a document without pages.
+    explicit PreparedObjects(PDF_Base::FileContents& contents);
+
+    PDF_Base::FileContents& contents() const { return contents_; }
+    const IndirectObj& catalog() const { return catalog_; }
+    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order, each one once
+    // Null when the output has no such object.
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFObject> load(const IndirectObj& reference);
+
+private:
+    using Value = PDF_Base::PDFSmartPtr<PDF_Base::PDFObject>;
+    // /Resources, /MediaBox, /CropBox, /Rotate
+    using Inherited = std::array<Value, 4>;
+    struct PagePlace {
+        std::size_t inherited;  // in `inherited_`
+        IndirectObj original;   // a page that the tree names again has the entries of the first one
+    };
+    struct Node;
+
+    void readTree();
+    Node enter(const IndirectObj& reference, PDF_Base::PDFDictionary& original, std::size_t inherited);
+    std::size_t inheritFrom(Node& node, std::size_t above);
+    void addPage(Node& node, const IndirectObj& reference, std::size_t place);
+    IndirectObj needObject(PDF_Base::PDFDictionary& holder, const IndirectObj& holderReference,
+                           const char* key);
+    Value completed(PDF_Base::PDFDictionary& page, const PagePlace& place) const;
+    Value withPlaceholder(const IndirectObj& reference, PDF_Base::PDFDictionary& signature);
+
+    PDF_Base::FileContents& contents_;
+    IndirectObj catalog_;
+    std::vector<IndirectObj> pages_;
+    std::map<IndirectObj, PagePlace> places_;
+    std::vector<Inherited> inherited_;
+};
+
+// Whether the object is the dictionary of a signature, with or without its value.
+bool isSignature(const PDF_Base::PDFDictionary& dictionary);
+
+}  // namespace PDF_Linearizer

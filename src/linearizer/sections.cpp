@@ -1,0 +1,282 @@
+// Each walk claims what it is the first to reach. What the catalog's own entries reach is closed: nothing
+// leads out of it, so later walks stop there.
+
+#include "linearizer/sections.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace PDF_Linearizer {
+
+namespace {
+
+using Index = ObjectUse::Index;
+using Objects = Sections::Objects;
+using Group = Sections::Group;
+
+constexpr std::size_t mostSteps = 20'000'000;
+
+struct EntryGroup {
+    const char* key;
+    Group group;
+};
+constexpr std::array<EntryGroup, 5> headEntries = {{{"/ViewerPreferences", Sections::VIEWER_PREFERENCES},
+                                                    {"/OpenAction", Sections::OPEN_ACTION},
+                                                    {"/Threads", Sections::THREADS},
+                                                    {"/AcroForm", Sections::FORM},
+                                                    {"/PageMode", Sections::PAGE_MODE}}};
+constexpr std::array<EntryGroup, 4> restEntries = {{{"/PageLabels", Sections::PAGE_LABELS},
+                                                    {"/Names", Sections::NAMES},
+                                                    {"/Dests", Sections::NAMES},
+                                                    {"/StructTreeRoot", Sections::STRUCTURE}}};
+
+class Arranger {
+public:
+    Arranger(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage)
+        : use_(use), firstPage_(firstPage), places_(use.objects().size()), seen_(use.objects().size()) {
+        for (const IndirectObj& page : objects.pages()) {
+            pages_.push_back(use.find(page));
+        }
+        sections_.isShown.resize(use.objects().size());
+        sections_.pages.resize(pages_.size());
+        sections_.sharedByPage.resize(pages_.size());
+    }
+
+    Sections run() {
+        claimHead();
+        sections_.firstPage = claim({pages_[firstPage_]}, FIRST_PAGE);
+        sortPage(sections_.firstPage);
+        for (const Index page : pages_) {
+            if (places_[page] == NOWHERE) {
+                places_[page] = ONE_PAGE;  // only its own walk may take it
+            }
+        }
+        claimRest(Sections::PAGE_TREE, use_.catalogEntries(), "/Pages");
+        claimThumbnails();
+        for (const EntryGroup& entry : restEntries) {
+            claimRest(entry.group, use_.catalogEntries(), entry.key);
+        }
+        for (const auto& [key, targets] : use_.catalogEntries()) {
+            claimRest(Sections::OTHERS, use_.catalogEntries(), key);
+        }
+        for (const auto& [key, targets] : use_.trailerEntries()) {
+            claimRest(key == "/Info" ? Sections::INFORMATION : Sections::OTHERS, use_.trailerEntries(), key);
+        }
+        walkPages();
+        placePages();
+        placeRest();
+        return std::move(sections_);
+    }
+
+private:
+    enum Place : std::uint8_t { NOWHERE, HEAD, BOOKMARKS, FIRST_PAGE, ONE_PAGE, SEVERAL_PAGES, REST };
+
+    // From these objects through every reference, each object once. `enter` tells whether the walk goes on
+    // behind an object. No walk enters a page; it may start there.
+    template <typename Enter>
+    void walk(const Objects& starts, Enter&& enter) {
+        ++walkNumber_;
+        open_.clear();
+        const auto visit = [&](Index object) {
+            if (use_.objects()[object].exists && std::exchange(seen_[object], walkNumber_) != walkNumber_ &&
+                enter(object)) {
+                open_.push_back(object);
+            }
+        };
+        std::for_each(starts.begin(), starts.end(), visit);
+        for (std::size_t next = 0; next < open_.size(); ++next) {
+            for (const ObjectUse::Reference reference : use_.referencesOf(open_[next])) {
+                ++steps_;
+                if (reference.kind == ObjectUse::ORDINARY && !use_.objects()[reference.target].isPage) {
+                    visit(reference.target);
+                }
+            }
+        }
+    }
+
+    Objects claim(const Objects& starts, Place place) {
+        Objects claimed;
+        walk(starts, [&](Index object) {
+            if (places_[object] != NOWHERE) {
+                return false;
+            }
+            places_[object] = place;
+            claimed.push_back(object);
+            return true;
+        });
+        return claimed;
+    }
+
+    static const Objects& targets(const ObjectUse::Entries& entries, const std::string& key) {
+        static const Objects nothing;
+        const auto found = entries.find(key);
+        return found == entries.end() ? nothing : found->second;
+    }
+
+    Objects withoutPages(Objects objects) const {
+        std::erase_if(objects, [this](Index object) { return use_.objects()[object].isPage; });
+        return objects;
+    }
+
+    void claimHead() {
+        constexpr Index catalog = 0;
+        places_[catalog] = HEAD;
+        sections_.head.push_back(catalog);
+        sections_.bookmarks = claim(withoutPages(targets(use_.catalogEntries(), "/Outlines")), BOOKMARKS);
+        const auto add = [&](Group group, const Objects& starts) {
+            const Objects claimed = claim(withoutPages(starts), HEAD);
+            sections_.head.insert(sections_.head.end(), claimed.begin(), claimed.end());
+            sections_.groups[group] = claimed;
+        };
+        add(Sections::ENCRYPTION, targets(use_.trailerEntries(), "/Encrypt"));
+        for (const EntryGroup& entry : headEntries) {
+            add(entry.group, targets(use_.catalogEntries(), entry.key));
+        }
+    }
+
+    void claimRest(Group group, const ObjectUse::Entries& entries, const std::string& key) {
+        const Objects claimed = claim(withoutPages(targets(entries, key)), REST);
+        Objects& objects = sections_.groups[group];
+        objects.insert(objects.end(), claimed.begin(), claimed.end());
+    }
+
+    // A thumbnail's objects, picture first. Those that another one needs, too, stand behind all of them.
+    void claimThumbnails() {
+        constexpr std::uint32_t several = 0xFFFFFFFF;
+        std::map<Index, std::uint32_t> owners;
+        std::vector<std::pair<std::uint32_t, Index>> found;
+        for (std::uint32_t page = 0; page < pages_.size(); ++page) {
+            Objects starts;
+            for (const ObjectUse::Reference reference : use_.referencesOf(pages_[page])) {
+                if (reference.kind == ObjectUse::TO_THUMBNAIL && !use_.objects()[reference.target].isPage) {
+                    starts.push_back(reference.target);
+                }
+            }
+            walk(starts, [&](Index object) {
+                const auto owner = owners.find(object);
+                if (owner != owners.end()) {
+                    return std::exchange(owner->second, several) != several;
+                }
+                if (places_[object] != NOWHERE) {
+                    return false;
+                }
+                places_[object] = REST;
+                sections_.isShown[object] = true;
+                owners.emplace(object, page);
+                found.emplace_back(page, object);
+                return true;
+            });
+        }
+        for (const auto& [page, object] : found) {
+            (owners[object] == several ? sections_.sharedThumbnails : sections_.thumbnails[page])
+                .push_back(object);
+        }
+        Objects& all = sections_.groups[Sections::THUMBNAILS];
+        for (const auto& [page, objects] : sections_.thumbnails) {
+            all.insert(all.end(), objects.begin(), objects.end());
+        }
+        all.insert(all.end(), sections_.sharedThumbnails.begin(), sections_.sharedThumbnails.end());
+    }
+
+    // Finds out which page an object belongs to, and what every page shares. Where many pages reach many
+    // objects that is given up at some point: the file is then less quick, but right.
+    void walkPages() {
+        steps_ = 0;
+        owners_.resize(use_.objects().size());
+        for (std::uint32_t page = 0; page < pages_.size() && steps_ < mostSteps; ++page) {
+            if (page == firstPage_) {
+                continue;
+            }
+            Objects& shared = sections_.sharedByPage[page];
+            walk({pages_[page]}, [&](Index object) {
+                Place& place = places_[object];
+                switch (place) {
+                    case HEAD:
+                    case BOOKMARKS:
+                        return false;
+                    case FIRST_PAGE:
+                    case SEVERAL_PAGES:
+                        shared.push_back(object);
+                        return true;
+                    case REST:
+                        sections_.isShown[object] = true;
+                        return true;
+                    case ONE_PAGE:
+                        if (object != pages_[page]) {
+                            place = SEVERAL_PAGES;
+                            sections_.sharedByPage[owners_[object]].push_back(object);
+                            shared.push_back(object);
+                        }
+                        return true;
+                    case NOWHERE:
+                        place = ONE_PAGE;
+                        owners_[object] = page;
+                        found_.push_back(object);
+                        return true;
+                }
+                return false;
+            });
+        }
+    }
+
+    void sortPage(Objects& objects) const {
+        if (!objects.empty()) {
+            std::stable_sort(objects.begin() + 1, objects.end(), [this](Index a, Index b) {
+                return use_.objects()[a].use < use_.objects()[b].use;
+            });
+        }
+    }
+
+    void placePages() {
+        for (std::size_t page = 0; page < pages_.size(); ++page) {
+            if (page != firstPage_) {
+                sections_.pages[page].push_back(pages_[page]);
+            }
+        }
+        for (const Index object : found_) {
+            (places_[object] == ONE_PAGE ? sections_.pages[owners_[object]] : sections_.shared)
+                .push_back(object);
+        }
+        for (Objects& page : sections_.pages) {
+            sortPage(page);
+        }
+    }
+
+    // Whatever has no place yet stands with the others: pages outside the page tree, and what only they use.
+    void placeRest() {
+        Objects& others = sections_.groups[Sections::OTHERS];
+        for (Index object = 0; object < places_.size(); ++object) {
+            if (places_[object] == NOWHERE && use_.objects()[object].exists) {
+                others.push_back(object);
+            }
+        }
+        for (int group = Sections::PAGE_TREE; group < Sections::groupCount; ++group) {
+            const Objects& objects = sections_.groups[static_cast<Group>(group)];
+            sections_.rest.insert(sections_.rest.end(), objects.begin(), objects.end());
+        }
+    }
+
+    const ObjectUse& use_;
+    const std::size_t firstPage_;
+    Objects pages_;
+    Sections sections_;
+    std::vector<Place> places_;
+    std::vector<std::uint32_t> owners_;  // of objects that one page uses
+    Objects found_;                      // those, in their order
+    std::vector<std::uint32_t> seen_;    // the last walk that came along
+    std::uint32_t walkNumber_ = 0;
+    std::size_t steps_ = 0;
+    Objects open_;
+};
+
+}  // namespace
+
+Sections arrangeSections(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage,
+                         bool bookmarksWithFirstPage) {
+    Sections sections = Arranger(use, objects, firstPage).run();
+    sections.bookmarksWithFirstPage = bookmarksWithFirstPage;
+    return sections;
+}
+
+}  // namespace PDF_Linearizer

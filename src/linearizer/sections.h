@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <vector>
+
+#include "linearizer/objectUse.h"
+
+namespace PDF_Linearizer {
+
+// The order of the objects in an optimised file: what is needed to open the document, the page that is shown
+// first, the other pages each by itself, what several of them share, and last what no page needs.
+struct Sections {
+    using Objects = std::vector<ObjectUse::Index>;
+
+    // Objects that stand together because of one entry of the catalog or trailer.
+    enum Group {
+        ENCRYPTION,
+        VIEWER_PREFERENCES,
+        OPEN_ACTION,
+        THREADS,
+        FORM,
+        PAGE_MODE,
+        PAGE_TREE,
+        THUMBNAILS,
+        PAGE_LABELS,
+        NAMES,
+        STRUCTURE,
+        OTHERS,
+        INFORMATION,
+        groupCount
+    };
+
+    Objects head;  // the catalog first
+    Objects firstPage;
+    Objects bookmarks;
+    bool bookmarksWithFirstPage = false;
+    std::vector<Objects> pages;  // by page; that of the first page is empty
+    Objects shared;
+    Objects rest;
+
+    std::map<Group, Objects> groups;
+    // By page, for those that have one: what no other thumbnail needs, the picture first.
+    std::map<std::size_t, Objects> thumbnails;
+    Objects sharedThumbnails;
+    // By page: its objects that stand in the first page or in `shared`.
+    std::vector<Objects> sharedByPage;
+    // Objects of the rest that some page or thumbnail shows nevertheless.
+    std::vector<bool> isShown;
+};
+
+// `firstPage` counts from 0.
+Sections arrangeSections(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage,
+                         bool bookmarksWithFirstPage);
+
+}  // namespace PDF_Linearizer

@@ -1,0 +1,198 @@
+#include "pdfbase/io/fileContents.h"
+
+#include "pdfbase/copy/objectCopier.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/fileWriter.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+bool isChanged(const PDFObject* object) {
+    const auto* const stream = dynamic_cast<const PDFStream*>(object);
+    return object && (stream ? stream->hasChanges() : object->isModified());
+}
+
+// Streams that only describe the file they stand in.
+bool isFileStructure(PDFObject& object) {
+    const auto* const stream = objectAs<PDFStream>(&object);
+    const PDFDictionary* const parameters = stream ? stream->getParam() : nullptr;
+    return parameters && (parameters->isType(PDFName("/ObjStm")) || parameters->isType(PDFName("/XRef")));
+}
+
+}  // namespace
+
+FileArrangement::~FileArrangement() = default;
+
+FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
+    : document_(document),
+      plan_(plan),
+      extent_(extent),
+      streamForm_{.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS,
+                  .dropCryptFilters = !plan.keepsSourceSecurity} {
+    if (extent == UPDATE) {
+        return;
+    }
+    const SourceState& source = document.source;
+    for (const DeletedObject& deleted : source.deletedObjects) {
+        const auto found = source.xrefEntries.find(deleted.reference);
+        if (found != source.xrefEntries.end() && found->second.kind == XRefEntry::AT_OFFSET &&
+            found->second.location == deleted.location) {
+            leftOut_.insert(deleted.reference);
+        }
+    }
+    for (const auto& [reference, entry] : source.xrefEntries) {
+        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            leftOut_.emplace(static_cast<unsigned>(entry.location), 0U);
+        }
+    }
+    PDFDictionary& trailer = *plan.trailer;
+    if (trailer.isType(PDFName("/XRef"))) {
+        for (const char* key : {"/Type", "/W", "/Index", "/Length", "/Filter", "/DecodeParms"}) {
+            trailer.remove(key);
+        }
+    }
+    for (const char* key : {"/XRefStm", "/Prev", "/Size"}) {
+        trailer.remove(key);
+    }
+}
+
+FileContents::~FileContents() {
+    dropLoaded();
+}
+
+bool FileContents::isLeftOut(const IndirectObj& reference) const {
+    constexpr unsigned largestGeneration = 65535;
+    return reference.number == 0 || reference.generation > largestGeneration ||
+           leftOut_.contains(reference) || plan_.replacements.contains(reference);
+}
+
+std::vector<FileContents::Object> FileContents::objects() const {
+    const SourceState& source = document_.source;
+    std::vector<Object> objects;
+    const auto addFromSource = [&](bool changed) {
+        for (const auto& [reference, entry] : source.xrefEntries) {
+            if (!isLeftOut(reference) && isChanged(entry.object.get()) == changed) {
+                objects.push_back({reference, changed});
+            }
+        }
+    };
+    if (extent_ == WHOLE_FILE) {
+        addFromSource(false);
+    }
+    for (const unsigned number : plan_.copier->copiedNumbers()) {
+        objects.push_back({{number, 0}});
+    }
+    for (const auto& [reference, object] : source.objectMap) {
+        if (object && !isLeftOut(reference) && !document_.merge.pageClones.contains(reference)) {
+            objects.push_back({reference, true});
+        }
+    }
+    for (const auto& [reference, object] : plan_.replacements) {
+        if (object) {
+            objects.push_back({reference, true});
+        }
+    }
+    addFromSource(true);
+    return objects;
+}
+
+PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
+    dropLoaded();
+    if (PDFObject* const copy = plan_.copier->select(reference)) {
+        return PDFSmartPtr<PDFObject>(copy);
+    }
+    const auto replacement = plan_.replacements.find(reference);
+    if (replacement != plan_.replacements.end()) {
+        return replacement->second;
+    }
+    if (isLeftOut(reference)) {
+        return nullptr;
+    }
+    const auto added = document_.source.objectMap.find(reference);
+    if (added != document_.source.objectMap.end()) {
+        return document_.merge.pageClones.contains(reference) ? nullptr : added->second;
+    }
+    return loadFromSource(reference);
+}
+
+PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference) {
+    XRefEntries& entries = document_.source.xrefEntries;
+    const auto found = entries.find(reference);
+    if (found == entries.end()) {
+        return nullptr;
+    }
+    const bool wasLoaded = found->second.object != nullptr;
+    PDFSmartPtr<PDFObject> object(document_.parseIndirectObj(reference));
+    loaded_ = wasLoaded ? nullptr : &found->second;
+    // An emptied dictionary is as good as none. An update must say so, or the old one stays.
+    const auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    const bool isEmptied = dictionary && dictionary->size() == 0 && isChanged(dictionary);
+    if (object && extent_ == WHOLE_FILE && (isEmptied || isFileStructure(*object))) {
+        return nullptr;
+    }
+    return object;
+}
+
+void FileContents::dropLoaded() {
+    PDFObject* const object = loaded_ ? loaded_->object.get() : nullptr;
+    if (object && object->getRefCount() == 1 && !isChanged(object)) {
+        loaded_->object = nullptr;
+    }
+    loaded_ = nullptr;
+}
+
+std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference) const {
+    return plan_.copier->numberOf(reference);
+}
+
+std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference,
+                                                  const IndirectObj& holder) const {
+    plan_.copier->select(holder);
+    return plan_.copier->numberOf(reference);
+}
+
+IndirectObj FileContents::add(PDFObject& object) {
+    const IndirectObj reference(plan_.nextNumber++, 0);
+    replace(reference, object);
+    return reference;
+}
+
+void FileContents::replace(const IndirectObj& reference, PDFObject& object) {
+    plan_.replacements.insert_or_assign(reference, PDFSmartPtr<PDFObject>(&object));
+}
+
+std::optional<std::string> FileContents::storedString(const IndirectObj& reference, const PDFName& key) {
+    const auto& entries = document_.source.xrefEntries;
+    if (!entries.contains(reference) || document_.source.objectMap.contains(reference)) {
+        return std::nullopt;
+    }
+    auto* const dictionary = objectAs<PDFDictionary>(document_.parseIndirectObj(reference, false));
+    const auto* const string = dictionary ? objectAs<PDFString>(dictionary->getValueOf(key)) : nullptr;
+    return string ? std::optional(std::string(string->bytes())) : std::nullopt;
+}
+
+PDFDictionary& FileContents::trailer() {
+    return *plan_.trailer;
+}
+const std::string& FileContents::version() const {
+    return plan_.version;
+}
+const std::string& FileContents::preamble() const {
+    return document_.source.preamble;
+}
+PDFEncrypt& FileContents::security() {
+    return document_.security;
+}
+
+void FileContents::write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number,
+                         PDFObject& object, std::string_view lastLineEnd) const {
+    if (plan_.copier->isCopied(reference)) {
+        writer.writeCopy(number, object);
+    } else {
+        writer.writeIndirect(number, object, lastLineEnd);
+    }
+}
+
+}  // namespace PDF_Base
