@@ -63,6 +63,8 @@ public:
 
     // Can be repeated. Throws a std::exception when the output is not complete.
     void PDFAcroformOutput(std::ostream& output, bool incremental);
+    // The whole document, arranged in another way.
+    void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);
     // Where the last output has this object; -1 when it hasn't.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
@@ -76,6 +78,7 @@ private:
     void open(PDFSTATE& state, int loadResult);
     void rememberSecurity();
     void findMissingPages();
+    void announceSignature();
     CBaseField* fieldFor(PDF_Base::PDFAcroform* field);
 
     std::unique_ptr<PDF_Base::PDFDocument> document_;

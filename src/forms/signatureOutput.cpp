@@ -10,7 +10,7 @@ namespace PDF_Acroform {
 
 using namespace PDF_Base;
 
-void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental) {
+void CPDFAcroformEdit::announceSignature() {
     const bool isBegun = std::any_of(handedOut_.begin(), handedOut_.end(), [](const auto& entry) {
         const auto* const field = dynamic_cast<const CSigField*>(entry.second.get());
         return field && field->getSigIndObj();
@@ -21,7 +21,16 @@ void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental)
             return field->getAcroformType() == FIELD_SIGNATURE &&
                    field->getSignature(signature, true) == PDFAcroform::SignatureState::PRESENT;
         }));
+}
+
+void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental) {
+    announceSignature();
     document_->save(output, incremental);
+}
+
+void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, FileArrangement& arrangement) {
+    announceSignature();
+    document_->save(output, arrangement);
 }
 
 std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {

@@ -13,7 +13,7 @@
 
 #include "linearizer/hintTables.h"
 #include "pdfbase/io/crossReferenceWriter.h"
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
@@ -65,8 +65,7 @@ void padTo(std::string& text, std::int64_t length) {
 
 bool opensWithBookmarks(PreparedObjects& objects) {
     const PDFSmartPtr<PDFDictionary> catalog(objects.load(objects.catalog()).get());
-    const auto* const mode =
-        catalog ? objectAs<PDFName>(resolved(catalog->getValueOf("/PageMode"))) : nullptr;
+    const auto* const mode = catalog ? followed<PDFName>(catalog->getValueOf("/PageMode")) : nullptr;
     return mode && *mode == "/UseOutlines";
 }
 

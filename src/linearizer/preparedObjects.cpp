@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <set>
 
-#include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/placeholder.h"
 
 namespace PDF_Linearizer {
@@ -22,7 +22,7 @@ bool isPresent(const PDFObject* value) {
 }
 
 const PDFName* typeOf(const PDFDictionary& dictionary) {
-    return objectAs<PDFName>(resolved(dictionary.getValueOf("/Type")));
+    return followed<PDFName>(dictionary.getValueOf("/Type"));
 }
 
 }  // namespace

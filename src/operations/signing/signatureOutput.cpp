@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "common/streams/LxMemStream.h"
+#include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/documentFrame.h"
@@ -190,9 +191,12 @@ void SigningContext::write(LxMemStream& output, const QmFileInfo& settings, cons
     if (state_.isSigned) {
         throwError(QM_ERROR_SIGNED);
     }
-    LxMemStream plain;
-    document.PDFAcroformOutput(plain, isUpdate);
-    linearize(plain, output);
+    PDF_Linearizer::Linearization arrangement;
+    try {
+        document.PDFAcroformOutput(output, arrangement);
+    } catch (const std::exception&) {
+        throwError(QM_ERROR_SIGN_OPTIMIZE);
+    }
 }
 
 void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) {

@@ -11,6 +11,18 @@
 
 using namespace QMPlexaCP;
 
+namespace {
+
+// The page tree names one page, which isn't there.
+std::string withoutPages() {
+    PdfBuilder builder = PdfBuilder::withPages(0);
+    builder.objects[2] = "<</Type/Pages/Count 1/Kids[9 0 R]>>";
+    builder.objects[3] = "(" + std::string(1000, '-') + ")";  // shorter files are none
+    return builder.build();
+}
+
+}  // namespace
+
 TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
     const TemporaryFolder folder;
     const std::string source = PdfBuilder::withPages(1).build();
@@ -67,7 +79,6 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
         {"wrong password", 176, write(locked, "wrong", plain())},
         {"expired recipient", 177, write(source, "", QmFileInfo(), &expired)},
         {"protecting a signed file", 174, write(signedFile, "", protection)},
-        {"web optimisation", 165, write(source, "", changed([](auto& it) { it.setWebOptimize(true); }))},
         {"web optimisation of a signed file", 174,
          write(signedFile, "",
                [] {
@@ -139,7 +150,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
 
 TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
     QmToolkit toolkit;
-    std::istringstream in(PdfBuilder::withPages(1).build());
+    std::istringstream in(withoutPages());
     toolkit.inputDigsign(in, "");
     std::ostringstream out;
     QmFileInfo settings;

@@ -288,7 +288,6 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
              c.settings.timestampType = 1;
              c.settings.timestampUrl = u"http://127.0.0.1:1/";
          }},
-        {"web optimisation", -171, plain, [](SigningJob& c) { c.output.linearizeFlags = 1; }},
         {"web optimisation of a signed file", -183, signedFile,
          [](SigningJob& c) { c.settings.sigField.name = u"New", c.output.linearizeFlags = 1; }},
         {"passwords for a signed file", -183, signedFile,
