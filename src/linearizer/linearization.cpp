@@ -14,6 +14,7 @@
 #include "linearizer/hintTables.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/placeholder.h"
 
 namespace PDF_Linearizer {
