@@ -213,3 +213,20 @@ TEST(EmbeddedFont, InkEndsWhereTheMeasureSays) {
         }
     }
 }
+
+TEST(ReferredFont, JapaneseByThePredefinedCMap) {
+    TextPage page;
+    Font* const font = page.document().createFont(u"Noto Serif CJK JP", 400, false, false, false);
+    ASSERT_TRUE(font);
+    page.show(*font, u"A契約書𠮷");  // the CMap has no code for the last one
+    EXPECT_EQ(shownBy(page.save()), std::vector<std::string>{"A契約書"});
+    PDFDictionary* const dictionary = font->getFontDetail()->getBaseFont();
+    EXPECT_EQ(nameOf(dictionary, "/Encoding"), "/UniJIS-UCS2-H");
+    EXPECT_EQ(dictionary->getValueOf("/ToUnicode"), nullptr);
+    auto* const descendant =
+        followed<PDFDictionary>(entry<PDFObjectArray>(dictionary, "/DescendantFonts")->elements.at(0).get());
+    const auto widths = statedWidths(descendant);
+    EXPECT_EQ(widths.at(34), static_cast<int>(font->getFontDetail()->getBaseFont()->getWidth(u'A')));
+    EXPECT_EQ(widths.rbegin()->second, 1000);
+    EXPECT_EQ(widths.size(), 5U);  // and a blank
+}
