@@ -428,10 +428,13 @@ bool CAnnotsOperation::getInkData(InkAnnot& data) const {
     if (!list) {
         return false;
     }
+    constexpr std::size_t mostNumbers = 10'000'000;  // a list may name one long stroke again and again
+    std::size_t numbers = 0;
     InkAnnot read;
     for (const auto& element : list->elements) {
         const auto stroke = numbersIn(element.get(), getAnnot()->getDoc());
-        if (!stroke) {
+        numbers += stroke ? stroke->size() : 0;
+        if (!stroke || numbers > mostNumbers) {
             return false;
         }
         read.strokes.push_back(*stroke);

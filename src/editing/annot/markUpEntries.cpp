@@ -63,6 +63,7 @@ void addPopup(PDFAnnotation& annotation, PDFPage& page, const PopUpAnnot& wanted
     popup.setType();
     popup.setSubtype(ANNOT_POPUP);
     popup.setPopupParent(*parent);
+    popup.setRect(0, 0, 0, 0);
     writePopupEntries(popup, wanted, geometry);
     const PDFSmartPtr<PDFIndirect> reference =
         annotation.getDoc()->addObject(popup.getAnnotDictionary().get());
@@ -99,7 +100,7 @@ PopUpAnnot readPopupEntries(const PDFAnnotation& popup, const PageGeometry& geom
 
 void writePopupEntries(PDFAnnotation& popup, const PopUpAnnot& wanted, const PageGeometry& geometry) {
     const PopUpAnnot before = readPopupEntries(popup, geometry);
-    if (wanted.rect != before.rect || !popup.getAnnotDictionary()->getValueOf("/Rect")) {
+    if (wanted.rect != before.rect) {
         const RectangleAnnot box = geometry.toPage(wanted.rect, PageGeometry::UPRIGHT);
         popup.setRect(box.left, box.bottom, box.right, box.top);
     }

@@ -15,7 +15,7 @@ template <class Input>
 std::shared_ptr<PDFDocument> open(Input& source, const unsigned char* password, unsigned length) {
     auto document = std::make_shared<PDFDocument>();
     document->acceptLaterVersions();
-    document->setScreenShowLoad(true);
+    document->setLoadOption(LOAD_PAGES_FOR_OPEN_ACTION);
     try {
         const int result = password ? document->load(source, password, length) : document->load(source);
         return result == LOAD_DONE || result == LOAD_WRONG_PASSWORD ? document : nullptr;
