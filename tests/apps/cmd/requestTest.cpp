@@ -67,7 +67,13 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
                                         user.file("signature"), "-content", user.file("signed"), "-CAfile",
                                         user.file("root.pem"), "-purpose", "any", "-out", "/dev/null"});
     EXPECT_EQ(openssl.exitCode, 0) << openssl.errors;
-    EXPECT_THAT(runTool({"pdfsig", "-nocert", out}).output, HasSubstr("Signature is Valid."));
+    const std::string database = user.file("nss");
+    std::filesystem::create_directory(database);
+    runTool({"certutil", "-N", "-d", database, "--empty-password"});
+    runTool({"certutil", "-A", "-d", database, "-n", "root", "-t", "C,C,C", "-i", user.file("root.pem")});
+    const std::string pdfsig = runTool({"pdfsig", "-nssdir", database, out}).output;
+    EXPECT_THAT(pdfsig, HasSubstr("Signature is Valid."));
+    EXPECT_THAT(pdfsig, HasSubstr("Certificate is Trusted."));
 
     // What is in the file is no reason to trust it.
     const TestIdentity stranger = issueCertificate(
