@@ -29,7 +29,9 @@ std::string picture(const std::string& path, int page) {
 std::string pictureOfContents(const std::string& path) {
     PDFDocument document;
     document.acceptLaterVersions();
-    document.load(path.c_str());
+    if (document.load(path.c_str()) != LOAD_DONE) {
+        return {};
+    }
     if (!document.getPage(1)->getObject("/Annots", true)) {
         return picture(path, 1);
     }
