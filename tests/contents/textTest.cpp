@@ -178,7 +178,7 @@ struct Dots {
     int width = 0;
     std::vector<bool> black;
     std::vector<int> columns;  // black dots in each
-    long ink = 0;  // also of gray dots
+    long ink = 0;              // also of gray dots
 };
 
 // At 144 dots an inch: two for each point.

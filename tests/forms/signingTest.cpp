@@ -3,8 +3,15 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "contents/image.h"
+#include "contents/pageContents.h"
 #include "openForm.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/pictureFiles.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
 
 using namespace PDF_Acroform;
 using namespace PDF_Base;
@@ -52,6 +59,28 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     EXPECT_TRUE(twice.starts_with(once));
     EXPECT_EQ(checkedSignatures(twice), "one: valid\ntwo, whole file: valid");
     EXPECT_EQ(complaints(twice), "");
+}
+
+TEST(Signing, PicturesCanBeAddedToASignedFile) {
+    const std::string file = newSignature(PdfBuilder::withPages(1).build(), u"one", false);
+    std::istringstream source(file);
+    PDFDocument document;
+    ASSERT_EQ(document.load(source), LOAD_DONE);
+    std::istringstream png(runPipeline({{"pnmtopng"}}, pnmPicture(3)));
+    PDFImage image(&document, png);
+    ASSERT_TRUE(document.getPage(1)->savePageContentState());
+    PDFContents contents(&document, 1, Rectangle(200, 100));
+    contents.addTemplate(&image, 10, 10);
+    contents.outputContents();
+    std::ostringstream output;
+    document.save(output, true);
+    EXPECT_TRUE(output.str().starts_with(file));
+    EXPECT_EQ(checkedSignatures(output.str()), "one: valid");
+    EXPECT_EQ(complaints(output.str()), "");
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), output.str());
+    const ToolResult pictures = runTool({"pdfimages", "-list", folder.file("in.pdf")});
+    EXPECT_NE(pictures.output.find("37    23  rgb"), std::string::npos) << pictures.output;
 }
 
 // The filler takes the first "/Contents" behind the start of the dictionary, whatever it is part of.
