@@ -1,0 +1,71 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <istream>
+#include <ostream>
+#include <string>
+
+// Lets the N-th operation of streams and of the disk fail, once, for every N. A parser or writer gets it in
+// one line:
+//
+//     failAtEveryPoint("load", [&](Faults& faults) {
+//         FaultyInput input(faults, file);
+//         return whatComesOut(input);  // or an exception
+//     });
+struct Faults {
+    int failing = 0;  // counted from 1; 0: none
+    int seen = 0;
+
+    bool isNow() { return ++seen == failing; }
+    bool wereReached() const { return failing > 0 && seen >= failing; }
+};
+
+// Reads in blocks of 512 bytes, each of them an operation, like each move to another place.
+class FaultyInput : public std::istream {
+public:
+    FaultyInput(Faults& faults, std::string content);
+    ~FaultyInput() override;
+};
+
+class FaultyOutput : public std::ostream {
+public:
+    explicit FaultyOutput(Faults& faults);
+    ~FaultyOutput() override;
+    const std::string& bytes() const;
+};
+
+// While it lives, what this process does with files fails: writing, flushing to the disk and renaming.
+class FaultyDisk {
+public:
+    explicit FaultyDisk(Faults& faults);
+    ~FaultyDisk();
+    FaultyDisk(const FaultyDisk&) = delete;
+    FaultyDisk& operator=(const FaultyDisk&) = delete;
+};
+
+// Runs the operation with a fault at its first point, its second and so on, until it ends without one. Each
+// run has to throw, or to give the same as without faults. Prints and gives the number of points.
+template <typename Operation>
+int failAtEveryPoint(const char* name, Operation operation) {
+    constexpr int mostPoints = 100'000;
+    Faults none;
+    const std::string expected = operation(none);
+    int point = 1;
+    for (; point < mostPoints; ++point) {
+        Faults faults{point};
+        bool isComplete = true;
+        try {
+            EXPECT_EQ(operation(faults), expected) << name << ", fault at point " << point;
+        } catch (...) {
+            isComplete = false;
+        }
+        if (!faults.wereReached()) {
+            EXPECT_TRUE(isComplete) << name << " fails without a fault";
+            break;
+        }
+    }
+    std::cout << name << ": " << point - 1 << " failing points\n";
+    EXPECT_GT(point, 1) << name << " never touched what could fail";
+    return point - 1;
+}
