@@ -1,0 +1,68 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "console.h"
+#include "digsign/verification/signedFile.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+// What a terminal gets, beside the text.
+int controlCharactersIn(const std::string& text) {
+    return static_cast<int>(std::ranges::count_if(text, [](char c) { return c != '\n' && (c & 0xE0) == 0; }));
+}
+
+}  // namespace
+
+// A text of a file must not look like another line of the report, nor drive the terminal.
+TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
+    const Console user;
+    const TestIdentity forger = issueCertificate({.subject = {{"O", "Honest\x1B[2J"},
+                                                              {"CN",
+                                                               "A\nSerial Number = \"00\"\r\xC2\x9B"
+                                                               "1m\xE2\x80\xAE"}}});
+    SignedFile file;
+    file.sign({}, forger);
+    const std::string names = Console::run({"-verify", "-signcertnames", "1"}, file.bytes).output;
+    EXPECT_THAT(names, HasSubstr("Subject CN = \"A Serial Number = \"00\"  1m \"\n"));
+    EXPECT_THAT(names, HasSubstr("Subject O  = \"Honest [2J\"\n"));
+    EXPECT_EQ(controlCharactersIn(names), 0);
+    EXPECT_EQ(names.find("\xC2\x9B"), std::string::npos);
+
+    PdfBuilder form = PdfBuilder::withPages(1);
+    form.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
+    form.objects[20] = "<</FT/Sig/T<FEFF004F006E0065000A00200032001B0063>/P 3 0 R>>";
+    for (const char* const list : {"-sigfldlist", "-profile"}) {
+        const std::string fields = Console::run({"-verify", list, "1"}, form.build()).output;
+        EXPECT_THAT(fields, HasSubstr("One  2 c"));
+        EXPECT_EQ(controlCharactersIn(fields), 0);
+    }
+}
+
+TEST(VerifyCommand, TellsWhatIsNoSignature) {
+    const Console user;
+    user.stores.put("ROOT", TestPki::root());
+    user.stores.put("ADDRESSBOOK", TestPki::intermediate());
+    const auto verify = [](const std::string& file) {
+        return Console::run({"-verify", "-all", "-vrfy-flag", "trust"}, file).output;
+    };
+    SignedFile stamped;
+    stamped.sign([](const std::string& content) { return makeTimeStampToken(sha256(content)); },
+                 "/Type/DocTimeStamp/Filter/Adobe.PPKLite/SubFilter/ETSI.RFC3161");
+    EXPECT_EQ(verify(stamped.bytes),
+              "Verify [1] : Not signed \n"
+              "Certificates [1] : Not signed (Cannot find signature sertificates.)\n"
+              "Timestamp Verify [1] : Valid.\n"
+              "Timestamp Certificates [1] : Valid.\n");
+
+    SignedFile broken;
+    broken.sign();
+    broken.bytes.replace(broken.hole - 10, 9, "/Contenta");
+    const std::string error = "Verify [1] : Verify error. Cannnot be verified.\n";
+    EXPECT_EQ(verify(broken.bytes), error);
+    EXPECT_EQ(Console::run({"-verify", "-signature", "1"}, broken.bytes).output, error);
+    EXPECT_EQ(verify(user.pdf), "Verify [1] : Not signed \n");
+}
