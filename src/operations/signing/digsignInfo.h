@@ -147,7 +147,9 @@ public:
     [[nodiscard]] bool verifyDigsign() const;
     bool canBeJudged() const;          // false for a kind that we don't know: not bad, either
     bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
-    bool coversWholeInput() const;     // nothing was appended
+    // The same for all fields that name the same signature; null for a field without one.
+    const void* signatureIdentity() const;
+    bool coversWholeInput() const;                                // nothing was appended
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     std::string getSignedDate() const;

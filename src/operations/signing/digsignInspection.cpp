@@ -73,6 +73,10 @@ bool QmDigsignInfo::canBeJudged() const {
 bool QmDigsignInfo::isDocumentTimeStamp() const {
     return record_->verifier.isDocumentTimeStamp();
 }
+const void* QmDigsignInfo::signatureIdentity() const {
+    const PDF_Base::PDFAcroform* const signature = record_->verifier.getSigDict();
+    return signature ? signature->getAcroformDic().get() : nullptr;
+}
 bool QmDigsignInfo::coversWholeInput() const {
     return record_->verifier.coversWholeInput();
 }

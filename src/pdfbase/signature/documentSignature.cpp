@@ -27,6 +27,12 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
     return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
 }
 
+// The contents belong to the signature alone. An annotation would show them as its text, and so would
+// whatever else refers to an object that holds them.
+bool keepsContents(PDFDictionary& dictionary) {
+    return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
+}
+
 }  // namespace
 
 std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary) {
@@ -38,7 +44,9 @@ std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, 
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
     signature.data = SignedData::read(signature.contents);
-    signature.range = checkedByteRange(document, dictionary, signature.contents);
+    if (keepsContents(dictionary)) {
+        signature.range = checkedByteRange(document, dictionary, signature.contents);
+    }
     return signature;
 }
 

@@ -5,12 +5,14 @@
 
 #include <algorithm>
 #include <istream>
+#include <iterator>
 #include <string>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -121,6 +123,11 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     sortOut(extents.stated);
     std::vector<std::int64_t> found;
     const bool isRead = findObjects(file, found);
+    // Readers don't agree on whether positions count from the file's start or from its header.
+    if (const std::int64_t header = document.getDocImpl()->source.reader->headerOffset(); header > 0) {
+        std::ranges::transform(extents.positions, std::back_inserter(found),
+                               [header](std::int64_t position) { return position - header; });
+    }
     for (const std::int64_t position : found) {
         const bool isNew = !std::ranges::binary_search(extents.positions, position);
         const auto extent = isNew && reader.hasTime() ? reader.read(position, isStream) : std::nullopt;

@@ -4,7 +4,6 @@
 #include "signmodule/inspect/signatureVerdicts.h"
 
 #include <ctime>
-#include <sstream>
 
 #include "digsign/certificates/certificateDates.h"
 #include "signmodule/records/parameters.h"
@@ -183,17 +182,9 @@ WynVerifyResult SignatureVerdicts::all() {
     return isGood(stamper) ? result : stamper;
 }
 
-SignatureVerdicts& VerdictsByValue::of(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks) {
-    std::int64_t range[4];
-    field.getByteRange(range[0], range[1], range[2], range[3]);
-    std::ostringstream value;
-    for (const std::int64_t number : range) {
-        value << number << ' ';
-    }
-    value << field.getHasSigDict() << field.getFilter() << field.getSubFilter() << ' '
-          << field.getSigDateStr() << ' ';
-    static_cast<void>(field.getContents(value));  // nothing for a field without a signature
-    return known_.try_emplace(value.str(), field, checks).first->second;
+SignatureVerdicts& VerdictsByValue::of(const QMPlexaCP::QmDigsignInfo& field,
+                                       const CertificateChecks& checks) {
+    return known_.try_emplace(field.signatureIdentity(), field, checks).first->second;
 }
 
 }  // namespace PdfDigSigSub

@@ -16,8 +16,8 @@ namespace PdfDigSigSub {
 // Each is answered once, when it is first asked.
 class SignatureVerdicts {
 public:
-    // Both are borrowed. The document of `field` must be open.
-    SignatureVerdicts(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks)
+    // The document of `field` must stay open; `checks` are borrowed.
+    SignatureVerdicts(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks)
         : field_(field), checks_(checks) {}
 
     WynVerifyResult signature();
@@ -37,7 +37,7 @@ private:
     const Authority& authority();
     std::optional<std::string> provenTime();
 
-    QMPlexaCP::QmDigsignInfo& field_;
+    QMPlexaCP::QmDigsignInfo field_;
     const CertificateChecks& checks_;
     std::optional<WynVerifyResult> signature_, timeStamp_;
     std::optional<WynCertResult> certificate_, timeStampCertificate_;
@@ -47,11 +47,11 @@ private:
 // The verdicts about the fields of one document. A value that several fields name is judged once.
 class VerdictsByValue {
 public:
-    // `field` is read anew for each question, so it must always be the same object.
-    SignatureVerdicts& of(QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
+    SignatureVerdicts& of(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
 
 private:
-    std::map<std::string, SignatureVerdicts> known_;
+    // By their identity, which the verdicts keep from being given to another.
+    std::map<const void*, SignatureVerdicts> known_;
 };
 
 }  // namespace PdfDigSigSub

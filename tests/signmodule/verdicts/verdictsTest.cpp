@@ -197,6 +197,8 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
 
         {"of indefinite length", signedWith(indefinite), valid},
         {"something behind the value", signedWith(followed), invalid},
+        {"a note that shows its value",
+         signedWith(by({{signer}}), std::string(detachedEntries) + "/Subtype/FreeText"), invalid},
         {"of a kind that nobody knows",
          signedWith(by({{signer}}), "/Filter/Adobe.PPKLite/SubFilter/adbe.x509.rsa_sha1"),
          {WYN_VERIFY_ERROR}},
