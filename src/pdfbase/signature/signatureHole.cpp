@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <istream>
-#include <iterator>
 #include <string>
 #include <vector>
 
@@ -20,8 +19,9 @@ namespace PDF_Base {
 namespace {
 
 struct Extent {
-    std::int64_t start = 0;  // behind the keyword "obj"
-    std::int64_t end = 0;    // of the object, or of the stream's content as it states its length
+    std::int64_t start = 0;     // behind the keyword "obj"
+    std::int64_t end = 0;       // of the object, or of the stream's content as it states its length
+    std::int64_t lengthAt = 0;  // where that is stated, if in another object
     bool operator==(const Extent&) const = default;
     auto operator<=>(const Extent&) const = default;
 };
@@ -90,6 +90,9 @@ public:
         if (dictionary && readToken(cursor_) == "stream") {
             isStream = true;
             const std::int64_t length = integerOf(dictionary, "/Length", &document_).value_or(0);
+            if (const auto* const reference = objectAs<PDFIndirect>(dictionary->getValueOf("/Length"))) {
+                extent.lengthAt = positionOf(reference->getReference());
+            }
             extent.end = cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48);
         }
         return extent;
@@ -99,6 +102,15 @@ public:
     bool hasTime() const { return budget_ > 0; }
 
 private:
+    std::int64_t positionOf(IndirectObj reference) const {
+        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
+        auto found = entries.find(reference);
+        if (found != entries.end() && found->second.kind == XRefEntry::IN_OBJECT_STREAM) {
+            found = entries.find(IndirectObj(static_cast<unsigned>(found->second.location), 0));
+        }
+        return found == entries.end() ? 0 : found->second.location;
+    }
+
     PDFDocument& document_;
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
@@ -124,9 +136,11 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     std::vector<std::int64_t> found;
     const bool isRead = findObjects(file, found);
     // Readers don't agree on whether positions count from the file's start or from its header.
-    if (const std::int64_t header = document.getDocImpl()->source.reader->headerOffset(); header > 0) {
-        std::ranges::transform(extents.positions, std::back_inserter(found),
-                               [header](std::int64_t position) { return position - header; });
+    const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
+    for (const std::int64_t position : extents.positions) {
+        if (header > 0 && position > header) {
+            found.push_back(position - header);
+        }
     }
     for (const std::int64_t position : found) {
         const bool isNew = !std::ranges::binary_search(extents.positions, position);
@@ -146,8 +160,9 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     if (!known) {
         known = std::make_shared<const ObjectExtents>(readExtents(document, *document.getIstream()));
     }
+    // A length that was written after the signature is that of a later content.
     const auto reachesHole = [&](const Extent& extent) {
-        return extent.start <= range.length1 && extent.end > range.length1;
+        return extent.start <= range.length1 && extent.end > range.length1 && extent.lengthAt < range.end();
     };
     const auto own = std::ranges::find_if(known->stated, reachesHole);
     if (!known->isComplete || own == known->stated.end() ||

@@ -248,6 +248,18 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(judge(stretched.bytes).signature, WYN_VERIFY_INVALID);
     expectForged(withHidden(stretched, blackPage), WYN_VERIFY_INVALID);
 
+    // Whoever changes a page later may write its new length over the old one.
+    SignedFile edited;
+    pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
+    pages.objects[5] = "3";
+    edited.bytes = pages.build();
+    edited.sign();
+    EXPECT_EQ(judge(edited.bytes), Expected());
+    PdfBuilder edit;
+    edit.objects[4] = "<</Length 5 0 R>>\nstream\n" + std::string(30000, ' ') + "\nendstream";
+    edit.objects[5] = "30000";
+    EXPECT_EQ(judge(edit.update(edited.bytes)).signature, WYN_VERIFY_MODIFIED);
+
     // The same without any effect: the hole alone tells.
     SignedFile plainFile;
     plainFile.addField();
