@@ -142,8 +142,4 @@ void deliver(LxMemStream& document, std::ostream& stream) {
     }
 }
 
-void linearize(LxMemStream&, std::ostream&) {
-    throwError(QM_ERROR_SIGN_OPTIMIZE);
-}
-
 }  // namespace QMPlexaCP

@@ -16,6 +16,7 @@
 #include <string>
 
 #include "common/streams/LxMemStream.h"
+#include "linearizer/linearizer.h"
 #include "operations/errors.h"
 #include "pdfbase/document/document.h"
 
@@ -53,6 +54,9 @@ decltype(auto) withFailures(const FailureCodes& codes, Step&& step) {
     } catch (PDF_Base::B_PlexaErr error) {
         throw QmToolException(static_cast<QM_ERROR_CODE>(
             error == PDF_Base::PLEXA_SOURCE_FAILED ? codes.sourceFailed : codes.other));
+    } catch (PDF_Linearizer::PDFLinearizeErr error) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(
+            error == PDF_Linearizer::LINEARIZE_SOURCE_FAILED ? codes.sourceFailed : codes.other));
     } catch (...) {
         throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
     }
@@ -98,9 +102,6 @@ void deliver(TrelCommon::LxMemStream& document, const std::string& path);
 void deliver(TrelCommon::LxMemStream& document, const char16_t* path);
 void deliver(TrelCommon::LxMemStream& document, const std::u16string& path);
 void deliver(TrelCommon::LxMemStream& document, std::ostream& stream);
-
-// Writes the document for quick viewing on the web. Throws 165: that isn't available yet.
-void linearize(TrelCommon::LxMemStream& document, std::ostream& output);
 
 // --- operations
 

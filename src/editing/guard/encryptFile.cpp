@@ -37,12 +37,14 @@ enum Result : int {
 constexpr std::array<const char*, 8> headers = {"%PDF-1.0", "%PDF-1.1", "%PDF-1.2", "%PDF-1.3",
                                                 "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"};
 
-std::shared_ptr<CSourFile> openToRewrite(const SourceLoader& load) {
-    const auto source = openSource([&load](PDFDocument& document) {
-        // Bookmarks and named places are only copied.
-        document.setLoadOption(PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
-        return load(document);
-    });
+std::shared_ptr<CSourFile> openToRewrite(const SourceLoader& load, int& result) {
+    const auto source = openSource(
+        [&load](PDFDocument& document) {
+            // Bookmarks and named places are only copied.
+            document.setLoadOption(PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
+            return load(document);
+        },
+        &result);
     if (source) {
         describe(*source);
     }
@@ -60,10 +62,16 @@ std::string withSlash(std::string name) {
 }  // namespace
 
 CPDFEncryptFile::CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length)
-    : source_(openToRewrite(loadFrom(path, password, length))) {}
+    : source_(openToRewrite(loadFrom(path, password, length), loadResult_)) {}
 
 CPDFEncryptFile::CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length)
-    : source_(openToRewrite(loadFrom(source, password, length))) {}
+    : source_(openToRewrite(loadFrom(source, password, length), loadResult_)) {}
+
+CPDFEncryptFile::CPDFEncryptFile(const char* path, CryptoHandle privateKey, CryptoHandle certificate)
+    : source_(openToRewrite(loadFrom(path, privateKey, certificate), loadResult_)) {}
+
+CPDFEncryptFile::CPDFEncryptFile(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate)
+    : source_(openToRewrite(loadFrom(source, privateKey, certificate), loadResult_)) {}
 
 // --- the source
 
@@ -240,12 +248,13 @@ bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
 
 // --- the output
 
-int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
+template <typename Save>
+int CPDFEncryptFile::writeTo(std::ostream& output, Save&& save) {
     if (const int code = prepareOutput(); code != WRITTEN) {
         return code;
     }
     try {
-        source_->document.save(output, false);
+        save(source_->document);
         output.flush();
     } catch (const std::exception&) {
         if (output) {
@@ -253,6 +262,13 @@ int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
         }
     }
     return output ? WRITTEN : CANNOT_WRITE;
+}
+
+int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
+    return writeTo(output, [&](PDFDocument& document) { document.save(output, false); });
+}
+int CPDFEncryptFile::DoEncryptFile(std::ostream& output, PDF_Base::FileArrangement& arrangement) {
+    return writeTo(output, [&](PDFDocument& document) { document.save(output, arrangement); });
 }
 
 int CPDFEncryptFile::DoEncryptFile(const char* path) {

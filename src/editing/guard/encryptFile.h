@@ -9,10 +9,12 @@
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/sourceSummary.h"
 #include "pdfcommon/viewSettings.h"
+#include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
+class FileArrangement;
 class PDFDocument;
-}
+}  // namespace PDF_Base
 
 namespace PLEXO_ENCRYPT {
 
@@ -29,9 +31,13 @@ public:
     // that doesn't open leaves an object without document.
     CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length);
+    // The key and certificate of a recipient, for documents that are encrypted for certificates.
+    CPDFEncryptFile(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
+    CPDFEncryptFile(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
 
     // --- the source. False, 0 or null without a document.
 
+    int getLoadResult() const { return loadResult_; }  // a PDF_Base::B_LoadResult
     // For whoever writes the document in another way; null also when it needs another password. It belongs to
     // this object and its copies.
     PDF_Base::PDFDocument* getDocument() const;
@@ -69,9 +75,13 @@ public:
 
     // Replaces the protection. Whether the output will be encrypted: not without passwords when all rights
     // are granted. An owner's password that equals the user's is dropped.
+    // Recipients must stay valid until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // The same; the permissions of later requests then are taken as ready values of /P.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
+
+    // Forgets such requests: the protection of the source stays.
+    void keepSourceProtection() { security_.reset(); }
 
     // --- the output, as often as wanted. 0, or why nothing was written: 5000 without a document, 5002 when
     // it needs another password, 3002 when the owner's password is to be kept and isn't known, 1003 when the
@@ -79,6 +89,7 @@ public:
 
     [[nodiscard]] int DoEncryptFile(std::ostream& output);
     [[nodiscard]] int DoEncryptFile(const char* path);
+    [[nodiscard]] int DoEncryptFile(std::ostream& output, PDF_Base::FileArrangement& arrangement);
 
     // "%PDF-1.4" gives 140; 0 for any other text than the headers of 1.0 to 1.7.
     static int CheckPDFVersion(const char* header);
@@ -86,6 +97,8 @@ public:
     static const char* FindPDFVersion(const std::string& text);
 
 private:
+    template <typename Save>
+    int writeTo(std::ostream& output, Save&& save);
     int prepareOutput();
     int keepSourcePasswords();
     void applySettings() const;
@@ -95,6 +108,7 @@ private:
         bool isHex;
     };
 
+    int loadResult_ = 0;
     std::shared_ptr<CSourFile> source_;  // null without a document
 
     std::shared_ptr<const PdfCommon::PdfInfoDic> information_;

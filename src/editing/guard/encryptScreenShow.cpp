@@ -25,6 +25,14 @@ CPDFEncryptScreenShow::CPDFEncryptScreenShow(std::istream& source, const unsigne
                                              unsigned int length)
     : source_(openQuickly(loadFrom(source, password, length))) {}
 
+CPDFEncryptScreenShow::CPDFEncryptScreenShow(const char* path, CryptoHandle privateKey,
+                                             CryptoHandle certificate)
+    : source_(openQuickly(loadFrom(path, privateKey, certificate))) {}
+
+CPDFEncryptScreenShow::CPDFEncryptScreenShow(std::istream& source, CryptoHandle privateKey,
+                                             CryptoHandle certificate)
+    : source_(openQuickly(loadFrom(source, privateKey, certificate))) {}
+
 bool CPDFEncryptScreenShow::GetScreenInfo(PdfCommon::ScreenInfoTD& info) const {
     if (!source_) {
         return false;

@@ -5,6 +5,7 @@
 
 #include "editing/guard/export.h"
 #include "pdfcommon/sourceSummary.h"
+#include "platform/cryptoHandle.h"
 
 namespace PLEXO_ENCRYPT {
 
@@ -17,6 +18,9 @@ public:
     // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails.
     CPDFEncryptScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
+    // The key and certificate of a recipient, for documents that are encrypted for certificates.
+    CPDFEncryptScreenShow(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
+    CPDFEncryptScreenShow(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
 
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;  // false when there is no document
 

@@ -21,8 +21,8 @@ PdfCommon::DateDic orDefault(const PdfCommon::DateDic& date) {
 }
 
 bool isProtected(const EncryptOptionTD& security) {
-    return !security.userPassword.text().empty() || !security.ownerPassword.text().empty() ||
-           security.permissions != allRights;
+    return security.forRecipients == 1 || !security.userPassword.text().empty() ||
+           !security.ownerPassword.text().empty() || security.permissions != allRights;
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ bool completeRequest(EncryptOptionTD& request, bool arePermissionsReady) {
     if (request.method != PdfCommon::METHOD_RC4 && request.method != PdfCommon::METHOD_AES) {
         request.method = PdfCommon::METHOD_RC4;
     }
-    if (!arePermissionsReady) {
+    if (!arePermissionsReady && request.forRecipients != 1) {
         request.permissions = PdfCommon::permissionWord(request.permissions, request.revision);
     }
     if (request.sourcePasswords < PdfCommon::KEEP_NO_PASSWORD ||
@@ -90,6 +90,16 @@ void applySecurity(PDF_Base::PDFDocument& document, const EncryptOptionTD& secur
         }
         return;
     }
+    if (security.forRecipients == 1) {
+        encrypt.setFilterType(PDF_Base::FILTER_PUBLIC_KEY);
+        encrypt.setKeyLength(128);
+        encrypt.setRevision(4);
+        encrypt.setMetaDataflag(security.encryptMetadata != 0);
+        encrypt.setEncryptMode(static_cast<PDF_Base::B_EncryptType>(security.method));
+        encrypt.setPKIEnkey(security.recipients, security.recipientCount);
+        return;
+    }
+    encrypt.setFilterType(PDF_Base::FILTER_STANDARD);
     const std::string_view user = security.userPassword.text();
     if (!user.empty()) {
         encrypt.setUserPwd(security.userPassword.bytes, static_cast<unsigned>(user.size()));

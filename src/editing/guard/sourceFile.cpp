@@ -5,10 +5,13 @@
 
 namespace PLEXO_ENCRYPT {
 
-std::shared_ptr<CSourFile> openSource(const SourceLoader& load) {
+std::shared_ptr<CSourFile> openSource(const SourceLoader& load, int* loadResult) {
     auto source = std::make_shared<CSourFile>();
     source->document.acceptLaterVersions();
     const int result = load(source->document);
+    if (loadResult) {
+        *loadResult = result;
+    }
     if (result != PDF_Base::LOAD_DONE && result != PDF_Base::LOAD_WRONG_PASSWORD) {
         return nullptr;
     }

@@ -23,14 +23,22 @@ struct CSourFile {
 
 using SourceLoader = std::function<int(PDF_Base::PDFDocument&)>;
 
-// Null when `load` doesn't give a document.
-std::shared_ptr<CSourFile> openSource(const SourceLoader& load);
+// Null when `load` doesn't give a document; `result` gets the B_LoadResult.
+std::shared_ptr<CSourFile> openSource(const SourceLoader& load, int* result = nullptr);
 
 // For a stream or a path. A null password opens without one.
 template <typename Input>
 SourceLoader loadFrom(Input& input, const unsigned char* password, unsigned length) {
     return [&input, password, length](PDF_Base::PDFDocument& document) {
         return password ? document.load(input, password, length) : document.load(input);
+    };
+}
+
+// For a document that is encrypted for certificates.
+template <typename Input>
+SourceLoader loadFrom(Input& input, CryptoHandle privateKey, CryptoHandle certificate) {
+    return [&input, privateKey, certificate](PDF_Base::PDFDocument& document) {
+        return document.load(input, privateKey, certificate);
     };
 }
 

@@ -1,6 +1,7 @@
 // The members of the toolkit that write a document with other settings.
 
 #include "editing/guard/encryptFile.h"
+#include "linearizer/linearizer.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/settingsRecords.h"
@@ -8,6 +9,8 @@
 
 namespace QMPlexaCP {
 
+using PDF_Linearizer::CPDFLinearizer;
+using PDF_Linearizer::PDFSTATE;
 using PLEXO_ENCRYPT::CPDFEncryptFile;
 
 namespace {
@@ -25,7 +28,9 @@ auto changeWith(QmToolkit& toolkit, const QmFileInfo& settings) {
     };
 }
 
-void applyVersionAndLayout(CPDFEncryptFile& document, const QmFileInfo& settings) {
+// Both writers take the same settings.
+template <typename Document>
+void applyVersionAndLayout(Document& document, const QmFileInfo& settings) {
     int version = settings.getPdfVersion();
     if (const auto layout = fileInfoToPageLayout(settings)) {
         document.SetPageLayout(*layout);
@@ -38,7 +43,8 @@ void applyVersionAndLayout(CPDFEncryptFile& document, const QmFileInfo& settings
     }
 }
 
-void applySettings(CPDFEncryptFile& document, const QmFileInfo& settings) {
+template <typename Document>
+void applySettings(Document& document, const QmFileInfo& settings) {
     applyVersionAndLayout(document, settings);
     if (settings.getDocInfo()) {
         PdfCommon::PdfInfoDic information;
@@ -57,7 +63,7 @@ void applySettings(CPDFEncryptFile& document, const QmFileInfo& settings) {
     if (settings.getOpenFirstPage() != 0) {
         document.SetFirstPage(static_cast<unsigned>(settings.getOpenFirstPage()));
     }
-    const PdfCommon::DisplayPos position = fileInfoToDisplayPos(settings);
+    PdfCommon::DisplayPos position = fileInfoToDisplayPos(settings);
     document.SetDisplayPos(&position);
     document.SetUriEntry(fileInfoToUriEntry(settings));
     if (const std::string header = settings.getPDFHeaderString(); !header.empty()) {
@@ -76,17 +82,37 @@ void rewrite(std::istream& input, const std::string& password, int length, std::
     });
 }
 
+void optimize(std::istream& input, const std::string& password, int length, std::ostream& output,
+              const QmFileInfo& settings) {
+    const std::string used = usedPassword(password, length);
+    PDFSTATE state = PDF_Linearizer::LINEARIZER_NOT_READABLE;
+    CPDFLinearizer document(input, state, reinterpret_cast<const unsigned char*>(used.c_str()),
+                            static_cast<unsigned>(used.size()));
+    if (state != PDF_Linearizer::LINEARIZER_OPEN && state != PDF_Linearizer::LINEARIZER_OPEN_OPTIMIZED) {
+        throwError(state == PDF_Linearizer::LINEARIZER_LOCKED ? QM_ERROR_PASSWORD : QM_ERROR_NO_PDF);
+    }
+    checkSourcePassword(document.SetSourcePassword(), settings.getDocInfo() || settings.getEncryption());
+    applySettings(document, settings);
+    switch (document.DoLinearizePDF(&output)) {
+        case PDF_Linearizer::LINEARIZE_DONE:
+            break;
+        case PDF_Linearizer::LINEARIZE_NOT_WRITTEN:
+            throwError(QM_ERROR_WRITE);
+            break;
+        default:
+            throwError(QM_ERROR_ALREADY_OPTIMIZED);
+    }
+}
+
 }  // namespace
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
-    if (!settings.getWebOptimize()) {
+    if (settings.getWebOptimize()) {
+        withFailures(failures::linearize, [&] { optimize(input, password, length, output, settings); });
+    } else {
         rewrite(input, password, length, output, settings);
-        return;
     }
-    TrelCommon::LxMemStream document;
-    rewrite(input, password, length, document, settings);
-    withFailures(failures::linearize, [&] { linearize(document, output); });
 }
 
 void QmToolkit::changeInformation(const char* input, const char* password, const char* output,

@@ -102,7 +102,7 @@ public:
     PDF_VERSION_TYPE getPdfVersion() const;  // of the source when none of 1.0 to 1.7 is known
     void setPdfVersion(PDF_VERSION_TYPE version);
     long getMaxPageNumber() const;
-    // Also set by reading a web-optimised document. No output can be optimised yet: writing throws 165.
+    // Whether a browser can show the first page before the rest has arrived.
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
     bool getDocInfo() const;  // whether the output gets the information above, or keeps its source's

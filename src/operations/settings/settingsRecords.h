@@ -49,10 +49,14 @@ const char* pdfHeaderOfVersion(int version);
 // given.
 void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner);
 
+inline std::string usedPassword(const std::string& password, int length) {
+    return password.substr(0, static_cast<std::size_t>(std::max(length, 0)));
+}
+
 // Opens a document with one of the classes that read it.
 template <typename Source>
 Source openWithPassword(std::istream& input, const std::string& password, int length) {
-    const std::string used = password.substr(0, static_cast<std::size_t>(std::max(length, 0)));
+    const std::string used = usedPassword(password, length);
     return Source(input, reinterpret_cast<const unsigned char*>(used.c_str()),
                   static_cast<unsigned>(used.size()));
 }

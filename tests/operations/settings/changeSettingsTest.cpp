@@ -59,7 +59,11 @@ void expectSound(const std::string& file, const std::string& password = "") {
 
 }  // namespace
 
-TEST(ChangeSettings, WritesAllThatCanBeSet) {
+class EachKindOfFile : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(ChangeSettings, EachKindOfFile, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Optimised" : "Plain"; });
+
+TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     QmFileInfo settings;
     const std::u16string title(4000, u'題');
     settings.setStringDataW(STRING_TITLE, title);
@@ -70,7 +74,9 @@ TEST(ChangeSettings, WritesAllThatCanBeSet) {
     settings.setNonFullScreen(NON_FULLSCREEN_THUMBS);
     settings.setPageLayout(PAGE_LAYOUT_TWO_PAGE_RIGHT);
     settings.setPageMode(PAGE_MODE_OUTLINES);
-    settings.setOpenFirstPage(2);
+    // Another page than the first one also comes first in an optimised file, which qpdf doesn't expect.
+    const int openingPage = GetParam() ? 1 : 2;
+    settings.setOpenFirstPage(openingPage);
     settings.setOpenActionFirstPage(OPEN_ACTION_FIT_WIDTH);
     settings.setURIActionsURI("http://example.com/base/");
     settings.setPDFHeaderString("%user\n");
@@ -82,6 +88,8 @@ TEST(ChangeSettings, WritesAllThatCanBeSet) {
     settings.setDocEdit(EDIT_ALL_BUT_ASSEMBLE);
     settings.setAccessPermission(false);
 
+    settings.setWebOptimize(GetParam());
+
     const std::string file = change(sourcePdf(), "", settings);
     expectSound(file, "u");
     EXPECT_TRUE(file.starts_with("%user\n%PDF-1.5"));
@@ -91,11 +99,12 @@ TEST(ChangeSettings, WritesAllThatCanBeSet) {
     EXPECT_EQ(info.getStringDataW(STRING_PRODUCER), std::u16string(4095, u'p'));
     EXPECT_EQ(info.getStringData(STRING_AUTHOR), "Author");
     EXPECT_EQ(info.getPdfVersion(), VERSION_1_5);
+    EXPECT_EQ(info.getWebOptimize(), GetParam());
     EXPECT_EQ(info.getViewPreference(), 0x21);
     EXPECT_EQ(info.getNonFullScreen(), NON_FULLSCREEN_THUMBS);
     EXPECT_EQ(info.getPageLayout(), PAGE_LAYOUT_TWO_PAGE_RIGHT);
     EXPECT_EQ(info.getPageMode(), PAGE_MODE_OUTLINES);
-    EXPECT_EQ(info.getOpenFirstPage(), 2);
+    EXPECT_EQ(info.getOpenFirstPage(), openingPage);
     EXPECT_EQ(info.getOpenActionFirstPage(), OPEN_ACTION_FIT_WIDTH);
     EXPECT_EQ(info.getURIActionsURI(), "http://example.com/base/");
     EXPECT_EQ(info.getDocPrint(), PRINT_LOW_RESOLUTION);
@@ -177,7 +186,9 @@ TEST(ChangeSettings, RefusesWithTheRightCode) {
         {"user's password", 3002, locked, "u", QmFileInfo()},
         {"no password needed to open", 3002, unlocked, "", QmFileInfo()},
         {"user's password, web", 3002, locked, "u", optimized},
-        {"web", 165, plain, "", optimized},
+        {"web", 0, plain, "", optimized},
+        {"wrong password, web", 5002, locked, "x", optimized},
+        {"no PDF, web", 1000, "text", "", optimized},
         {"no PDF", 1000, "text", "", QmFileInfo()},
     };
     const TemporaryFolder folder;

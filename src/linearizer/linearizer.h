@@ -1,0 +1,128 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "linearizer/export.h"
+#include "pdfcommon/documentInformation.h"
+#include "pdfcommon/sourceSummary.h"
+#include "pdfcommon/viewSettings.h"
+#include "platform/cryptoHandle.h"
+
+namespace PDF_Linearizer {
+
+// How a source opened.
+enum PDFSTATE : std::int32_t {
+    LINEARIZER_OPEN = 100,
+    LINEARIZER_UNSUPPORTED = 101,     // a version, security handler or cipher that we don't know
+    LINEARIZER_NOT_READABLE = 102,    // or without pages
+    LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and optimised already
+    LINEARIZER_LOCKED = 104,          // the password, or key and certificate, doesn't fit
+};
+
+// The result of an output.
+enum PDFLinearizeState : std::int32_t {
+    LINEARIZE_DONE = 0,
+    LINEARIZE_ONTO_SOURCE = 1,
+    LINEARIZE_NOT_WRITTEN = 2,  // also a file of 4 GiB or more, before its first byte
+    LINEARIZE_NOT_PROTECTED = 3,
+};
+
+// Thrown by value.
+enum PDFLinearizeErr : std::int32_t {
+    LINEARIZE_SOURCE_FAILED = 1,  // or there is none
+    LINEARIZE_ERROR = 8,          // anything else
+};
+
+// Protection by passwords or for certificates, with the rights that are denied.
+struct B_EncryptionTD {
+    struct Recipient {
+        CryptoHandle certificate = 0;
+        PdfCommon::DeniedRights denied;
+    };
+
+    PdfCommon::DeniedRights denied;        // for documents with passwords
+    unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
+    unsigned char userPassword[33] = {};
+    std::int32_t keyLength = 0;  // 40 or 128 bits
+    bool encryptMetadata = false;
+    std::int32_t method = PdfCommon::METHOD_RC4;
+    std::int32_t reserved = 0;
+    std::int32_t recipientCount = 0;
+    std::int32_t mode = 0;  // 0 passwords, 1 certificates
+    const Recipient* recipients = nullptr;
+};
+
+// Writes a document anew so that a browser shows its first page before the rest has arrived, on request with
+// other information, view settings and protection. What isn't set stays as it is in the source. The same
+// settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, which only keeps another order.
+//
+// A source stream must stay open as long as this object lives. Without a source the getters give false, 0 or
+// null; GetFirstPage() and DoLinearizePDF() throw.
+class PDFLINEARIZER_EXPORT CPDFLinearizer {
+public:
+    // A null password opens without one; 32 bytes of it count. Both throw a PDFLinearizeErr for a null path
+    // and for a stream that failed before.
+    CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
+    CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
+    // For documents that are encrypted for certificates.
+    CPDFLinearizer(const char* path, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
+    CPDFLinearizer(std::istream& source, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
+    ~CPDFLinearizer();
+    CPDFLinearizer(const CPDFLinearizer&) = delete;
+    CPDFLinearizer& operator=(const CPDFLinearizer&) = delete;
+
+    // --- the source
+
+    PdfCommon::PassWordTypeOU SetSourcePassword() const;  // which password opened it
+    PdfCommon::PassWordTypeOU GetEncryptState() const;    // the same
+    bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
+    bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const;
+    bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
+    bool GetEncryptionTD(B_EncryptionTD& encryption) const;  // without recipients
+    bool GetFirstPage(unsigned int& page) const;             // 0 when the document doesn't say
+    bool GetPageLayout(PdfCommon::PDFPageLayout& layout) const;
+    bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
+    bool GetViewPrefer(PdfCommon::ViewPreference& preference) const;
+    bool GetUriEntry(PdfCommon::URIEntry& entry) const;
+    const char* getPDFUserInfo() const;  // the bytes in front of the header
+
+    // --- settings for the output. False for a value that isn't taken.
+
+    bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
+    // A request that is refused isn't dropped: DoLinearizePDF() then gives 3 until there is a valid one.
+    bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
+    bool SetEncryptionTD(const B_EncryptionTD& request);
+    void reservePKIEncryption();  // drops such requests: the protection of the source stays
+    // The page to open at. Its objects also come first in the file.
+    bool SetFirstPage(unsigned int page);
+    void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
+    void SetPageMode(const PdfCommon::PDFPageMode& mode);
+    bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
+    bool SetDisplayPos(PdfCommon::DisplayPos* position);
+    bool SetUriEntry(const PdfCommon::URIEntry& entry);
+    void SetPDFVersion(const char* header);  // "%PDF-1.5"; a source of a higher version keeps its own
+    // Bytes in front of the header. Readers look for the optimisation within the first 1,024 bytes of a file:
+    // to most, one with long bytes there is a plain file. The same holds for long comments.
+    bool setPDFUserInfo(const std::string& bytes);
+    void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
+    bool GetOutputCommentMode() const;
+    void setObjectCompress(const bool& packs);  // smaller, for readers of PDF 1.5 and later
+
+    // --- the output
+
+    PDFLinearizeState DoLinearizePDF(const char* path);
+    PDFLinearizeState DoLinearizePDF(std::ostream* output);
+    // Where an object of the source begins in the output, and its number there; -1 and 0 before the output
+    // and for objects that aren't in it. Objects that others are packed with have no place of their own.
+    int getObjectPos(const unsigned int& number, const unsigned int& generation) const;
+    unsigned int getNewObjectNumber(const unsigned int& number, const unsigned int& generation) const;
+
+private:
+    struct Job;
+    std::unique_ptr<Job> job_;
+};
+
+}  // namespace PDF_Linearizer
