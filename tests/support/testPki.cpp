@@ -32,6 +32,16 @@ std::string written(Arguments... arguments) {
     return std::string(data, static_cast<std::size_t>(size));
 }
 
+KeyOwner keyFor(const TestCertificate& request) {
+    if (!request.storedKey) {
+        return KeyOwner(request.curve ? EVP_EC_gen(request.curve)
+                                      : EVP_RSA_gen(static_cast<std::size_t>(request.keyBits)));
+    }
+    const std::string path = std::string(TEST_KEYS "/") + request.storedKey + ".pem";
+    const BioOwner file(BIO_new_file(path.c_str(), "r"));
+    return KeyOwner(file ? PEM_read_bio_PrivateKey(file.get(), nullptr, nullptr, nullptr) : nullptr);
+}
+
 void setSerial(X509* certificate, const std::string& hexadecimal) {
     static std::atomic<int> next = 0x1000;
     BIGNUM* parsed = nullptr;
@@ -86,9 +96,7 @@ std::string TestIdentity::keyPem() const {
 
 TestIdentity issueCertificate(const TestCertificate& request) {
     startCrypto();
-    TestIdentity made{X509Owner(X509_new()),
-                      KeyOwner(request.curve ? EVP_EC_gen(request.curve)
-                                             : EVP_RSA_gen(static_cast<std::size_t>(request.keyBits)))};
+    TestIdentity made{X509Owner(X509_new()), keyFor(request)};
     require(made.certificate && made.key, "key");
     X509* certificate = made.certificate.get();
     X509_set_version(certificate, X509_VERSION_3);
@@ -124,7 +132,8 @@ const TestIdentity& TestPki::root() {
         issueCertificate({.subject = named("Test Root"),
                           .extensions = {{"basicConstraints", "critical,CA:TRUE"},
                                          {"keyUsage", "critical,keyCertSign,cRLSign"},
-                                         {"subjectKeyIdentifier", "hash"}}});
+                                         {"subjectKeyIdentifier", "hash"}},
+                          .storedKey = "root"});
     return made;
 }
 
@@ -133,19 +142,20 @@ const TestIdentity& TestPki::intermediate() {
                                                   .extensions = {{"basicConstraints", "critical,CA:TRUE"},
                                                                  {"keyUsage", "critical,keyCertSign,cRLSign"},
                                                                  {"subjectKeyIdentifier", "hash"},
-                                                                 {"authorityKeyIdentifier", "keyid"}}});
+                                                                 {"authorityKeyIdentifier", "keyid"}},
+                                                  .storedKey = "intermediate"});
     return made;
 }
 
 const TestIdentity& TestPki::signer() {
     static const TestIdentity made =
-        issueToEnd({.subject = named("Test Signer"), .extensions = {signerUsage}});
+        issueToEnd({.subject = named("Test Signer"), .extensions = {signerUsage}, .storedKey = "signer"});
     return made;
 }
 
 const TestIdentity& TestPki::secondSigner() {
-    static const TestIdentity made =
-        issueToEnd({.subject = named("Second Signer"), .extensions = {signerUsage}});
+    static const TestIdentity made = issueToEnd(
+        {.subject = named("Second Signer"), .extensions = {signerUsage}, .storedKey = "secondSigner"});
     return made;
 }
 
@@ -153,7 +163,8 @@ const TestIdentity& TestPki::timeStamper() {
     static const TestIdentity made =
         issueToEnd({.subject = named("Test Time Stamping"),
                     .extensions = {{"keyUsage", "critical,digitalSignature,nonRepudiation"},
-                                   {"extendedKeyUsage", "critical,timeStamping"}}});
+                                   {"extendedKeyUsage", "critical,timeStamping"}},
+                    .storedKey = "timeStamper"});
     return made;
 }
 
@@ -161,7 +172,8 @@ const TestIdentity& TestPki::ocspSigner() {
     static const TestIdentity made = issueToEnd({.subject = named("Test OCSP"),
                                                  .extensions = {{"keyUsage", "critical,digitalSignature"},
                                                                 {"extendedKeyUsage", "OCSPSigning"},
-                                                                {"noCheck", "ignored"}}});
+                                                                {"noCheck", "ignored"}},
+                                                 .storedKey = "ocspSigner"});
     return made;
 }
 
@@ -169,26 +181,32 @@ const TestIdentity& TestPki::expired() {
     static const TestIdentity made = issueToEnd({.subject = named("Expired Signer"),
                                                  .extensions = {signerUsage},
                                                  .notBefore = "20200101000000Z",
-                                                 .notAfter = "20210101000000Z"});
+                                                 .notAfter = "20210101000000Z",
+                                                 .storedKey = "expired"});
     return made;
 }
 
 const TestIdentity& TestPki::longSerial() {
-    static const TestIdentity made =
-        issueToEnd({.subject = named("Long Serial"), .extensions = {signerUsage}, .serial = "0102030405"});
+    static const TestIdentity made = issueToEnd({.subject = named("Long Serial"),
+                                                 .extensions = {signerUsage},
+                                                 .serial = "0102030405",
+                                                 .storedKey = "longSerial"});
     return made;
 }
 
 const TestIdentity& TestPki::japaneseName() {
-    static const TestIdentity made = issueToEnd(
-        {.subject = {{"C", "JP"}, {"CN", "山田太郎", V_ASN1_UTF8STRING}}, .extensions = {signerUsage}});
+    static const TestIdentity made =
+        issueToEnd({.subject = {{"C", "JP"}, {"CN", "山田太郎", V_ASN1_UTF8STRING}},
+                    .extensions = {signerUsage},
+                    .storedKey = "japaneseName"});
     return made;
 }
 
 const TestIdentity& TestPki::bmpName() {
     static const TestIdentity made =
         issueToEnd({.subject = {{"C", "JP"}, {"CN", "\x5C\x71\x75\x30\x59\x2A\x90\xCE", V_ASN1_BMPSTRING}},
-                    .extensions = {signerUsage}});
+                    .extensions = {signerUsage},
+                    .storedKey = "bmpName"});
     return made;
 }
 

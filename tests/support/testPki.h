@@ -38,14 +38,15 @@ struct TestCertificate {
     std::string notAfter = {};   // the same; empty: in ten years
     const char* digest = "SHA256";
     int keyBits = 2048;
-    const char* curve = nullptr;  // as in "P-256"; none: an RSA key
+    const char* curve = nullptr;      // as in "P-256"; none: an RSA key
+    const char* storedKey = nullptr;  // the name of one that the build made; none: a new one
 };
 
-// With a new key. Throws when libcrypto refuses the request.
+// Throws when libcrypto refuses the request.
 TestIdentity issueCertificate(const TestCertificate& request);
 
-// Certificates for all tests. Each is made, with its key, when a test first asks for it.
-// root -> intermediate -> all others; only the two authorities may sign certificates and CRLs.
+// Certificates for all tests. Each is made when a test first asks for it, with a key that the build made
+// once. root -> intermediate -> all others; only the two authorities may sign certificates and CRLs.
 struct TestPki {
     static const TestIdentity& root();
     static const TestIdentity& intermediate();
