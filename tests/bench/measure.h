@@ -1,8 +1,11 @@
 #pragma once
 
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <cstdio>
 
 template <typename Work>
 double milliseconds(Work work) {
@@ -16,4 +19,37 @@ inline long peakMemory() {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     return usage.ru_maxrss / 1024;
+}
+
+// What a process of its own took.
+struct Cost {
+    double milliseconds = 0;  // of processor time: others may use the machine
+    long megabytes = 0;
+};
+
+// The best of three runs.
+template <class Work>
+Cost costOf(Work work) {
+    Cost best;
+    for (int run = 0; run < 3; ++run) {
+        const pid_t child = fork();
+        if (child == 0) {
+            work();
+            _exit(0);
+        }
+        int status = 0;
+        rusage usage{};
+        wait4(child, &status, 0, &usage);
+        const auto milliseconds = [](const timeval& time) {
+            return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_usec) / 1e3;
+        };
+        const double time = milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
+        if (status != 0) {
+            std::puts("a run failed");
+        }
+        if (run == 0 || time < best.milliseconds) {
+            best = {time, usage.ru_maxrss / 1024};
+        }
+    }
+    return best;
 }

@@ -2,10 +2,6 @@
 // of a small one; deletes every second page, and merges files. Each measurement is a process of its own: the
 // processor time it took, and its peak memory.
 
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdio>
 #include <memory>
 #include <random>
@@ -13,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "measure.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
@@ -21,38 +18,6 @@
 #include "support/temporaryFolder.h"
 
 namespace {
-
-struct Cost {
-    double milliseconds = 0;  // of processor time: others may use the machine
-    long megabytes = 0;
-};
-
-// The best of three runs.
-template <class Work>
-Cost costOf(Work work) {
-    Cost best;
-    for (int run = 0; run < 3; ++run) {
-        const pid_t child = fork();
-        if (child == 0) {
-            work();
-            _exit(0);
-        }
-        int status = 0;
-        rusage usage{};
-        wait4(child, &status, 0, &usage);
-        const auto milliseconds = [](const timeval& time) {
-            return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_usec) / 1e3;
-        };
-        const double time = milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
-        if (status != 0) {
-            std::puts("a run failed");
-        }
-        if (run == 0 || time < best.milliseconds) {
-            best = {time, usage.ru_maxrss / 1024};
-        }
-    }
-    return best;
-}
 
 std::string flate(const std::string& bytes) {
     PDF_Base::PDFFilter chain;

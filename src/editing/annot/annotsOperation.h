@@ -36,12 +36,12 @@ public:
     bool getMarkUpData(MarkUpAnnot& data) const;
 
     // These write; an annotation of another kind becomes one of theirs.
-    bool setTextData(const TextAnnot& data);
-    bool setStampData(const StampAnnot& data);
-    bool setLinkData(const LinkAnnot& data);
+    [[nodiscard]] bool setTextData(const TextAnnot& data);
+    [[nodiscard]] bool setStampData(const StampAnnot& data);
+    [[nodiscard]] bool setLinkData(const LinkAnnot& data);
     // The second stream is a new file. The first one, which reading gives, counts only when there is no file
     // yet. False when a stream has fewer bytes than announced.
-    bool setFAttachData(const AnnotFAttach& data);
+    [[nodiscard]] bool setFAttachData(const AnnotFAttach& data);
 
     bool getTextData(TextAnnot& data) const;
     bool getStampData(StampAnnot& data) const;
@@ -50,17 +50,17 @@ public:
     bool getFAttachData(AnnotFAttach& data) const;
 
     // The same for markings and figures. Those that share a record take the type of the base data.
-    bool setTextMarkUpData(const TextMarkUpAnnot& data);
+    [[nodiscard]] bool setTextMarkUpData(const TextMarkUpAnnot& data);
     bool getTextMarkUpData(TextMarkUpAnnot& data) const;
-    bool setInkData(const InkAnnot& data);
+    [[nodiscard]] bool setInkData(const InkAnnot& data);
     bool getInkData(InkAnnot& data) const;  // false for anything but strokes of numbers
-    bool setLineData(const LineAnnot& data);
+    [[nodiscard]] bool setLineData(const LineAnnot& data);
     bool getLineData(LineAnnot& data) const;
-    bool setSquareCircleData(const SquareCircleAnnot& data);
+    [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);
     bool getSquareCircleData(SquareCircleAnnot& data) const;
 
     // Of an annotation that is a popup itself.
-    bool setPopUpData(const PopUpAnnot& data);
+    [[nodiscard]] bool setPopUpData(const PopUpAnnot& data);
     bool getPopUpData(PopUpAnnot& data) const;
 
 private:

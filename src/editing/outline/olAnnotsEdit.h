@@ -59,8 +59,8 @@ public:
     PDF_Base::PDFDocument* getDocument() const;  // null when it didn't open
 
     // 0, or 1 without a document. Other failures are exceptions; the file at `path` is then as it was.
-    int PDFOLAnnotsOutput(const char* path);
-    int PDFOLAnnotsOutput(std::ostream& output);
+    [[nodiscard]] int PDFOLAnnotsOutput(const char* path);
+    [[nodiscard]] int PDFOLAnnotsOutput(std::ostream& output);
 
     // --- bookmarks: see PDF_Base::PDFOutlineEdit. 0 done, 1 the index is in use, 101 no such bookmark.
 
@@ -84,14 +84,14 @@ public:
     CAnnotsOperation& findNextAnnot();  // also after the last one found has been deleted
     bool modifyAnnot(CAnnotsOperation& operation,
                      int page);  // whether it can be changed; not needed for that
-    bool deleteAnnot(CAnnotsOperation& operation, int page);
+    [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
     // Form fields and other kinds of annotations stay. A number that no page has means all pages.
     bool deleteAllAnnots(const int& page);
 
     // Writes the attached file. False when there is none, when it is damaged, or when the output fails; the
     // file at `path` is then as it was.
-    bool outputFileAttachmentFile(CAnnotsOperation& operation, std::ostream& output);
-    bool outputFileAttachmentFile(CAnnotsOperation& operation, const char* path);
+    [[nodiscard]] bool outputFileAttachmentFile(CAnnotsOperation& operation, std::ostream& output);
+    [[nodiscard]] bool outputFileAttachmentFile(CAnnotsOperation& operation, const char* path);
 
     // --- the document
 
