@@ -20,7 +20,9 @@ namespace {
 void drawLines(int count, const char* path) {
     std::istringstream blank(PdfBuilder::withPages(1).build());
     PDFDocument document;
-    document.load(blank);
+    if (document.load(blank) != LOAD_DONE) {
+        throw std::runtime_error("no blank page");
+    }
     PDFContents contents(&document, 1, Rectangle(200, 100));
     contents.moveTo(100, 50);
     for (int number = 0; number < count; ++number) {

@@ -29,10 +29,7 @@ std::string picture(const std::string& path, int page) {
 std::string pictureOfContents(const std::string& path) {
     PDFDocument document;
     document.acceptLaterVersions();
-    if (document.load(path.c_str()) != LOAD_DONE) {
-        return {};
-    }
-    if (!document.getPage(1)->getObject("/Annots", true)) {
+    if (document.load(path.c_str()) != LOAD_DONE || !document.getPage(1)->getObject("/Annots", true)) {
         return picture(path, 1);
     }
     document.getPage(1)->removeAnnots();
