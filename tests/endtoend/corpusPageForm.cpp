@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <string>
 
 #include "contents/pageContents.h"
@@ -66,41 +67,41 @@ void place(PDFDocument& source, PDFDocument& target) {
     contents.outputContents();
 }
 
-std::string problemOf(const std::string& path) {
+// Nothing for a file that is left out.
+std::optional<std::string> problemOf(const std::string& path) {
     PDFDocument source;
     source.acceptLaterVersions();
     if (source.load(path.c_str()) != LOAD_DONE || source.isEncrypted() || !source.getPage(1)) {
-        return "";
+        return std::nullopt;
     }
     const PDFNumeric* const rotation = source.getPage(1)->getRotation();
     if ((rotation && rotation->getInt() % 360 != 0) || runTool({"qpdf", "--check", path}).exitCode != 0) {
-        return "";
+        return std::nullopt;
     }
     const TemporaryFolder folder;
     const std::string original = picture(path, 1);
     const std::string contents = pictureOfContents(path);
+    std::string found;
     const auto check = [&](const char* name, const std::string& file, int page, const std::string& expected) {
-        if (runTool({"qpdf", "--check", file}).exitCode != 0) {
-            return std::string(name) + ": not clean";
+        const char* const problem = runTool({"qpdf", "--check", file}).exitCode != 0 ? "not clean"
+                                    : !looksLike(expected, picture(file, page))      ? "looks different"
+                                                                                     : nullptr;
+        if (problem) {
+            found += std::string(found.empty() ? "" : ", ") + name + ": " + problem;
         }
-        return looksLike(expected, picture(file, page)) ? std::string()
-                                                        : std::string(name) + ": looks different";
     };
     PDFDocument target;
     target.setVersion("%PDF-1.7");
     place(source, target);
     target.save(folder.file("target").c_str(), false);
-    std::string found = check("placed", folder.file("target"), 1, contents);
-    if (found.empty()) {
-        source.save(folder.file("source").c_str(), false);
-        found = check("source", folder.file("source"), 1, original);
-    }
-    if (found.empty()) {
-        place(source, source);
-        source.save(folder.file("own").c_str(), false);
-        found = check("own", folder.file("own"), source.getPageNum(), contents);
-    }
-    return found.empty() ? check("source of own", folder.file("own"), 1, original) : found;
+    check("placed", folder.file("target"), 1, contents);
+    source.save(folder.file("source").c_str(), false);
+    check("source", folder.file("source"), 1, original);
+    place(source, source);
+    source.save(folder.file("own").c_str(), false);
+    check("placed in itself", folder.file("own"), source.getPageNum(), contents);
+    check("source with itself", folder.file("own"), 1, original);
+    return found;
 }
 
 }  // namespace
@@ -110,11 +111,13 @@ int main(int argumentCount, char** arguments) {
     if (argumentCount != 2) {
         return 2;
     }
-    std::string problem;
+    std::optional<std::string> problem;
     try {
         problem = problemOf(arguments[1]);
     } catch (const std::exception& error) {
         problem = error.what();
     }
-    std::printf("qpdf_check\t%s\n", problem.empty() ? "0" : problem.c_str());
+    if (problem) {
+        std::printf("qpdf_check\t%s\n", problem->empty() ? "0" : problem->c_str());
+    }
 }
