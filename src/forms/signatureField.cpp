@@ -7,12 +7,12 @@
 #include "forms/formField.h"
 #include "forms/textLayout.h"
 #include "forms/widgetAppearance.h"
-#include "pdfbase/document/dateText.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/placeholder.h"
 #include "pdfbase/signature/x509Name.h"
+#include "pdfcommon/date.h"
 
 namespace PDF_Acroform {
 
@@ -108,7 +108,7 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
 }
 
 void CSigField::setMCreateDate(const B_DateDic& date) {
-    signature().put("/M", new PDFString(std::string_view(dateText(date))));
+    signature().put("/M", new PDFString(std::string_view(PdfCommon::dateText(date))));
     date_ = shownDate(date);
 }
 

@@ -8,6 +8,7 @@
 #include "operations/certificates/certInfo.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
+#include "operations/values/dateRecord.h"
 
 namespace QMPlexaCP {
 
@@ -27,34 +28,7 @@ constexpr char16_t (PdfInfoDic::*textSlots[])[PdfInfoDic::textUnits] = {  // by 
     &PdfInfoDic::keywords, &PdfInfoDic::creator, &PdfInfoDic::producer};
 
 DateDic dateInfoToDateRecord(const QmDateInfo& date) {
-    if (date.getDateString().empty()) {
-        return {};
-    }
-    const int offset = date.getOffset();
-    return {date.getYear(),
-            date.getMonth(),
-            date.getDay(),
-            date.getHour(),
-            date.getMin(),
-            date.getSec(),
-            offset == 0  ? 'Z'
-            : offset < 0 ? '-'
-                         : '+',
-            std::abs(offset) / 60,
-            std::abs(offset) % 60};
-}
-
-QmDateInfo dateRecordToDateInfo(const DateDic& record) {
-    const int minutes = record.offsetHours * 60 + record.offsetMinutes;
-    QmDateInfo date;
-    date.setYear(record.year);
-    date.setMonth(record.month);
-    date.setDay(record.day);
-    date.setHour(record.hour);
-    date.setMin(record.minute);
-    date.setSec(record.second);
-    date.setOffset(record.offsetSign == '+' ? minutes : record.offsetSign == '-' ? -minutes : 0);
-    return date;
+    return date.getDateString().empty() ? DateDic() : dateRecord(date);
 }
 
 // --- protection
@@ -170,8 +144,8 @@ void infoDicToFileInfo(QmFileInfo& settings, const PdfInfoDic& information) {
         const char16_t* const slot = information.*textSlots[i];
         record.texts[i].assign(slot, std::find(slot, slot + PdfInfoDic::textUnits, u'\0'));
     }
-    record.creationDate = dateRecordToDateInfo(information.creationDate);
-    record.modificationDate = dateRecordToDateInfo(information.modDate);
+    record.creationDate = dateInfo(information.creationDate);
+    record.modificationDate = dateInfo(information.modDate);
 }
 
 void fileInfoToInfoDic(PdfInfoDic& information, const QmFileInfo& settings) {

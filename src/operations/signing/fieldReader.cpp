@@ -1,6 +1,5 @@
-#include <cstdlib>
-
 #include "operations/signing/signingContext.h"
+#include "operations/values/dateRecord.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -21,22 +20,10 @@ std::string textIn(PDFAcroform& dictionary, const char* key) {
     return text ? utf16ToNarrow(text->text()) : std::string();
 }
 
-// "D:20240131093005+09'00'"; what is missing at the end is 0.
 QmDateInfo dateOf(const std::string& text) {
-    const auto number = [&](std::size_t start, std::size_t length) {
-        return start < text.size() ? std::atoi(text.substr(start, length).c_str()) : 0;
-    };
-    QmDateInfo date;
-    date.setYear(number(2, 4));
-    date.setMonth(number(6, 2));
-    date.setDay(number(8, 2));
-    date.setHour(number(10, 2));
-    date.setMin(number(12, 2));
-    date.setSec(number(14, 2));
-    const char sign = text.size() > 16 ? text[16] : 'Z';
-    const int offset = number(17, 2) * 60 + number(20, 2);
-    date.setOffset(sign == '+' ? offset : sign == '-' ? -offset : 0);
-    return date;
+    PdfCommon::DateDic date;
+    PdfCommon::readDate(text, PdfCommon::DateReading::BY_PLACE, date);
+    return dateInfo(date);
 }
 
 void readSignature(PDFAcroform& signature, qm_DigsignInfo& record) {

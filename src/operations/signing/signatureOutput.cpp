@@ -3,7 +3,6 @@
 
 #include <openssl/evp.h>
 
-#include <cstdlib>
 #include <ctime>
 #include <string_view>
 
@@ -15,6 +14,7 @@
 #include "operations/settings/fileInfo.h"
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
+#include "operations/values/dateRecord.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "portability/narrowText.h"
@@ -29,35 +29,8 @@ using TrelCommon::LxMemStream;
 
 namespace {
 
-QmDateInfo localTime() {
-    const std::time_t now = std::time(nullptr);
-    std::tm time{};
-    localtime_r(&now, &time);
-    QmDateInfo date;
-    date.setYear(time.tm_year + 1900);
-    date.setMonth(time.tm_mon + 1);
-    date.setDay(time.tm_mday);
-    date.setHour(time.tm_hour);
-    date.setMin(time.tm_min);
-    date.setSec(time.tm_sec);
-    date.setOffset(static_cast<int>(time.tm_gmtoff / 60));
-    return date;
-}
-
-PDF_Base::B_DateDic signingDate(const QmDateInfo& given) {
-    const QmDateInfo date = given.getYear() < 0 ? localTime() : given;
-    const int offset = date.getOffset();
-    return {.year = date.getYear(),
-            .month = date.getMonth(),
-            .day = date.getDay(),
-            .hour = date.getHour(),
-            .minute = date.getMin(),
-            .second = date.getSec(),
-            .offsetSign = offset == 0  ? 'Z'
-                          : offset > 0 ? '+'
-                                       : '-',
-            .offsetHours = std::abs(offset / 60),
-            .offsetMinutes = std::abs(offset % 60)};
+PdfCommon::DateDic signingDate(const QmDateInfo& given) {
+    return given.getYear() < 0 ? PdfCommon::localDate(std::time(nullptr)) : dateRecord(given);
 }
 
 PL_ColorTD rgb(const QmPDFColor& color) {

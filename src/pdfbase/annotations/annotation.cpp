@@ -85,14 +85,14 @@ std::size_t PDFAnnotation::getNumbers(const PDFName& key, std::initializer_list<
 }
 
 void PDFAnnotation::setDate(const PDFName& key, const B_DateDic& date) {
-    if (isValidDate(date) && date != B_DateDic()) {
-        dictionary_->put(key, new PDFString(std::string_view(dateText(date))));
+    if (PdfCommon::isValidDate(date) && date != B_DateDic()) {
+        dictionary_->put(key, new PDFString(std::string_view(PdfCommon::dateText(date))));
     }
 }
 
 void PDFAnnotation::getDate(const PDFName& key, B_DateDic& date) const {
     if (const auto* const string = entry<PDFString>(dictionary_.get(), key, document_)) {
-        ReadDate(dateIn(*string), date);
+        PdfCommon::readDate(dateIn(*string), PdfCommon::DateReading::CAREFUL, date);
     }
 }
 

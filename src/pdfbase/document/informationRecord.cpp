@@ -2,9 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
-#include <cstdio>
-#include <cstdlib>
 #include <ctime>
 
 #include "pdfbase/document/dateText.h"
@@ -81,7 +78,7 @@ void PDFInfoObj::setInfoDic(const InfoDic& record) {
         if (date == noDate) {
             (this->*item.text).clear();
         } else if (dateDiffers(date, B_DateDic())) {
-            this->*item.text = dateText(date);
+            this->*item.text = PdfCommon::dateText(date);
         }
     }
 }
@@ -103,32 +100,13 @@ void PDFInfoObj::getInfoDic(InfoDic& record) const {
 }
 
 void PDFInfoObj::parseDate(std::string_view text, B_DateDic& date) {
-    const auto number = [text](std::size_t position, std::size_t length) {
-        int value = 0;
-        if (position < text.size() && text[position] != '-') {
-            const std::string_view digits = text.substr(position, length);
-            std::from_chars(digits.data(), digits.data() + digits.size(), value);
-        }
-        return value;
-    };
-    date = {number(2, 4),
-            number(6, 2),
-            number(8, 2),
-            number(10, 2),
-            number(12, 2),
-            number(14, 2),
-            text.size() > 16 ? text[16] : '\0',
-            number(17, 2),
-            number(20, 2)};
+    PdfCommon::readDate(text, PdfCommon::DateReading::BY_PLACE, date);
 }
 
 void PDFInfoObj::getCurrentDate(std::string& text) {
-    const std::time_t now = std::time(nullptr);
-    std::tm local = {};
-    localtime_r(&now, &local);
-    const int minutes = static_cast<int>(std::labs(local.tm_gmtoff) / 60);
-    text = dateText({local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
-                     local.tm_sec, local.tm_gmtoff < 0 ? '-' : '+', minutes / 60, minutes % 60});
+    PdfCommon::DateDic now = PdfCommon::localDate(std::time(nullptr));
+    now.offsetSign = now.offsetSign == 'Z' ? '+' : now.offsetSign;
+    text = PdfCommon::dateText(now);
 }
 
 unsigned wideByteLength(const char16_t* text) {
