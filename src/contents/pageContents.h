@@ -23,10 +23,10 @@ public:
     static constexpr char ROTATE270[] = "0 -1 1 0 ";
     static constexpr char ROTATEFINAL[] = " cm\n";
 
-    // Pages are numbered from 1. With the page's /Rotate as the rotation of `box`, the drawing stands upright
-    // in coordinates that begin at the lower left corner that the reader sees. `box` is the page as it is
-    // displayed: at 90 and 270 degrees width and height have changed places. The page's own box must begin at
-    // 0 0; move the drawing otherwise.
+    // Pages are numbered from 1. With the page's /Rotate as the rotation of `box` (0, 90, 180 or 270), the
+    // drawing stands upright in coordinates that begin at the lower left corner that the reader sees. `box`
+    // is the page as it is displayed: at 90 and 270 degrees width and height have changed places. The page's
+    // own box must begin at 0 0; move the drawing otherwise.
     PDFContents(PDFDocument* document, int page, const Rectangle& box);
     ~PDFContents() override;
 

@@ -233,6 +233,29 @@ TEST(Drawing, everyOperatorIsUnderstood) {
     }
 }
 
+// The page has no entry of its own that could be changed, and only an update is written.
+TEST(Drawing, reachesPagesThatInheritTheirResources) {
+    for (const char* const resources :
+         {"/Resources<<>>", "/Resources 20 0 R", "/Resources<</XObject 20 0 R>>"}) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[2] =
+            std::string("<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 50 50]") + resources + ">>";
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R>>";
+        pdf.objects[20] = "<<>>";
+        OpenDocument file(pdf.build());
+        DrawnForm form(&file.document);
+        form.setBoundingBox(Rectangle(50, 50));
+        form.rectangle(0, 0, 50, 50);
+        form.fill();
+        PDFContents contents(&file.document, 1, Rectangle(50, 50));
+        contents.addTemplate(&form, 0, 0);
+        contents.outputContents();
+        const std::string bytes = saved(file.document, true);
+        expectClean(bytes);
+        EXPECT_TRUE(shown(bytes, 1).ends_with(std::string(50 * 50 * 3, '\0'))) << resources;
+    }
+}
+
 // Two writers at a time, on pages that share their resources; each with a picture of its own.
 TEST(Drawing, standsUprightOnTurnedPages) {
     PdfBuilder pdf = PdfBuilder::withPages(4);

@@ -12,6 +12,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
+#include "plainWriter.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -19,16 +20,6 @@ using namespace PDF_Base;
 namespace {
 
 const std::string unbalanced = "Unbalanced save/restore state operators.";
-
-template <class Action>
-std::string failureOf(Action action) {
-    try {
-        action();
-    } catch (const std::runtime_error& error) {
-        return error.what();
-    }
-    return "";
-}
 
 std::string contentOf(const PDFStream& stream) {
     const auto bytes = stream.bytes();

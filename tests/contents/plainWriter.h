@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <stdexcept>
 #include <string>
 
 #include "contents/contentWriter.h"
@@ -18,3 +19,14 @@ struct WriterCase {
     std::function<void(PlainWriter&)> draw;
     std::string written;
 };
+
+// What an exception says; empty when there is none.
+template <class Action>
+std::string failureOf(Action action) {
+    try {
+        action();
+    } catch (const std::runtime_error& error) {
+        return error.what();
+    }
+    return "";
+}

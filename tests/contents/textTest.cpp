@@ -16,16 +16,6 @@ namespace {
 
 const std::string noFont = "Font and size must be set before writing any text";
 
-template <class Action>
-std::string failureOf(Action action) {
-    try {
-        action();
-    } catch (const std::runtime_error& error) {
-        return error.what();
-    }
-    return "";
-}
-
 // A form to write into, with a font that has been asked for.
 struct TextForm {
     PDFDocument document;
