@@ -33,7 +33,7 @@ inline std::size_t rowBytes(int columns, int bitsPerPoint) {
 // What a file of this size can stand for at most with the usual compressions, and some room for small ones:
 // as much may be taken before anything has been decoded.
 inline std::size_t plausibleSize(std::size_t fileSize) {
-    return (std::size_t{4} << 20) + fileSize * 1100;
+    return (std::size_t{4} << 20) + fileSize * 1400;
 }
 
 // How decoded rows of 8 or 16 bits are made up.

@@ -303,7 +303,8 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    if (count * 4 > file.largestPiece()) {
+    // Bits become points of four bytes here.
+    if (count * 4 / 8 > file.largestPiece()) {
         refuseCutFile();
     }
     // Not a vector, which would touch all of the memory before anything is known to be there.

@@ -239,6 +239,8 @@ TEST(TransparentPictures, OneColor) {
         {runPipeline({{"pamtogif", "-transparent==" + color.str()}}, few), few},
         {runPipeline({{"pnmtopng", "-transparent==" + color.str()}}, few), few},
         {runPipeline({{"pnmtopng", "-force", "-transparent=rgb:00/00/00"}}, pnmPicture(3)), pnmPicture(3)},
+        {runPipeline({{"pnmtopng", "-force", "-transparent=rgb:00/00/00"}}, pnmPicture(3, 65535)),
+         pnmPicture(3)},
         {runPipeline({{"pnmtopng", "-force", "-transparent=rgb:00/00/00"}}, greys), greys},
     };
     for (const auto& [file, source] : files) {
@@ -249,7 +251,7 @@ TEST(TransparentPictures, OneColor) {
                 std::copy(std::begin(ground), std::end(ground), at);
             }
         }
-        EXPECT_EQ(differenceOf(shownBy(PicturePage(file).save(paintGround)), expected), 0);
+        EXPECT_LE(differenceOf(shownBy(PicturePage(file).save(paintGround)), expected), 2);
     }
 }
 

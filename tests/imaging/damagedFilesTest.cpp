@@ -121,7 +121,7 @@ TEST(DamagedPictures, AnnouncedSizesCostNothing) {
     const long before = peakOfMemory();
     EXPECT_TRUE(read(png(10, "\x08\2\0\0\0"s, packed)));  // more than its rows need
     EXPECT_FALSE(read(png(60000, "\1\0\0\0\0"s, packed)));
-    for (const std::uint32_t size : {18000U, 60000U}) {
+    for (const std::uint32_t size : {16000U, 60000U}) {
         SCOPED_TRACE(size);
         const std::string tags = littleEndian(size, 4) + littleEndian(size, 4) + "\1\0"s;
         const std::string bmp =
@@ -152,6 +152,7 @@ TEST(DamagedPictures, AnnouncedSizesCostNothing) {
             tiffOf(1, 4, false),
             tiffOf(8, 8, true),
             tiffOf(12, 1, false),
+            tiffOf(1, 34661, false),
         };
         for (const std::string& file : files) {
             EXPECT_FALSE(read(file)) << &file - files;
