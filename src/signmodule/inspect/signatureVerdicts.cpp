@@ -14,6 +14,11 @@ using QMPlexaCP::QmCertInfos;
 
 namespace {
 
+// Beginning with a year; texts that tell no date have an early one.
+bool isTime(const std::string& date) {
+    return date >= "1970";
+}
+
 // The clock of a signer may be an hour and five minutes ahead.
 bool isInFuture(const std::string& date) {
     constexpr std::int64_t tolerance = 3900;
@@ -127,10 +132,10 @@ WynCertResult SignatureVerdicts::certificate() {
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const auto proven = usesTime ? provenTime() : std::nullopt;
         std::string claimed = field_.getSigDateStr();
-        if (claimed.empty()) {
+        if (!isTime(claimed)) {
             claimed = field_.getSignedDate();
         }
-        if (usesTime && !proven && (claimed.empty() || isInFuture(claimed))) {
+        if (usesTime && !proven && (!isTime(claimed) || isInFuture(claimed))) {
             return WYN_CERT_NO_SIGNING_TIME;
         }
         QmCertInfos certificates;

@@ -335,6 +335,11 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         EXPECT_EQ(found.signature, WYN_VERIFY_VALID) << what;
         EXPECT_EQ(found.certificate, certificate) << what;
     }
+    for (const char* const date : {"", "/M(some day)", "/M(D:29990101000000Z)"}) {
+        EXPECT_EQ(judge(signedWith(by({{revoked}}), detachedEntries + std::string(date)), atTime).certificate,
+                  WYN_CERT_NO_SIGNING_TIME)
+            << date;
+    }
     // Nobody calls an address for a stranger.
     const std::size_t requests = lists.requests().size();
     EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
