@@ -1,0 +1,37 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <vector>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// An RGB colour, which may also say what it is in a colour profile.
+class TRELCOMMON_EXPORT LxColor {
+public:
+    LxColor() = default;  // black
+    explicit LxColor(std::uint32_t rgb) : rgb_(rgb & 0xFFFFFF) {}
+    LxColor(std::uint32_t rgb, const icu::UnicodeString& profile, std::vector<double> components)
+        : rgb_(rgb & 0xFFFFFF), profile_(profile), components_(std::move(components)) {}
+
+    std::uint32_t getRGB() const { return rgb_; }  // 0xRRGGBB
+    bool hasProfile() const { return !profile_.isEmpty(); }
+    const icu::UnicodeString& getProfile() const { return profile_; }
+    const std::vector<double>& getComponents() const { return components_; }
+
+    // "#RRGGBB". With a profile "#RRGGBB icc-color(profile,component...)" in SVG, and
+    // "rgb-icc(profile,component...)" in XSL.
+    icu::UnicodeString toString(bool svgStyle) const;
+
+    bool operator==(const LxColor&) const = default;
+
+private:
+    std::uint32_t rgb_ = 0;
+    icu::UnicodeString profile_;
+    std::vector<double> components_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <functional>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+class LxValue;
+
+// The number of a name. All numbers up to 1885 have a fixed text; the enumerators are those that the library
+// itself needs.
+enum class LxNameEnum : std::int32_t {
+    none = 0,
+    textNode = 665,                    // "#text"
+    documentNode = 666,                // "#document"
+    documentFragmentNode = 667,        // "#document-fragment"
+    xmlNamespace = 668,                // bound to the prefix "xml"
+    xmlnsNamespace = 669,              // that of namespace declarations
+    xsltNamespace = 670,               //
+    formattingObjectsNamespace = 671,  // of XSL
+    xml = 675,
+    xmlns = 676,
+    xlink = 682,
+    utf8 = 1471,      // "utf-8"
+    shiftJis = 1496,  // "shift_jis"
+};
+
+// A name of an element, an attribute, a namespace or a keyword as one number, so that comparing takes one
+// step. The texts lie in LxNameTable, which tells how long they live.
+class TRELCOMMON_EXPORT LxName {
+public:
+    constexpr LxName() = default;
+    constexpr LxName(LxNameEnum id) : id_(id) {}
+    // These make a new name when the text has none yet.
+    explicit LxName(const icu::UnicodeString& text);
+    explicit LxName(const LxValue& value);
+
+    bool isEmpty() const { return id_ == LxNameEnum::none; }
+    bool isBuiltin() const;
+
+    const icu::UnicodeString& toString() const;
+    explicit operator const icu::UnicodeString&() const { return toString(); }
+    constexpr operator LxNameEnum() const { return id_; }
+
+    friend constexpr bool operator==(LxName left, LxName right) { return left.id_ == right.id_; }
+    friend constexpr bool operator==(LxName left, LxNameEnum right) { return left.id_ == right; }
+
+    // A name whose text did not exist before: the prefix, or "N" without one, and a number.
+    static LxName generateID(const icu::UnicodeString& prefix);
+
+private:
+    LxNameEnum id_ = LxNameEnum::none;
+};
+
+}  // namespace TrelCommon
+
+template <>
+struct std::hash<TrelCommon::LxName> {
+    std::size_t operator()(TrelCommon::LxName name) const noexcept {
+        return static_cast<std::size_t>(static_cast<TrelCommon::LxNameEnum>(name));
+    }
+};

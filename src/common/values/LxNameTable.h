@@ -1,0 +1,66 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <deque>
+#include <string_view>
+#include <unordered_map>
+
+#include "common/base/LxRCObject.h"
+#include "common/base/typeIdentity.h"
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+// The texts of the names. The builtin ones are always there; all others lie in one table that the process
+// shares, and go when its last holder releases it. Hold the table (a document or a parser does) for as long
+// as you keep names. References to texts stay valid until then. All operations may be called by several
+// threads.
+class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
+public:
+    TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)
+
+    static LxNameEnum getBuiltinNameEnum(const icu::UnicodeString& text);  // none: not a builtin name
+    static const icu::UnicodeString& getBuiltinNameString(LxNameEnum id);
+
+    static LxNameEnum getSharedNameEnum(const icu::UnicodeString& text);  // makes a new name when needed
+    static const icu::UnicodeString& getSharedNameString(LxNameEnum id);  // empty for an unknown id
+
+    static LxNameTable* getSharedNameTable();     // without a reference: it may go at any time
+    static LxNameTable* addRefSharedNameTable();  // to be followed by one releaseSharedNameTable()
+    static void releaseSharedNameTable();
+
+    LxNameTable();
+    ~LxNameTable() override;
+
+    LxNameEnum getNameEnum(const icu::UnicodeString& text);
+    const icu::UnicodeString& getNameString(LxNameEnum id) const;
+    LxNameEnum lookupName(const icu::UnicodeString& text) const;  // never makes a name
+    LxNameEnum getNameLast() const;
+
+private:
+    friend class LxName;
+
+    // A text with its hash, so that looking into two tables hashes it once.
+    struct Key {
+        explicit Key(const icu::UnicodeString& name);
+        bool operator==(const Key& other) const { return text == other.text; }
+
+        std::u16string_view text;
+        std::size_t hash;
+    };
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const { return key.hash; }
+    };
+    using Ids = std::unordered_map<Key, LxNameEnum, KeyHash>;
+    struct Builtin;
+
+    static const Builtin& builtin();
+    static void setupSharedNameTable();
+    LxNameEnum getNonBuiltinNameEnum(const icu::UnicodeString& text, const Key& key);
+
+    std::deque<icu::UnicodeString> texts_;  // never moves them: ids_ and callers point to their characters
+    Ids ids_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <variant>
+
+#include "common/base/LxPtr.h"
+#include "common/base/LxRCObject.h"
+#include "common/values/LxColor.h"
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+class LxNamedValueMap;
+
+// The value of an attribute or a property: nothing, a number, a name, a text, a colour, or several named
+// values together. Objects are shared by the copies of a value.
+class TRELCOMMON_EXPORT LxValue {
+public:
+    enum class StorageClass { none = 0, integer = 1, real = 2, name = 3, text = 4, object = 5, compound = 7 };
+    static constexpr int colorType = 24;  // the type code of colours; other values have 0
+
+    LxValue() = default;
+    LxValue(int number) : LxValue(static_cast<long>(number)) {}
+    LxValue(long number) : content_(number) {}
+    LxValue(double number) : content_(number) {}
+    LxValue(LxNameEnum name) : content_(name) {}
+    LxValue(LxName name) : content_(static_cast<LxNameEnum>(name)) {}
+    LxValue(const icu::UnicodeString& text) : content_(text) {}
+    LxValue(const LxColor& color);  // of class integer, or compound when it has a profile
+    explicit LxValue(LxNamedValueMap* map);
+    explicit LxValue(LxRCObject* object);
+
+    // A number, a text in quotes, "#rrggbb", or else a name.
+    static LxValue parse(const icu::UnicodeString& text);
+
+    StorageClass getStorageClass() const {
+        return static_cast<StorageClass>(storageClasses[content_.index()]);
+    }
+    int getTypeCode() const { return isColor_ ? colorType : 0; }
+
+    // Numbers look the same in every locale. A compound gives its values, separated by blanks.
+    icu::UnicodeString toString() const;
+    operator icu::UnicodeString() const { return toString(); }
+
+    int getIntegerValue() const;                // a real number is rounded; 0 when it is no number
+    LxNameEnum getNameValue() const;            // none for other values
+    LxColor getColorValue() const;              // black for other values
+    LxNamedValueMap* getNamedValueMap() const;  // null for other values
+    const icu::UnicodeString* getTextValue() const { return std::get_if<icu::UnicodeString>(&content_); }
+
+    // Equal in kind and content; objects are equal when they are the same one.
+    bool operator==(const LxValue&) const = default;
+
+private:
+    struct Compound {
+        LxPtr<LxRCObject> object;
+        bool operator==(const Compound&) const = default;
+    };
+
+    static constexpr unsigned char storageClasses[] = {0, 1, 2, 3, 4, 5, 7};  // by alternative
+    std::variant<std::monostate, long, double, LxNameEnum, icu::UnicodeString, LxPtr<LxRCObject>, Compound>
+        content_;
+    bool isColor_ = false;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <iosfwd>
+
+#include "common/base/LxError.h"
+#include "common/base/LxRCObject.h"
+#include "common/base/sharedTexts.h"
+#include "common/base/typeIdentity.h"
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+// Reads an XML document event by event: give it an input, call next() until it returns END_DOCUMENT, and ask
+// it about the event that it stands on. Answers are valid until the next event. LxXmlUtil makes parsers.
+// A problem with the document is thrown as an LxError, unless a callback takes it. Names are valid while the
+// parser lives. One thread at a time uses a parser.
+class TRELCOMMON_EXPORT LxXmlParser : public LxRCObject {
+public:
+    using UnicodeString = icu::UnicodeString;
+
+    enum EventType {
+        START_DOCUMENT,
+        END_DOCUMENT,
+        START_TAG,
+        END_TAG,
+        TEXT,
+        CDSECT,  // from here on only nextToken() stops
+        ENTITY_REF,
+        IGNORABLE_WHITESPACE,
+        PROCESSING_INSTRUCTION,
+        COMMENT,
+        DOCDECL,
+    };
+
+    enum Feature {
+        IGNORE_EXTERNAL_DTD,        // and every other file that the document names: only the input is read
+        IGNORE_UNDEFINED_ENTITIES,  // they are empty and not reported
+        ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace
+        IGNORE_EXTERNAL_DTD_ERRORS,         // read on without the external DTD
+        IGNORE_UNSUPPORTED_ENCODING,        // read on with the encoding found so far
+        BUILTIN_ENCODINGS_ONLY,             // Unicode, ASCII and Latin-1
+    };
+
+    using ErrorCallback = void (*)(const LxError& error, void* userData);
+
+    TRELCOMMON_TYPE(LxXmlParser, LxRCObject, 0x07416767)
+
+    virtual void setFeature(Feature feature, bool on) = 0;
+    virtual bool getFeature(Feature feature) const = 0;
+    // Takes errors and warnings; the parser then goes on as well as it can. Null: they are thrown.
+    virtual void setCallbackError(ErrorCallback, void* /*userData*/) {}
+
+    // An empty encoding is found out. Relative addresses in the document count from the base, or without one
+    // from the document's own folder. The stream must live until the document's end or closeStream().
+    virtual void setInput(const UnicodeString& location, const UnicodeString& encoding,
+                          const UnicodeString& base) = 0;
+    virtual void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) = 0;
+    virtual void closeStream() = 0;
+    virtual UnicodeString getInputEncoding() const = 0;
+    virtual void defineEntityReplacementText(LxName entity, const UnicodeString& text) = 0;  // after setInput
+
+    // The declarations that the element at this depth makes; the other two are about the innermost one.
+    virtual int getNamespaceCount(int depth) const = 0;
+    virtual LxName getNamespacePrefix(int position) const = 0;
+    virtual LxName getNamespaceUri(int position) const = 0;
+    virtual LxName getNamespace() const = 0;  // of the element
+    virtual LxName getNamespace(LxName prefix) const = 0;
+
+    virtual int getDepth() const = 0;  // the element of a START_TAG or END_TAG counts
+    virtual UnicodeString getPositionDescription() const = 0;
+    virtual int getLineNumber() const = 0;  // from 1; -1 when unknown
+    virtual int getColumnNumber() const = 0;
+
+    virtual bool isWhitespace() const = 0;
+    virtual UnicodeString getText() = 0;
+    virtual LxName getName() const = 0;  // without prefix
+    virtual LxName getPrefix() const = 0;
+    virtual bool isEmptyElementTag() const = 0;
+
+    virtual int getAttributeCount() const = 0;  // -1 outside of a START_TAG
+    virtual LxName getAttributeNamespace(int index) const = 0;
+    virtual LxName getAttributeName(int index) const = 0;
+    virtual LxName getAttributePrefix(int index) const = 0;
+    // Bogus when there is no such attribute. One without prefix is found under the default namespace.
+    virtual UnicodeString getAttributeValue(LxName namespaceUri, LxName name) const = 0;
+    virtual UnicodeString getAttributeValue(int index) const = 0;
+
+    virtual EventType getEventType() const = 0;
+    virtual EventType next() = 0;
+    virtual EventType nextToken() = 0;
+
+    virtual UnicodeString getBaseUri() const { return LxEmptyString::EMPTY_VALUE; }
+    virtual void addMathMLEntityMap() {}
+    virtual void rewind() {}
+
+    // The text of a character entity of MathML; empty for an unknown name.
+    static const UnicodeString& getMathMLEntity(LxName name);
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <iosfwd>
+
+#include "common/base/LxRCObject.h"
+#include "common/base/typeIdentity.h"
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+// Writes an XML document piece by piece, as UTF-8 or Shift_JIS: setOutput, startDocument, then elements and
+// what is in them, endDocument. It declares the namespaces that names need. LxXmlUtil makes serializers.
+// Wrong order of calls and failures of the output are thrown as LxError.
+class TRELCOMMON_EXPORT LxXmlSerializer : public LxRCObject {
+public:
+    using UnicodeString = icu::UnicodeString;
+
+    TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
+
+    // A file takes the place of an old one only in endDocument(), when all of it was written.
+    virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
+    virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
+    // "utf-8" or "shift_jis"; empty keeps that of setOutput.
+    virtual void startDocument(const UnicodeString& encoding, const UnicodeString& standalone) = 0;
+    virtual void endDocument() = 0;  // closes what is open; throws when anything could not be written
+
+    virtual void setPrefix(LxName prefix, LxName namespaceUri) = 0;  // for the next element
+    virtual LxName getPrefix(LxName namespaceUri, bool generatePrefix) = 0;
+    virtual int getDepth() const = 0;
+    virtual LxName getNamespace() const = 0;  // of the innermost open element
+    virtual LxName getName() const = 0;
+
+    // Without a prefix the serializer finds or makes one.
+    virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName prefix, LxName name) = 0;
+    virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName name) = 0;
+    virtual LxXmlSerializer& attribute(LxName namespaceUri, LxName prefix, LxName name,
+                                       const UnicodeString& value) = 0;
+    virtual LxXmlSerializer& attribute(LxName namespaceUri, LxName name, const UnicodeString& value) = 0;
+    virtual LxXmlSerializer& endTag(LxName namespaceUri, LxName name) = 0;
+
+    virtual LxXmlSerializer& text(const char16_t* characters, int start, int length) = 0;
+    virtual LxXmlSerializer& text(const UnicodeString& text) = 0;
+    virtual void cdsect(const UnicodeString& text) = 0;
+    virtual void entityRef(const UnicodeString& name) = 0;
+    virtual void processingInstruction(const UnicodeString& text) = 0;
+    virtual void comment(const UnicodeString& text) = 0;
+    virtual void docdecl(const UnicodeString& text) = 0;
+    virtual void ignorableWhitespace(const UnicodeString& text) = 0;
+    virtual void flush() = 0;
+    // What a comment at the document's start says; empty for none.
+    virtual void setGenerator(const UnicodeString& /*text*/) {}
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "common/base/LxPtr.h"
+#include "common/xml/LxXmlParser.h"
+#include "common/xml/LxXmlSerializer.h"
+
+namespace TrelCommon {
+
+// Makes parsers and serializers, looks at the root element of a document, and takes qualified names such as
+// "p:name" apart.
+class TRELCOMMON_EXPORT LxXmlUtil {
+public:
+    using UnicodeString = icu::UnicodeString;
+
+    static LxPtr<LxXmlParser> createXmlParser();
+    static LxPtr<LxXmlSerializer> createXmlSerializer();
+
+    // A parser that stands on the root's start tag; null when there is no element. Nothing but the input is
+    // opened.
+    static LxPtr<LxXmlParser> getRootParser(std::istream& input);
+    static LxPtr<LxXmlParser> getRootParser(const UnicodeString& location);
+    // The root's namespace. These names stay valid until the process ends.
+    static LxName getRootName(LxName& localName, std::istream& input);
+    static LxName getRootName(LxName& localName, const UnicodeString& location);
+    // The same, but formatting objects that are a simplified stylesheet count as XSLT.
+    static LxName getXSLStylesheetNamespace(LxName& localName, const UnicodeString& location);
+
+    static LxName getPrefixFromQName(LxName qualifiedName);
+    static UnicodeString getPrefixFromQNameStr(const UnicodeString& qualifiedName);
+    static LxName getLocalPartFromQName(LxName qualifiedName);
+    static UnicodeString getLocalPartFromQNameStr(const UnicodeString& qualifiedName);
+    static LxName makeQName(LxName prefix, LxName localPart);
+    static UnicodeString makeQNameStr(const UnicodeString& prefix, const UnicodeString& localPart);
+    // For messages: "{namespace}:name".
+    static UnicodeString makeNSQNameStr(const UnicodeString& namespaceUri, const UnicodeString& localPart);
+    static UnicodeString& appendName(UnicodeString& text, LxName name);
+};
+
+}  // namespace TrelCommon
