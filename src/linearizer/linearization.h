@@ -14,7 +14,7 @@ struct LinearizationOptions {
     bool packsObjects = false;  // into object streams: smaller, for readers of PDF 1.5 and later
     // Lines behind the header, with their ends. The parameters that tell readers of the optimisation must end
     // within the first 1,024 bytes, so a file with long ones is only a plain file to them.
-    std::string comments;
+    std::string comments = {};
 };
 
 // Arranges a document so that a browser shows its first page before the rest has arrived, and fetches any

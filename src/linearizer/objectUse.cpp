@@ -138,7 +138,9 @@ void ObjectUse::collect(Value start, const IndirectObj& holder, std::vector<Refe
 }
 
 void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, bool isPage, bool isStream) {
-    for (const auto& [key, value] : dictionary.entries()) {
+    // The last one first: what is opened last is looked at first.
+    for (auto entry = dictionary.entries().rbegin(); entry != dictionary.entries().rend(); ++entry) {
+        const auto& [key, value] = *entry;
         if (isStream && key == "/Length") {  // written as a number
             continue;
         }

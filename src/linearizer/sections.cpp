@@ -16,6 +16,7 @@ using Objects = Sections::Objects;
 using Group = Sections::Group;
 
 constexpr std::size_t mostSteps = 20'000'000;
+constexpr std::size_t mostListed = 1'000'000;  // shared objects of pages, in all
 
 struct EntryGroup {
     const char* key;
@@ -184,6 +185,7 @@ private:
     void walkPages() {
         steps_ = 0;
         owners_.resize(use_.objects().size());
+        std::size_t listed = 0;
         for (std::uint32_t page = 0; page < pages_.size() && steps_ < mostSteps; ++page) {
             if (page == firstPage_) {
                 continue;
@@ -217,6 +219,10 @@ private:
                 }
                 return false;
             });
+            listed += shared.size();
+            if (listed > mostListed) {
+                shared.clear();
+            }
         }
     }
 

@@ -1,6 +1,6 @@
-// Loads and saves large documents, beside "qpdf IN OUT" on the same files, and opens one page of a large and
-// of a small one; deletes every second page, and merges files. Each measurement is a process of its own: the
-// processor time it took, and its peak memory.
+// Loads and saves large documents, plain and arranged for the web, beside qpdf on the same files, and opens
+// one page of a large and of a small one; deletes every second page, and merges files. Each measurement is a
+// process of its own: the processor time it took, and its peak memory.
 
 #include <cstdio>
 #include <memory>
@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "linearizer/linearization.h"
 #include "measure.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
@@ -120,6 +121,11 @@ int main(int argumentCount, char** arguments) {
             document.save((arguments[1] + std::string(".half")).c_str(), false);
             return 0;
         }
+        if (arguments[2] == std::string("web")) {
+            PDF_Linearizer::Linearization arrangement;
+            document.save((arguments[1] + std::string(".web")).c_str(), arrangement);
+            return 0;
+        }
         document.save(arguments[2], false);
         return 0;
     }
@@ -145,12 +151,18 @@ int main(int argumentCount, char** arguments) {
         };
         const Cost ours = program("/proc/self/exe", out);
         const Cost theirs = program("qpdf", out);
+        const Cost web = program("/proc/self/exe", "web");
+        const Cost theirWeb = costOf([&] {
+            execlp("qpdf", "qpdf", "--linearize", "--stream-data=preserve", in.c_str(), out.c_str(), nullptr);
+        });
         const Cost page = program("/proc/self/exe", "page");
         const Cost half = program("/proc/self/exe", "half");
         std::printf(
-            "%-20s  save %4.0f ms %3ld MB   qpdf %4.0f ms %3ld MB   one page %3.0f ms %3ld MB   "
+            "%-20s  save %4.0f ms %3ld MB   qpdf %4.0f ms %3ld MB   web %4.0f ms %3ld MB   "
+            "qpdf %4.0f ms %3ld MB   one page %3.0f ms %3ld MB   "
             "without every second page %4.0f ms %3ld MB\n",
             file.name, ours.milliseconds, ours.megabytes, theirs.milliseconds, theirs.megabytes,
-            page.milliseconds, page.megabytes, half.milliseconds, half.megabytes);
+            web.milliseconds, web.megabytes, theirWeb.milliseconds, theirWeb.megabytes, page.milliseconds,
+            page.megabytes, half.milliseconds, half.megabytes);
     }
 }

@@ -1,12 +1,14 @@
-// For scripts/corpus: saves a PDF file whole, saves the result again, and saves the file with a new title as
-// an update. Other readers must find in all three what they find in the source. Prints the worst exit code of
-// "qpdf --check", or what differs; for a source that isn't clean itself its own exit code.
+// For scripts/corpus: saves a PDF file whole, saves the result again, saves the file with a new title as an
+// update, and arranges it for the web. Other readers must find in each result what they find in the source.
+// Prints the worst exit code of "qpdf --check", or what differs; for a source that isn't clean itself its own
+// exit code.
 
 #include <cstdio>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "linearizer/linearization.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
@@ -48,7 +50,7 @@ std::string difference(const View& source, const std::string& path) {
                                                          : "";
 }
 
-enum Kind { WHOLE, UPDATE, DECODED, UNPROTECTED };
+enum Kind { WHOLE, UPDATE, DECODED, UNPROTECTED, WEB, WEB_PACKED };
 
 // As somebody does who looks at them. The writer must give them a filter again.
 void decodeStreams(PDF_Base::PDFDocument& document) {
@@ -82,6 +84,16 @@ void save(const std::string& from, const std::string& to, Kind kind) {
     if (kind == UNPROTECTED) {
         document.getEncrypt()->setNoneEncrypt();
     }
+    if (kind == WEB || kind == WEB_PACKED) {
+        PDF_Linearizer::Linearization arrangement({.packsObjects = kind == WEB_PACKED});
+        document.save(to.c_str(), arrangement);
+        PDF_Base::PDFDocument saved;
+        saved.acceptLaterVersions();
+        if (saved.load(to.c_str()) != PDF_Base::LOAD_DONE || !saved.isLinearized()) {
+            throw std::runtime_error("not optimised");
+        }
+        return;
+    }
     document.save(to.c_str(), kind == UPDATE);
 }
 
@@ -109,10 +121,9 @@ int main(int argumentCount, char** arguments) {
         std::string from;
         Kind kind;
     };
-    std::vector<Step> steps = {{"whole", source, WHOLE},
-                               {"decoded", source, DECODED},
-                               {"again", folder.file("whole"), WHOLE},
-                               {"update", source, UPDATE}};
+    std::vector<Step> steps = {
+        {"whole", source, WHOLE},   {"decoded", source, DECODED}, {"again", folder.file("whole"), WHOLE},
+        {"update", source, UPDATE}, {"web", source, WEB},         {"web, packed", source, WEB_PACKED}};
     if (document.isEncrypted()) {
         steps.push_back({"unprotected", source, UNPROTECTED});
     }

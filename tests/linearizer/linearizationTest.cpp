@@ -1,0 +1,304 @@
+// What other readers make of optimised files, and what the hints say about them.
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <map>
+#include <regex>
+#include <vector>
+
+#include "linearizer/optimized.h"
+#include "support/faults.h"
+#include "support/pdfBuilder.h"
+
+using PDF_Linearizer::LinearizationOptions;
+using testing::HasSubstr;
+
+namespace {
+
+// Three levels; resources held directly, a box and a rotation come from above.
+PdfBuilder inheriting() {
+    PdfBuilder builder;
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
+    builder.objects[2] =
+        "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R]/MediaBox[0 0 200 100]/Resources<</Font<</F 20 0 R>>>>>>";
+    builder.objects[3] = "<</Type/Pages/Parent 2 0 R/Count 2/Rotate 90/Kids[5 0 R 6 0 R]>>";
+    builder.objects[4] = "<</Parent 2 0 R/Count 2/CropBox[0 0 50 50]/Kids 9 0 R>>";
+    builder.objects[9] = "[7 0 R 8 0 R]";
+    for (int page = 5; page <= 8; ++page) {
+        builder.objects[page] = "<</Type/Page/Parent " + std::to_string(page < 7 ? 3 : 4) + " 0 R/Contents " +
+                                std::to_string(page + 6) + " 0 R>>";
+        builder.objects[page + 6] =
+            streamObject("", "BT /F 12 Tf 5 5 Td (page " + std::to_string(page) + ") Tj ET");
+    }
+    builder.objects[20] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    return builder;
+}
+
+// Pages 1, 3 and 4 have thumbnails, of which two share a colour space; an article runs over the pages.
+PdfBuilder withThumbnails() {
+    PdfBuilder builder = PdfBuilder::withPages(5);
+    for (const int page : {0, 2, 3}) {
+        const int image = 50 + page;
+        std::string& text = builder.objects[3 + 2 * page];
+        text.insert(text.size() - 2,
+                    "/Thumb " + std::to_string(image) + " 0 R/B[" + std::to_string(60 + page) + " 0 R]");
+        builder.objects[image] = streamObject("/Width 1/Height 1/BitsPerComponent 8/ColorSpace " +
+                                                  std::string(page == 0 ? "/DeviceGray" : "40 0 R"),
+                                              "a");
+        const auto bead = [](int number) { return std::to_string(number) + " 0 R"; };
+        builder.objects[60 + page] = "<</T 59 0 R/N " +
+                                     bead(page == 0   ? 62
+                                          : page == 2 ? 63
+                                                      : 60) +
+                                     "/V " +
+                                     bead(page == 0   ? 63
+                                          : page == 2 ? 60
+                                                      : 62) +
+                                     "/P " + bead(3 + 2 * page) + "/R[0 0 10 10]>>";
+    }
+    builder.objects[40] = "[/Indexed/DeviceRGB 0<000000>]";
+    builder.objects[59] = "<</F 60 0 R/I<</Title(An article)>>>>";
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Threads[59 0 R]>>";
+    return builder;
+}
+
+PdfBuilder withEverything() {
+    PdfBuilder builder = PdfBuilder::withPages(3);
+    builder.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R/AcroForm<</Fields[30 0 R]>>/Names<</Dests 40 0 R"
+        "/Templates<</Names[(t) 70 0 R]>>>>/PageLabels 45 0 R/StructTreeRoot 50 0 R/OpenAction 55 0 R"
+        "/ViewerPreferences 56 0 R/Metadata 57 0 R>>";
+    builder.objects[20] = "<</Type/Outlines/First 21 0 R/Last 22 0 R/Count 2>>";
+    builder.objects[21] = "<</Title(One)/Parent 20 0 R/Next 22 0 R/A 23 0 R>>";
+    builder.objects[22] = "<</Title(stream 12 0 R endobj xref)/Parent 20 0 R/Prev 21 0 R/Dest[5 0 R/Fit]>>";
+    builder.objects[23] = "<</S/JavaScript/JS 24 0 R>>";
+    builder.objects[24] = streamObject("", "app.alert\\(1\\)");
+    // A widget whose parent is listed nowhere else.
+    std::string& page = builder.objects[5];
+    page.insert(page.size() - 2, "/Annots[31 0 R]");
+    builder.objects[30] = "<</T(listed)/FT/Tx/V(a)>>";
+    builder.objects[31] = "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]/Parent 32 0 R/P 5 0 R>>";
+    builder.objects[32] = "<</T(hidden)/FT/Tx/Kids[31 0 R]/V(\\(nested \\(text)>>";
+    builder.objects[40] = "<</Names[(a)[3 0 R/Fit]]>>";
+    builder.objects[45] = "<</Nums[0<</S/r>>]>>";
+    builder.objects[50] = "<</Type/StructTreeRoot/K 51 0 R>>";
+    builder.objects[51] = "<</Type/StructElem/S/P/P 50 0 R/Pg 3 0 R/K 0>>";
+    builder.objects[55] = "[3 0 R/Fit]";
+    builder.objects[56] = "<</HideMenubar true>>";
+    builder.objects[57] = streamObject("/Type/Metadata/Subtype/XML", "<x/>");
+    // A template outside the page tree, with an object of its own.
+    builder.objects[70] = "<</Type/Template/Contents 71 0 R/MediaBox[0 0 9 9]>>";
+    builder.objects[71] = streamObject("", "0 0 1 1 re f");
+    builder.trailer = "/Root 1 0 R/Info 80 0 R";
+    builder.objects[80] = "<</Title(stream\\nendstream 1 0 obj)>>";
+    return builder;
+}
+
+// 300 pages that share 400 fonts, ten each.
+PdfBuilder withSharedFonts() {
+    PdfBuilder builder = PdfBuilder::withPages(300);
+    constexpr int firstFont = 1000;
+    for (int font = 0; font < 400; ++font) {
+        builder.objects[firstFont + font] =
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/N " + std::to_string(font) + ">>";
+    }
+    for (int page = 0; page < 300; ++page) {
+        std::string fonts;
+        for (int i = 0; i < 10; ++i) {
+            fonts += "/F" + std::to_string(i) + " " + std::to_string(firstFont + (page * 7 + i * 39) % 400) +
+                     " 0 R";
+        }
+        std::string& text = builder.objects[3 + 2 * page];
+        text.insert(text.size() - 2, "/Resources<</Font<<" + fonts + ">>>>");
+    }
+    return builder;
+}
+
+PdfBuilder withEqualPages() {
+    PdfBuilder builder = PdfBuilder::withPages(6);
+    for (int page = 0; page < 6; ++page) {
+        builder.objects[4 + 2 * page] = streamObject("", "0 0 1 1 re f");
+    }
+    return builder;
+}
+
+PdfBuilder withPageTwice() {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.objects[2] =
+        "<</Type/Pages/Count 3/Kids[3 0 R 5 0 R 3 0 R]/MediaBox[0 0 200 100]/Resources<<>>>>";
+    return builder;
+}
+
+PdfBuilder withDirectOutlines() {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines<</First 20 0 R/Last 20 0 R/Count 1>>>>";
+    builder.objects[20] = "<</Title(One)/Dest[3 0 R/Fit]>>";
+    return builder;
+}
+
+std::string textOf(const std::string& file) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("file.pdf"), file);
+    return runTool({"pdftotext", folder.file("file.pdf"), "-"}).output +
+           runTool({"pdftoppm", "-r", "30", folder.file("file.pdf")}).output;
+}
+
+// --- reading the file back
+
+long number(const std::string& file, const std::string& key) {
+    const std::size_t at = file.find(key);
+    EXPECT_NE(at, std::string::npos) << key;
+    return at == std::string::npos ? -1 : std::stol(file.substr(at + key.size()));
+}
+
+struct Hints {
+    explicit Hints(const std::string& file)
+        : start(number(file, "/H [ ")),
+          length(std::stol(file.substr(file.find(' ', file.find("/H [ ") + 5)))) {
+        const std::string object =
+            file.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(length));
+        dictionary = object.substr(0, object.find("stream"));
+        const TemporaryFolder folder;
+        writeFile(folder.file("file.pdf"), file);
+        bytes = runTool({"qpdf", "--show-object=" + std::to_string(std::stol(object)),
+                         "--filtered-stream-data", folder.file("file.pdf")})
+                    .output;
+    }
+
+    bool has(const std::string& key) const { return dictionary.find(key + " ") != std::string::npos; }
+    // A number of 32 bits in the table with this key.
+    long at(const std::string& key, std::size_t offset) const {
+        const std::size_t from = static_cast<std::size_t>(number(dictionary, key + " ")) + offset;
+        long value = 0;
+        for (std::size_t i = from; i < from + 4; ++i) {
+            value = value * 256 + static_cast<unsigned char>(bytes.at(i));
+        }
+        return value;
+    }
+
+    long start;
+    long length;
+    std::string dictionary;
+    std::string bytes;
+};
+
+}  // namespace
+
+TEST(Linearization, IsAcceptedByOtherReaders) {
+    const struct {
+        const char* what;
+        PdfBuilder builder;
+    } cases[] = {{"one page", PdfBuilder::withPages(1)},
+                 {"inherited entries", inheriting()},
+                 {"thumbnails and articles", withThumbnails()},
+                 {"bookmarks, forms, names, structure", withEverything()},
+                 {"shared fonts", withSharedFonts()},
+                 {"equal pages", withEqualPages()},
+                 {"a page twice", withPageTwice()},
+                 {"outlines without a number", withDirectOutlines()}};
+    for (const auto& [what, builder] : cases) {
+        const std::string expected = textOf(builder.build());
+        for (const bool opensWithBookmarks : {false, true}) {
+            PdfBuilder changed = builder;
+            if (opensWithBookmarks) {
+                changed.objects[1].insert(changed.objects[1].size() - 2, "/PageMode/UseOutlines");
+            }
+            for (const bool packs : {false, true}) {
+                SCOPED_TRACE(std::string(what) + (opensWithBookmarks ? ", bookmarks" : "") +
+                             (packs ? ", packed" : ""));
+                const std::string file = optimized(changed.build(), {.packsObjects = packs});
+                EXPECT_EQ(complaintsAbout(file), "");
+                EXPECT_EQ(textOf(file), expected);
+                const std::string again = optimized(file, {.packsObjects = !packs});
+                EXPECT_EQ(complaintsAbout(again), "");
+                EXPECT_EQ(textOf(again), expected);
+            }
+        }
+    }
+}
+
+TEST(Linearization, KeepsWhatNoPageNeeds) {
+    for (const bool packs : {false, true}) {
+        const std::string file = optimized(withEverything().build(), {.packsObjects = packs});
+        const TemporaryFolder folder;
+        writeFile(folder.file("file.pdf"), file);
+        const std::string objects = runTool({"qpdf", "--json", folder.file("file.pdf")}).output;
+        for (const char* text : {"hidden", "(nested (text", "stream 12 0 R endobj xref", "/JavaScript",
+                                 "/Template", "/StructElem", "/Metadata", "stream\\nendstream 1 0 obj"}) {
+            EXPECT_THAT(objects, HasSubstr(text));
+        }
+    }
+}
+
+// Other tools judge the tables of pages, shared objects and bookmarks.
+TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
+    const struct {
+        PdfBuilder builder;
+        std::vector<std::pair<const char*, std::string>> groups;  // by key, how the first object begins
+    } cases[] = {{withEverything(),
+                  {{"/O", "/Type /Outlines"},
+                   {"/V", "/FT /Tx"},
+                   {"/E", "/Names"},
+                   {"/I", "/Title"},
+                   {"/C", "/Type /StructTreeRoot"},
+                   {"/L", "/Nums"}}},
+                 {withThumbnails(), {{"/T", "/BitsPerComponent"}, {"/A", "/F "}}}};
+    for (const auto& [builder, groups] : cases) {
+        const std::string file = optimized(builder.build());
+        const Hints hints(file);
+        for (const auto& [key, beginning] : groups) {
+            SCOPED_TRACE(key);
+            ASSERT_TRUE(hints.has(key));
+            const std::string first = std::to_string(hints.at(key, 0)) + " 0 obj";
+            // Positions don't count the hint stream.
+            const std::string object = file.substr(static_cast<std::size_t>(hints.at(key, 4) + hints.length));
+            EXPECT_EQ(object.substr(0, first.size()), first);
+            EXPECT_THAT(object.substr(0, object.find("endobj")), HasSubstr(beginning));
+            if (key != std::string("/T")) {
+                const std::string group = object.substr(0, static_cast<std::size_t>(hints.at(key, 12)));
+                const std::regex end("endobj\n");
+                EXPECT_EQ(std::distance(std::sregex_iterator(group.begin(), group.end(), end), {}),
+                          hints.at(key, 8));
+                EXPECT_TRUE(group.ends_with("endobj\n"));
+            }
+        }
+    }
+    const Hints none(optimized(PdfBuilder::withPages(2).build()));
+    EXPECT_FALSE(none.has("/T") || none.has("/O") || none.has("/A") || none.has("/V"));
+
+    // Three thumbnails, the second one behind a page without; two of them share an object.
+    const std::string file = optimized(withThumbnails().build());
+    const Hints hints(file);
+    EXPECT_EQ(hints.at("/T", 8), 3);
+    EXPECT_EQ(hints.at("/T", 34), 1);
+    EXPECT_EQ(file.substr(static_cast<std::size_t>(hints.at("/T", 30) + hints.length), 10)
+                  .find(std::to_string(hints.at("/T", 26)) + " 0 obj"),
+              0U);
+}
+
+TEST(Linearization, PackingMakesTextSmaller) {
+    const std::string source = PdfBuilder::withPages(500).build();
+    EXPECT_LT(optimized(source, {.packsObjects = true}).size(), optimized(source).size() * 9 / 10);
+}
+
+TEST(Linearization, FailsAsAWhole) {
+    const std::string source = PdfBuilder::withPages(3).build();
+    const auto save = [&](Faults& faults, bool isInput) {
+        std::istringstream good(source);
+        FaultyInput bad(faults, source);
+        PDF_Base::PDFDocument document;
+        if (document.load(isInput ? static_cast<std::istream&>(bad) : good) != PDF_Base::LOAD_DONE) {
+            throw std::runtime_error("load");
+        }
+        PDF_Linearizer::Linearization arrangement;
+        FaultyOutput output(faults);
+        std::ostringstream memory;
+        document.save(isInput ? static_cast<std::ostream&>(memory) : output, arrangement);
+        const std::string bytes = isInput ? memory.str() : output.bytes();
+        // Identifiers and dates depend on the time.
+        return std::regex_replace(bytes, std::regex("D:[0-9+'Z-]+|<[0-9A-F]{32}>"), "");
+    };
+    failAtEveryPoint("optimised output", [&](Faults& faults) { return save(faults, false); });
+    failAtEveryPoint("source of an optimised output", [&](Faults& faults) { return save(faults, true); });
+}
