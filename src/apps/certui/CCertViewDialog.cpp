@@ -1,0 +1,38 @@
+#include "apps/certui/CCertViewDialog.h"
+
+#include <QDialogButtonBox>
+#include <QFontDatabase>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "apps/certui/texts.h"
+
+namespace quillmark::certui {
+
+CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDialog(owner) {
+    setWindowTitle(text(u"Certificate", u"証明書"));
+    auto* lines = new QPlainTextEdit(details);
+    lines->setObjectName(QStringLiteral("id1041"));
+    lines->setAccessibleName(windowTitle());
+    lines->setReadOnly(true);
+    // With a cursor, the keys of a keyboard can move through the text, select and copy it.
+    lines->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    lines->setTabChangesFocus(true);
+    lines->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    lines->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    QPushButton* close = buttons->button(QDialogButtonBox::Ok);
+    close->setObjectName(QStringLiteral("id1"));
+    close->setDefault(true);
+    close->setFocus();
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(lines);
+    layout->addWidget(buttons);
+    resize(QSize(560, 480).expandedTo(sizeHint()));
+}
+
+}  // namespace quillmark::certui

@@ -1,0 +1,45 @@
+#include "apps/certui/texts.h"
+
+#include <QTextDocument>
+
+#include "platform/language.h"
+#include "platform/textEncoding.h"
+
+namespace quillmark::certui {
+
+namespace {
+
+constexpr qsizetype longestLine = 400;
+
+}  // namespace
+
+QString text(std::u16string_view english, std::u16string_view japanese) {
+    const std::u16string_view chosen = isJapaneseUser() ? japanese : english;
+    return QString::fromUtf16(chosen.data(), static_cast<qsizetype>(chosen.size()));
+}
+
+QString lineOf(const QString& foreign) {
+    QString line = foreign;
+    if (line.size() > longestLine) {
+        line = line.first(longestLine / 2) + QChar(0x2026) + line.last(longestLine / 2);
+    }
+    return QString::fromStdU16String(printableText(line.toStdU16String()));
+}
+
+QString toolTipOf(const QString& foreign) {
+    return foreign.isEmpty() ? QString() : Qt::convertFromPlainText(lineOf(foreign));
+}
+
+QString expirationDate(const QString& notAfter) {
+    if (notAfter.size() < 8) {
+        return notAfter;
+    }
+    const QString year = notAfter.first(4);
+    const QString month = notAfter.mid(4, 2);
+    const QString day = notAfter.mid(6, 2);
+    const QString date =
+        isJapaneseUser() ? year + u'/' + month + u'/' + day : month + u'/' + day + u'/' + year;
+    return date + u'Z';
+}
+
+}  // namespace quillmark::certui
