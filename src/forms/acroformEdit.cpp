@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Acroform {
@@ -80,7 +79,6 @@ void CPDFAcroformEdit::findMissingPages() {
             homeless.emplace(field->getAcroformIndirect()->getNumber(), field);
         }
     });
-    FieldPages numbers(document_.get());
     for (int number = 1; !homeless.empty() && number <= document_->getPageNum(); ++number) {
         PDFPage* const page = document_->getPage(number);
         const auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
@@ -91,7 +89,7 @@ void CPDFAcroformEdit::findMissingPages() {
             const auto* const reference = objectAs<PDFIndirect>(element.get());
             const auto found = reference ? homeless.find(reference->getNumber()) : homeless.end();
             if (found != homeless.end()) {
-                found->second->setPageIndirect(objectAs<PDFIndirect>(page->getPageIndObj()), numbers);
+                found->second->setPageIndirect(objectAs<PDFIndirect>(page->getPageIndObj()));
                 homeless.erase(found);
             }
         }

@@ -129,6 +129,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     }
     page->setDestFilePageNo(static_cast<int>(pages.pageList.size()) + 1);
     pages.pageList.push_back(page);
+    outline.pageNumbers.forget();
     pages.documentPages.emplace(referenceOf(*page), &from);
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

@@ -8,8 +8,8 @@
 #include <string_view>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/fieldName.h"
-#include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -63,23 +63,14 @@ void PDFAcroform::setKidsContent(const KidsContent& content) {
 }
 
 void PDFAcroform::setPageIndirect(PDFIndirect* page) {
-    FieldPages numbers(document_);
-    setPageIndirect(page, numbers);
-}
-
-void PDFAcroform::setPageIndirect(PDFIndirect* page, FieldPages& numbers) {
     page_ = page;
-    pageNumber_ = numbers.numberOf(page);
+    PDFDocImpl* const document = document_ ? document_->getDocImpl() : nullptr;
+    pageNumber_ =
+        document && page ? document->outline.pageNumbers.find(*document, page->getReference(), document) : 0;
 }
 
 void PDFAcroform::getParent() {
-    FieldPages numbers(document_);
-    readPage(numbers);
-}
-
-void PDFAcroform::readPage(FieldPages& numbers) {
-    page_ = dictionary_->getValueOf("/P");
-    pageNumber_ = numbers.numberOf(page_.get());
+    setPageIndirect(objectAs<PDFIndirect>(dictionary_->getValueOf("/P")));
 }
 
 void PDFAcroform::setParent() {

@@ -13,7 +13,6 @@
 namespace PDF_Base {
 
 class PDFDocument;
-class FieldPages;
 
 // The kind of a form field. /FT tells less than this: reading gives 2 for every button and 5 for every
 // choice.
@@ -71,7 +70,6 @@ public:
 
     // The page of the widget, in memory. Its number counts from 1; 0 when the document has no such page.
     void setPageIndirect(PDFIndirect* page);
-    void setPageIndirect(PDFIndirect* page, FieldPages& numbers);  // the same, for many fields
     PDFIndirect* getPageIndirect() const { return page_.get(); }
     int getPageNo() const { return pageNumber_; }
     // Take the page from /P, and put it there.
@@ -132,7 +130,6 @@ public:
 private:
     friend class PDFAcroformList;
 
-    void readPage(FieldPages& numbers);
     const PDFObjectArray* arrayOf(const char* key) const;
     bool readNumbers(const char* key, std::span<float* const> values) const;
     void readDictionary(const char* key, PDFDictionary*& dictionary) const;

@@ -8,7 +8,6 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
-#include "pdfbase/fields/fieldPages.h"
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
@@ -99,7 +98,6 @@ void PDFAcroformList::init() {
     if (!fields) {
         return;
     }
-    FieldPages pages(document_);
     walkFields(*document_, *fields,
                {[this](FieldLevel& level, const FieldLevel* above) {
                     if (above) {
@@ -111,7 +109,7 @@ void PDFAcroformList::init() {
                     auto field =
                         std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
                     field->setKidsContent(level.content);
-                    field->readPage(pages);
+                    field->getParent();
                     field->setAcroformIndirect(&reference);
                     InsertTcontentsSet(field.get());
                     fields_.push_back(field.get());
@@ -168,7 +166,8 @@ bool PDFAcroformList::erase(PDFAcroform& field) {
     if (found == fields_.end() || !reference || !document_) {
         return false;
     }
-    PDFPage* const page = document_->getPage(FieldPages(document_).numberOf(field.getPageIndirect()));
+    field.setPageIndirect(field.getPageIndirect());  // pages may have moved
+    PDFPage* const page = document_->getPage(field.getPageNo());
     auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
     if (!annotations) {
         return false;

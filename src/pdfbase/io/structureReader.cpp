@@ -227,6 +227,7 @@ bool loadPageTree(PDFDocImpl& document) {
         return false;
     }
     pages.pageList.clear();
+    document.outline.pageNumbers.forget();
     PageWalk walk(document.owner, root);
     while (PDFObject* const page = walk.next()) {
         const int number = static_cast<int>(pages.pageList.size()) + 1;

@@ -6,7 +6,7 @@
 #include <array>
 #include <vector>
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -57,6 +57,7 @@ PDFIndirect* PDFPage::needReference() {
         const auto at = std::find(kids->elements.begin(), kids->elements.end(), pageObject_);
         if (at != kids->elements.end()) {
             pageObject_ = owner_->addObject(page);
+            owner_->getDocImpl()->outline.pageNumbers.forget();
             *at = pageObject_;
             page->setParent(nullptr);
             kids->setModified(true);

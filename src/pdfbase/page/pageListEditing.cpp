@@ -203,6 +203,7 @@ bool PDFDocImpl::deletePage(int number) {
     }
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(number));
+    outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_DELETED;
 
     const auto* const reference = objectAs<PDFIndirect>(page->getPageIndObj());
@@ -253,6 +254,7 @@ bool PDFDocImpl::movePage(int from, int to) {
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(from));
     list.insert(list.begin() + positionOf(to), page);
+    outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_MOVED;
     return true;
 }
@@ -275,6 +277,7 @@ bool PDFDocImpl::swapPage(int first, int second) {
     auto& list = pages.pageList;
     std::swap(list[static_cast<std::size_t>(positionOf(first))],
               list[static_cast<std::size_t>(positionOf(second))]);
+    outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGES_SWAPPED;
     return true;
 }
@@ -302,6 +305,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
     placeOwnPages(*this);  // the first own one
+    outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;
 }

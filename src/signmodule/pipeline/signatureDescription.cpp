@@ -20,8 +20,7 @@ namespace {
 std::string buildProperties() {
     const std::string revision = "/R " + std::to_string(WYN_REVISION);
     return "<</Filter<</Name/QuillMark.Wyn" + revision +
-           "/Date(" __DATE__ " " __TIME__
-           ")>>/App<</TrustedMode false/OS[/Win]/Name/QuillMark_Sealwright_Kit" +
+           "/Date(" QUILLMARK_DATE ")>>/App<</TrustedMode false/OS[/Win]/Name/QuillMark_Sealwright_Kit" +
            revision + ">>>>";
 }
 
