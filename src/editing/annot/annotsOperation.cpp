@@ -88,6 +88,11 @@ void removeEntriesOfKind(PDFDictionary& dictionary) {
     }
 }
 
+// Those that a page lists for editing.
+bool isListedKind(AnnotsType type) {
+    return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_LINK || type == ANNOT_FILE_ATTACHMENT;
+}
+
 // Library faults and missing memory end here.
 template <class Work>
 bool succeeds(Work work) {
@@ -155,9 +160,14 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     }
     writeKind();
     if (isNew) {
-        auto* const listed = new PDFAnnotation(annotation->getAnnotDictionary(), annotation->getDoc());
-        page->insertAnnotation(*listed);  // which then owns it
-        reference = listed->getIndirect();
+        if (isListedKind(now.base.type)) {
+            auto* const listed = new PDFAnnotation(annotation->getAnnotDictionary(), annotation->getDoc());
+            page->insertAnnotation(*listed);  // which then owns it
+            reference = listed->getIndirect();
+        } else {
+            reference = annotation->getDoc()->addObject(annotation->getAnnotDictionary().get());
+            page->appendAnnots(reference.get());
+        }
         annotation->setIndirect(reference.get());
         isNew = false;
     }

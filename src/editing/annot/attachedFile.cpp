@@ -10,6 +10,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/hexText.h"
 #include "pdfbase/object/stream.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Base {
 
@@ -77,6 +78,12 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     return PDFSmartPtr<PDFObject>(stream.get());
 }
 
+// Paths are UTF-8, names are not always.
+std::string nameOfPath(const std::string& path) {
+    const auto text = quillmark::decodeText(path, "UTF-8", quillmark::Unmappable::refuse);
+    return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;
+}
+
 // Without any name that is selected, the first that there is names the file; without any at all it keeps its
 // own.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
@@ -89,7 +96,7 @@ OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     }
     OLFileSpecTD names;
     names.mask = OLFileSpecTD::FILE_NAME;
-    names.fileName = wanted.fileName.empty() ? wanted.path : wanted.fileName;
+    names.fileName = wanted.fileName.empty() ? nameOfPath(wanted.path) : wanted.fileName;
     return names.fileName.empty() ? before : names;
 }
 

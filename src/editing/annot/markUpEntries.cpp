@@ -55,8 +55,7 @@ PDFSmartPtr<PDFIndirect> needReference(PDFAnnotation& annotation, PDFPage& page)
 void addPopup(PDFAnnotation& annotation, PDFPage& page, const PopUpAnnot& wanted,
               const PageGeometry& geometry) {
     const PDFSmartPtr<PDFIndirect> parent = needReference(annotation, page);
-    PDFObjectArray* const list = listOf(page);
-    if (!parent || !list) {
+    if (!parent) {
         return;
     }
     PDFAnnotation popup(annotation.getDoc());
@@ -67,7 +66,7 @@ void addPopup(PDFAnnotation& annotation, PDFPage& page, const PopUpAnnot& wanted
     writePopupEntries(popup, wanted, geometry);
     const PDFSmartPtr<PDFIndirect> reference =
         annotation.getDoc()->addObject(popup.getAnnotDictionary().get());
-    appendTo(*list, reference.get());
+    page.appendAnnots(reference.get());
     annotation.setValue("/Popup", reference->clone(true).get(), true);
 }
 

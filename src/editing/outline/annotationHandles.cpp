@@ -61,10 +61,16 @@ CAnnotsOperation& AnnotationHandles::findFirst(PDFDocument& document, int page) 
 CAnnotsOperation& AnnotationHandles::findNext(PDFDocument& document) {
     while (next_ < listed_.size()) {
         const Listed& listed = listed_[next_++];
-        if (listed.dictionary->size() > 0) {
-            PDFAnnotation annotation(listed.dictionary, &document);
-            annotation.setIndirect(listed.reference.get());
-            return handleOf(annotation, page_);
+        if (listed.dictionary->size() == 0) {
+            continue;
+        }
+        PDFAnnotation annotation(listed.dictionary, &document);
+        annotation.setIndirect(listed.reference.get());
+        CAnnotsOperation& handle = handleOf(annotation, page_);
+        const PdfCommon::AnnotsType type = handle.getAnnotsType();
+        if (type == PDFAnnotation::ANNOT_TEXT || type == PDFAnnotation::ANNOT_STAMP ||
+            type == PDFAnnotation::ANNOT_LINK || type == PDFAnnotation::ANNOT_FILE_ATTACHMENT) {
+            return handle;
         }
     }
     return none();

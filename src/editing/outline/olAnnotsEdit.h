@@ -23,6 +23,9 @@ using PdfCommon::AnnotFAttach;
 using PdfCommon::AnnotsType;
 using PdfCommon::LinkAnnot;
 using PdfCommon::MarkUpAnnot;
+using PdfCommon::PointAnnot;
+using PdfCommon::PopUpAnnot;
+using PdfCommon::RectangleAnnot;
 using PdfCommon::StampAnnot;
 using PdfCommon::TextAnnot;
 

@@ -98,6 +98,9 @@ public:
     std::pair<PDFObject*, bool> getMacroAnnots();
     void addAnnots(PDFObject* annotations);
     void removeAnnots();
+    // Puts it behind the others in the array, which it returns. For annotations that the list below doesn't
+    // hold.
+    PDFSmartPtr<PDFObjectArray> appendAnnots(PDFIndirect* annotation);
 
     // The list of notes, stamps, links and attached files. Before walking it call initAnnotation(); false
     // when the page has none.

@@ -98,20 +98,24 @@ FilterIterator PDFPage::endAnnotation() {
     return {annotations_.end(), annotations_.end()};
 }
 
+PDFSmartPtr<PDFObjectArray> PDFPage::appendAnnots(PDFIndirect* annotation) {
+    PDFSmartPtr<PDFObjectArray> array(getAnnots());
+    if (array) {
+        appendTo(*array, annotation);
+    } else {
+        array = makeObject<PDFObjectArray>();
+        appendTo(*array, annotation);
+        addAnnots(owner_->addObject(array.get()).get());
+    }
+    return array;
+}
+
 std::pair<FilterIterator, bool> PDFPage::insertAnnotation(PDFAnnotation& annotation) {
     initAnnotation();
     annotationState_ = BUILT;
     const PDFSmartPtr<PDFIndirect> reference = owner_->addObject(annotation.getAnnotDictionary().get());
     annotation.setIndirect(reference.get());
-    PDFSmartPtr<PDFObjectArray> array(getAnnots());
-    if (array) {
-        appendTo(*array, reference.get());
-    } else {
-        array = makeObject<PDFObjectArray>();
-        appendTo(*array, reference.get());
-        addAnnots(owner_->addObject(array.get()).get());
-    }
-    annotation.setAnnotArrary(array);
+    annotation.setAnnotArrary(appendAnnots(reference.get()));
     annotations_.push_back(&annotation);
     return {FilterIterator(std::prev(annotations_.end()), annotations_.end()), true};
 }

@@ -399,8 +399,53 @@ TEST(AnnotationChanges, MarkingsAndFigures) {
 
     EXPECT_TRUE(create(ANNOT_CIRCLE).setSquareCircleData({{0, 1, 0}}));
     EXPECT_FALSE(create(ANNOT_TEXT).setSquareCircleData({{0, 1, 0}}));
+    EXPECT_EQ(open.editor.findFirstAnnot(1).getAnnot(), nullptr);  // the editor leaves them alone
+    EXPECT_TRUE(open.editor.deleteAllAnnots(1));
     for (const char* const subtype : {"/Highlight", "/Ink", "/Line", "/Circle"}) {
         EXPECT_THAT(open.write(), HasSubstr(subtype));
+    }
+}
+
+// A stamp without the flag that keeps it upright turns with its page, also when it is moved.
+TEST(AnnotationChanges, MovesInTheWayOfTheAnnotation) {
+    const struct {
+        const char* flags;
+        RectangleAnnot seen;
+        const char* moved;
+    } cases[] = {
+        {"", {20, 602, 100, 572}, "[15.000000 27.000000 45.000000 107.000000]"},
+        {"/F 16", {100, 602, 130, 522}, "[15.000000 27.000000 45.000000 107.000000]"},
+    };
+    for (const auto& c : cases) {
+        OpenEditor open(
+            withAnnotation(std::string("<</Subtype/Stamp/Name/Own/Rect[10 20 40 100]") + c.flags + ">>",
+                           "/MediaBox[0 0 612 792]/Rotate 90"));
+        CAnnotsOperation& stamp = open.editor.findFirstAnnot(1);
+        AnnotBaseData base;
+        EXPECT_TRUE(stamp.getBaseData(base));
+        EXPECT_EQ(base.rect, c.seen);
+        base.rect = {base.rect.left + 7, base.rect.top - 5, base.rect.right + 7, base.rect.bottom - 5};
+        EXPECT_TRUE(stamp.setBaseData(base) && stamp.setStampData({"Own"}));
+        EXPECT_EQ(entriesOf(stamp)["/Rect"], c.moved) << c.flags;
+    }
+}
+
+TEST(AnnotationChanges, ColoursInOtherSpaces) {
+    const struct {
+        const char* written;
+        unsigned mask;
+        std::array<float, 3> expected;
+    } cases[] = {{"[.5]", 1, {.5F, .5F, .5F}},
+                 {"[0 0 0]", 1, {0, 0, 0}},
+                 {"[1 0 0 0]", 1, {0, 1, 1}},
+                 {"[]", 0, {0, 0, 0}},
+                 {"[1 /x 0]", 0, {0, 0, 0}}};
+    for (const auto& c : cases) {
+        OpenEditor open(withAnnotation(std::string("<</Subtype/Text/C") + c.written + ">>"));
+        AnnotBaseData base;
+        EXPECT_TRUE(open.editor.findFirstAnnot(1).getBaseData(base));
+        EXPECT_EQ(base.mask, c.mask) << c.written;
+        EXPECT_EQ(base.color, c.expected) << c.written;
     }
 }
 
