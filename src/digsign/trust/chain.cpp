@@ -33,7 +33,7 @@ struct Step {
     X509Owner certificate;
     std::vector<X509Owner> issuers = {};  // that may have issued it, by their names
     std::size_t next = 0;
-    bool readsStores = true;  // when these are not enough
+    int storesLeft = 2;  // to be read when these are not enough
 };
 
 X509Owner shared(const X509Owner& certificate) {
@@ -110,7 +110,7 @@ private:
                 }
             }
         } else {
-            step.readsStores = false;  // the end of this way
+            step.storesLeft = 0;  // the end of this way
         }
         way.push_back(std::move(step));
         keep(way, verdict);
@@ -144,15 +144,19 @@ private:
         return nullptr;
     }
 
-    // True when there are more candidates than before.
+    // First the user's own stores, then what the system trusts. True when there are more candidates than
+    // before.
     bool readStores(Step& step) {
         const std::size_t before = step.issuers.size();
-        if (step.readsStores && storeReadings_ > 0) {
+        const X509_NAME& name = *X509_get_issuer_name(step.certificate.get());
+        while (step.issuers.size() == before && step.storesLeft > 0 && storeReadings_ > 0) {
             --storeReadings_;
-            step.readsStores = false;
-            const X509_NAME& name = *X509_get_issuer_name(step.certificate.get());
-            for (const KeyStore* store : {&roots_, &personal_, &addressBook_}) {
-                std::ranges::move(store->findByName(name), std::back_inserter(step.issuers));
+            if (--step.storesLeft == 0) {
+                std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(step.issuers));
+            } else {
+                for (const KeyStore* store : {&roots_, &personal_, &addressBook_}) {
+                    std::ranges::move(store->findByName(name), std::back_inserter(step.issuers));
+                }
             }
         }
         return step.issuers.size() > before;
@@ -178,7 +182,7 @@ private:
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;
-    int checks_ = 2000, storeReadings_ = 100;  // for one search
+    int checks_ = 2000, storeReadings_ = 200;  // for one search
 };
 
 }  // namespace

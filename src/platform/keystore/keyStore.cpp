@@ -128,10 +128,12 @@ std::vector<X509Owner> KeyStore::findByName(const X509_NAME& subject) const {
             found.push_back(std::move(certificate));
         }
     }
-    if (kind_ == StoreKind::trustedRoots) {
-        std::ranges::move(systemRootsNamed(subject), std::back_inserter(found));
-    }
     return found;
+}
+
+std::vector<X509Owner> KeyStore::findSystemRoots(const X509_NAME& subject) const {
+    return folder_.empty() || kind_ != StoreKind::trustedRoots ? std::vector<X509Owner>()
+                                                               : systemRootsNamed(subject);
 }
 
 std::vector<X509Owner> KeyStore::findBySubject(std::u16string_view text) const {

@@ -202,6 +202,14 @@ TEST_F(CertificateChain, HasNoWeakMember) {
     EXPECT_EQ(judge(old, {}), 2);
 }
 
+TEST_F(CertificateChain, EndsAtWhatTheSystemTrusts) {
+    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 0);
+    writeFile(stores.folder.file("none"),  // the system's roots
+              TestPki::secondSigner().certificatePem() + TestPki::root().certificatePem());
+    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
+    EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &TestPki::root()}));
+}
+
 TEST_F(CertificateChain, IsBuiltFromThePkcs12File) {
     const auto fromFile = [&] {
         PDFCert certificate;
