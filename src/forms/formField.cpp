@@ -268,6 +268,8 @@ bool CBaseField::getFont(PL_uFontTD& font) const {
 }
 
 void CBaseField::setFont(const PL_uFontTD& font) {
+    fontFamily_ = font.name.text();
+    fontWeight_ = font.weight;
     std::string text = "/Helv " + numberText(std::max(font.size, 0.0F)) + " Tf";
     std::vector<float> color = components(font.color);
     if (color.empty()) {

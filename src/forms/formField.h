@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "forms/export.h"
@@ -11,8 +12,9 @@
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
+class Mark;
 class PDFPage;
-}
+}  // namespace PDF_Base
 
 namespace PDF_Acroform {
 
@@ -60,7 +62,8 @@ public:
     bool getBorder(PDF_Base::PL_BorderTD& border) const;
     void setBorder(const PDF_Base::PL_BorderTD& border);
 
-    // Size (0: as fits) and colour are kept; the font is always Helvetica.
+    // Size (0: as fits) and colour are kept in the document; its entry names Helvetica, for the whole form.
+    // buildAppearance() uses the family and weight given last.
     bool getFont(PDF_Base::PL_uFontTD& font) const;
     void setFont(const PDF_Base::PL_uFontTD& font);
 
@@ -73,6 +76,9 @@ protected:
     // The dictionary below this key of the widget, ready to be changed: one that the widget may share with
     // others is copied first.
     PDF_Base::PDFDictionary& ownDictionary(const char* key);
+
+    std::u16string fontFamily_;
+    int fontWeight_ = 0;
 
 private:
     bool getColor(const char* key, PDF_Base::PL_ColorTD& color) const;
@@ -103,11 +109,12 @@ enum SignatureTextBits : int {
 // setters behind it throw std::logic_error before. Empty texts are left out.
 class PDFFORMS_EXPORT CSigField : public CBaseField {
 public:
-    using CBaseField::CBaseField;
+    explicit CSigField(PDF_Base::PDFAcroform* field);
     ~CSigField() override;
 
-    // Without a signature it shows background and border only. Throws std::runtime_error for the graphics
-    // that cannot be drawn yet: image and PDF page.
+    // Without a signature it shows background and border only. Text and graphic stand upright for the reader
+    // of a turned page, unless another rotation is set. Throws a PDF_Base::MarkError when the image or page
+    // to show is missing.
     void buildAppearance() override;
     int getKind() const override;
 
@@ -123,8 +130,10 @@ public:
     // The flag has no influence.
     void setPermission(PL_VerifyDocPerm permission, bool flag);
 
-    void setImage(const char*) {}                   // see buildAppearance()
-    void setImportPdf(const PDF_Base::PDFPage*) {}  // the same
+    // What GRAPHIC_IMAGE and GRAPHIC_PDF_PAGE show; an empty path and null mean none. Throw a
+    // PDF_Base::MarkError for what cannot be read. The page's document must stay open until the last output.
+    void setImage(const char* path);
+    void setImportPdf(PDF_Base::PDFPage* page);
     void setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphic);
 
     // The reference to the signature dictionary; null before setSigKey().
@@ -133,6 +142,8 @@ public:
 private:
     PDF_Base::PDFDictionary& signature() const;
     std::u16string setText(const char* key, const PDF_Base::PDFString& text);
+    PDF_Base::Mark* graphicToShow() const;
+    int shownRotation() const;
 
     PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> signature_;
     PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference_;
@@ -140,6 +151,10 @@ private:
 
     // For the appearance.
     std::u16string name_, date_, reason_, location_, issuer_;
+    std::string imagePath_;
+    std::unique_ptr<PDF_Base::Mark> image_;
+    PDF_Base::PDFPage* importedPage_ = nullptr;  // borrowed
+    std::unique_ptr<PDF_Base::Mark> importedPageMark_;
     int textBits_ = 0;
     PL_SignatureCfgGraphic graphic_ = GRAPHIC_NONE;
 };

@@ -2,17 +2,21 @@
 
 #include <array>
 #include <cstdio>
+#include <fstream>
 #include <stdexcept>
 
+#include "contents/mark.h"
 #include "forms/formField.h"
 #include "forms/textLayout.h"
 #include "forms/widgetAppearance.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/placeholder.h"
 #include "pdfbase/signature/x509Name.h"
 #include "pdfcommon/date.h"
+#include "platform/language.h"
 
 namespace PDF_Acroform {
 
@@ -59,6 +63,7 @@ std::u16string shownDate(const B_DateDic& date) {
 
 }  // namespace
 
+CSigField::CSigField(PDFAcroform* field) : CBaseField(field) {}
 CSigField::~CSigField() = default;
 
 int CSigField::getKind() const {
@@ -162,45 +167,94 @@ void CSigField::setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphi
     graphic_ = graphic;
 }
 
-void CSigField::buildAppearance() {
-    if (graphic_ != GRAPHIC_NONE && graphic_ != GRAPHIC_NAME) {
-        throw Failure(Failure::UNSUPPORTED, "Images and PDF pages cannot be drawn into a signature yet.");
+void CSigField::setImage(const char* path) {
+    const std::string wanted = path ? path : "";
+    if (wanted == imagePath_) {
+        return;  // another mark would be another object in the document
     }
+    std::unique_ptr<Mark> image;
+    if (!wanted.empty()) {
+        std::ifstream file(wanted, std::ios::binary);
+        if (!file) {
+            throw MarkError("The picture file cannot be opened");
+        }
+        image = std::make_unique<Mark>(getacroform()->getDoc(), file);
+    }
+    image_ = std::move(image);
+    imagePath_ = wanted;
+}
+
+void CSigField::setImportPdf(PDFPage* page) {
+    if (page != importedPage_) {
+        importedPageMark_ = page ? std::make_unique<Mark>(getacroform()->getDoc(), page) : nullptr;
+        importedPage_ = page;
+    }
+}
+
+Mark* CSigField::graphicToShow() const {
+    if (graphic_ != GRAPHIC_IMAGE && graphic_ != GRAPHIC_PDF_PAGE) {
+        return nullptr;
+    }
+    Mark* const graphic = graphic_ == GRAPHIC_IMAGE ? image_.get() : importedPageMark_.get();
+    if (!graphic) {
+        throw MarkError("There is nothing to show as the signature's graphic");
+    }
+    return graphic;
+}
+
+int CSigField::shownRotation() const {
+    int degrees = 0;
+    getRotate(degrees);
+    return degrees != 0
+               ? degrees
+               : PageGeometry(getacroform()->getDoc()->getPage(getacroform()->getPageNo())).rotation();
+}
+
+void CSigField::buildAppearance() {
+    PDFDocument* const document = getacroform()->getDoc();
     WidgetAppearance looks;
     PL_RectangleTD rectangle;
     getRectangle(rectangle);
     looks.width = std::abs(rectangle.x2 - rectangle.x1);
     looks.height = std::abs(rectangle.y2 - rectangle.y1);
-    getRotate(looks.rotation);
+    looks.rotation = shownRotation();
     getBGcolor(looks.background);
     getBCcolor(looks.borderColor);
     looks.border.width = 1;
     getBorder(looks.border);
 
     if (signature_) {
+        looks.graphic = graphicToShow();
+        if (looks.graphic && looks.graphic->hasAlpha() && document->CheckDestFilePDFVersion() < 104) {
+            document->setVersion("%PDF-1.4");
+        }
         PL_uFontTD font;
         getFont(font);
+        looks.fontFamily = fontFamily_;
+        looks.fontWeight = fontWeight_;
         looks.fontSize = font.size;
         looks.textColor = font.color;
         looks.hasPen = (textBits_ & TEXT_PEN) != 0;
-        looks.name = graphic_ == GRAPHIC_NAME ? winAnsiText(name_) : std::string();
+        looks.name = shownText(graphic_ == GRAPHIC_NAME ? name_ : std::u16string());
         const struct {
             int bit;
             const std::u16string& text;
-            const char* label;
-        } lines[] = {{TEXT_NAME, name_, "Name: "},
-                     {TEXT_DATE, date_, "Date: "},
-                     {TEXT_REASON, reason_, "Reason: "},
-                     {TEXT_LOCATION, location_, "Location: "},
-                     {TEXT_ISSUER, issuer_, "Issuer: "}};
-        for (const auto& [bit, text, label] : lines) {
+            const char16_t* label;
+            const char16_t* japaneseLabel;
+        } lines[] = {{TEXT_NAME, name_, u"Name", u"名前"},
+                     {TEXT_DATE, date_, u"Date", u"日付"},
+                     {TEXT_REASON, reason_, u"Reason", u"理由"},
+                     {TEXT_LOCATION, location_, u"Location", u"場所"},
+                     {TEXT_ISSUER, issuer_, u"Issuer", u"発行者"}};
+        for (const auto& [bit, text, label, japaneseLabel] : lines) {
             if ((textBits_ & bit) != 0 && !text.empty()) {
-                looks.lines.push_back(((textBits_ & TEXT_LABELS) != 0 ? label : "") + winAnsiText(text));
+                const std::u16string before = quillmark::isJapaneseUser() ? japaneseLabel : label;
+                looks.lines.push_back(
+                    shownText((textBits_ & TEXT_LABELS) != 0 ? before + u": " + text : text));
             }
         }
     }
 
-    PDFDocument* const document = getacroform()->getDoc();
     if (!appearance_) {
         appearance_ = makeObject<PDFStream>(new PDFDictionary);
         ownDictionary("/AP").clear();

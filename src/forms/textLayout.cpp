@@ -1,128 +1,282 @@
-// Widths are integers in thousandths of the font size, so that a text is measured once for all sizes.
+// Each paragraph is measured once, in thousandths of the font size, and then wrapped in one size after the
+// other. Lines are wrapped in the order of reading and only then put in the order of the page.
 
 #include "forms/textLayout.h"
 
+#include <unicode/brkiter.h>
+#include <unicode/normalizer2.h>
+#include <unicode/ubidi.h>
+#include <unicode/uchar.h>
+#include <unicode/ushape.h>
+
 #include <algorithm>
+#include <memory>
 #include <numeric>
 #include <optional>
 
-#include "fonts/standardWidths.h"
-#include "platform/textEncoding.h"
-
 namespace PDF_Acroform {
+
+using icu::UnicodeString;
 
 namespace {
 
 constexpr float sizeStep = 0.25F;
-constexpr const auto& helveticaWidths = (*qmf::findStandardFont("Helvetica")).widths;
-constexpr int blankWidth = helveticaWidths[0];
 // Below this part of the size with broken words nobody wants them whole.
 constexpr float unbrokenShare = 0.6F;
 
-int widthOf(char character) {
-    const auto code = static_cast<unsigned char>(character);
-    return code < 32 ? 0 : helveticaWidths[code - 32];
+bool isBlank(char16_t unit) {
+    return unit == u' ';
 }
 
-int widthOf(std::string_view text) {
-    return std::accumulate(text.begin(), text.end(), 0, [](int sum, char c) { return sum + widthOf(c); });
+// What stays together until it is wider than a line: a word with the blanks behind it.
+struct Piece {
+    int begin, end;
+    int wordWidth;  // without the blanks
+    int width;
+};
+
+struct Paragraph {
+    UnicodeString text;
+    std::vector<int> widths;  // of each unit; 0 for the second half of a character
+    std::vector<Piece> pieces;
+    UBiDiLevel direction = 0;
+};
+
+int sumOf(const std::vector<int>& widths, int begin, int end) {
+    return std::accumulate(widths.begin() + begin, widths.begin() + end, 0);
+}
+
+std::vector<int> lineBreaks(const UnicodeString& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<icu::BreakIterator> iterator(
+        icu::BreakIterator::createLineInstance(icu::Locale::getRoot(), error));
+    std::vector<int> breaks;
+    if (U_SUCCESS(error)) {
+        iterator->setText(text);
+        iterator->first();
+        for (int end = iterator->next(); end != icu::BreakIterator::DONE; end = iterator->next()) {
+            breaks.push_back(end);
+        }
+    }
+    if (breaks.empty() || breaks.back() != text.length()) {
+        breaks.push_back(text.length());
+    }
+    return breaks;
+}
+
+Paragraph measured(const UnicodeString& text, TextFonts& fonts) {
+    Paragraph paragraph{text, std::vector<int>(static_cast<std::size_t>(text.length())), {}, 0};
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        paragraph.widths[static_cast<std::size_t>(i)] =
+            fonts.widthOf(static_cast<char32_t>(text.char32At(i)));
+    }
+    int begin = 0;
+    for (const int end : lineBreaks(text)) {
+        int wordEnd = end;
+        while (wordEnd > begin && isBlank(text[wordEnd - 1])) {
+            --wordEnd;
+        }
+        paragraph.pieces.push_back(
+            {begin, end, sumOf(paragraph.widths, begin, wordEnd), sumOf(paragraph.widths, begin, end)});
+        begin = end;
+    }
+    paragraph.direction =
+        ubidi_getBaseDirection(text.getBuffer(), text.length()) == UBIDI_RTL ? UBiDiLevel{1} : UBiDiLevel{0};
+    return paragraph;
+}
+
+// Whether a line may begin here when a word is broken.
+bool isCharacterStart(const UnicodeString& text, int at) {
+    const UChar32 character = text.char32At(at);
+    return text.getChar32Start(at) == at && (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0;
+}
+
+// The end of what fits into the width from `begin` on; at least one character.
+int fittingPart(const Paragraph& paragraph, int begin, int end, int width) {
+    int part = begin;
+    int used = 0;
+    for (int next = begin + 1; next <= end; ++next) {
+        used += paragraph.widths[static_cast<std::size_t>(next) - 1];
+        if (next < end && !isCharacterStart(paragraph.text, next)) {
+            continue;
+        }
+        if (used > width && part > begin) {
+            break;
+        }
+        part = next;
+        if (used > width) {
+            break;
+        }
+    }
+    return part;
+}
+
+UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<UBiDi, void (*)(UBiDi*)> order(ubidi_open(), ubidi_close);
+    ubidi_setPara(order.get(), line.getBuffer(), line.length(), direction, nullptr, &error);
+    if (U_FAILURE(error) || ubidi_getDirection(order.get()) == UBIDI_LTR) {
+        return line;
+    }
+    UnicodeString result;
+    const int length = ubidi_writeReordered(order.get(), result.getBuffer(line.length()), line.length(),
+                                            UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
+    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
+    return U_SUCCESS(error) ? result : line;
 }
 
 struct Wrapped {
-    std::vector<std::string> lines;
+    std::vector<UnicodeString> lines;
     bool isComplete = true;
     bool hasBrokenWords = false;
+    bool hasPartedWords = false;  // at places where a line may end
 };
 
-// How much of the word fits into the width; at least one character.
-std::size_t fittingPart(std::string_view word, int width) {
-    std::size_t count = 0;
-    for (int used = 0; count < word.size() && (used += widthOf(word[count])) <= width;) {
-        ++count;
-    }
-    return std::max<std::size_t>(count, 1);
-}
-
-Wrapped wrap(const std::vector<std::string>& paragraphs, int width, std::size_t mostLines) {
+Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines) {
     Wrapped result;
-    for (const std::string& paragraph : paragraphs) {
+    const auto addLine = [&](const Paragraph& paragraph, int begin, int end) {
+        UnicodeString line = paragraph.text.tempSubStringBetween(begin, end);
+        line.trim();
+        if (line.isEmpty()) {
+            return true;
+        }
+        if (result.lines.size() == mostLines) {
+            result.isComplete = false;
+            return false;
+        }
+        result.lines.push_back(inOrderOfPage(line, paragraph.direction));
+        return true;
+    };
+    for (const Paragraph& paragraph : paragraphs) {
+        int begin = 0;
         int used = 0;
-        bool isStart = true;
-        for (std::string_view rest = paragraph; !rest.empty();) {
-            rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-            const std::string_view word = rest.substr(0, rest.find(' '));
-            if (word.empty()) {
-                break;
+        for (const Piece& piece : paragraph.pieces) {
+            if (piece.begin > begin && used + piece.wordWidth > width) {
+                if (!addLine(paragraph, begin, piece.begin)) {
+                    return result;
+                }
+                result.hasPartedWords |= !isBlank(paragraph.text[piece.begin - 1]);
+                begin = piece.begin;
+                used = 0;
             }
-            const int wordWidth = widthOf(word);
-            if (!isStart && used + blankWidth + wordWidth <= width) {
-                result.lines.back() += ' ';
-                result.lines.back() += word;
-                used += blankWidth + wordWidth;
-                rest.remove_prefix(word.size());
+            used += piece.width;
+            if (begin != piece.begin || piece.wordWidth <= width) {
                 continue;
             }
-            if (result.lines.size() == mostLines) {
-                result.isComplete = false;
-                return result;
+            for (int left = piece.wordWidth; left > width;) {
+                const int part = fittingPart(paragraph, begin, piece.end, width);
+                if (part == piece.end) {
+                    break;
+                }
+                result.hasBrokenWords = true;
+                if (!addLine(paragraph, begin, part)) {
+                    return result;
+                }
+                const int taken = sumOf(paragraph.widths, begin, part);
+                left -= taken;
+                used -= taken;
+                begin = part;
             }
-            const std::size_t part = fittingPart(word, width);
-            result.hasBrokenWords |= part < word.size();
-            result.lines.emplace_back(word.substr(0, part));
-            used = widthOf(result.lines.back());
-            isStart = false;
-            rest.remove_prefix(part);
+        }
+        if (!addLine(paragraph, begin, paragraph.text.length())) {
+            return result;
         }
     }
     return result;
 }
 
 // How many lines can be seen whole; one is always shown.
-std::size_t wholeLines(float height, float size) {
-    const float room = height / size - TextBlock::ascent - TextBlock::descent;
+std::size_t wholeLines(float height, const TextBlock& block) {
+    const float room = height / block.size - block.ascent() - TextBlock::descent;
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);
+}
+
+// Letters and marks that belong to one character of Unicode.
+UnicodeString joined(const UnicodeString& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* const forms = icu::Normalizer2::getNFCInstance(error);
+    UnicodeString result;
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        const UChar32 next = text.char32At(i);
+        const int last = result.isEmpty() ? 0 : result.moveIndex32(result.length(), -1);
+        const UChar32 both = U_SUCCESS(error) && !result.isEmpty() && u_getCombiningClass(next) != 0
+                                 ? forms->composePair(result.char32At(last), next)
+                                 : U_SENTINEL;
+        if (both != U_SENTINEL) {
+            result.truncate(last);
+        }
+        result.append(both != U_SENTINEL ? both : next);
+    }
+    return result;
+}
+
+UnicodeString withArabicForms(const UnicodeString& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    UnicodeString result;
+    const int length = u_shapeArabic(
+        text.getBuffer(), text.length(), result.getBuffer(text.length() + 1), text.length() + 1,
+        U_SHAPE_LETTERS_SHAPE | U_SHAPE_LENGTH_GROW_SHRINK | U_SHAPE_TEXT_DIRECTION_LOGICAL, &error);
+    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
+    return U_SUCCESS(error) ? result : text;
 }
 
 }  // namespace
 
-std::string winAnsiText(std::u16string_view text) {
-    std::u16string printable(text);
-    std::replace_if(
-        printable.begin(), printable.end(), [](char16_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); },
-        u' ');
-    std::string bytes = quillmark::encodeText(printable, "windows-1252").value_or(std::string());
-    std::replace(bytes.begin(), bytes.end(), '\x1A', '?');
-    return bytes;
+UnicodeString shownText(std::u16string_view text) {
+    const UnicodeString source(text.data(), static_cast<int>(text.size()));
+    UnicodeString printable;
+    for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
+        const UChar32 character = source.char32At(i);
+        if (u_iscntrl(character) && u_charType(character) == U_CONTROL_CHAR) {
+            printable.append(u' ');
+        } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {
+            printable.append(character);
+        }
+    }
+    return withArabicForms(joined(printable));
 }
 
 float TextBlock::height() const {
     return lines.empty() ? 0
-                         : size * (ascent + descent + lineDistance * static_cast<float>(lines.size() - 1));
+                         : size * (ascent() + descent + lineDistance * static_cast<float>(lines.size() - 1));
 }
 
-TextBlock fitText(const std::vector<std::string>& paragraphs, float width, float height, FontSizes sizes) {
-    std::optional<TextBlock> broken;
+TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, float width, float height,
+                  FontSizes sizes) {
+    std::vector<Paragraph> paragraphs;
+    bool isTall = false;
+    for (const UnicodeString& text : texts) {
+        paragraphs.push_back(measured(text, fonts));
+        isTall = isTall || std::any_of(text.getBuffer(), text.getBuffer() + text.length(),
+                                       [](char16_t unit) { return unit > 0xA0; });
+    }
+    std::optional<TextBlock> compromise, lastResort;
     for (float size = sizes.largest; size >= sizes.smallest; size -= sizeStep) {
-        if (broken && !sizes.keepsWords && size < broken->size * unbrokenShare) {
-            return *broken;
+        if (compromise && size < compromise->size * unbrokenShare) {
+            return *compromise;
         }
-        Wrapped text = wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, size));
-        TextBlock block{std::move(text.lines), size};
+        TextBlock block{{}, size, isTall};
+        Wrapped text = wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, block));
+        block.lines = std::move(text.lines);
+        const bool isWhole = !text.hasBrokenWords && !(sizes.keepsWords && text.hasPartedWords);
         if (!text.isComplete || block.height() > height) {
             continue;
         }
-        if (!text.hasBrokenWords) {
+        if (isWhole) {
             return block;
         }
-        if (!broken) {
-            broken = std::move(block);
+        std::optional<TextBlock>& kept = sizes.keepsWords && text.hasBrokenWords ? lastResort : compromise;
+        if (!kept) {
+            kept = std::move(block);
         }
     }
-    if (broken) {
-        return *broken;
+    if (compromise || lastResort) {
+        return compromise ? *compromise : *lastResort;
     }
-    const float size = sizes.smallest;
-    return {wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, size)).lines, size};
+    TextBlock smallest{{}, sizes.smallest, isTall};
+    smallest.lines =
+        wrap(paragraphs, static_cast<int>(width * 1000 / smallest.size), wholeLines(height, smallest)).lines;
+    return smallest;
 }
 
 }  // namespace PDF_Acroform

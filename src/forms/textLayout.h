@@ -2,35 +2,43 @@
 
 // Only for this library's sources.
 
-#include <string>
+#include <unicode/unistr.h>
+
 #include <string_view>
 #include <vector>
 
+#include "forms/textFonts.h"
+
 namespace PDF_Acroform {
 
-// Text in the encoding of the standard fonts. What it hasn't becomes one "?" for each character, line ends
-// and other control characters blanks.
-std::string winAnsiText(std::u16string_view text);
+// A text as it can be shown: without control characters and invisible ones, accents joined to their letters,
+// Arabic letters in the forms that they have in a word.
+icu::UnicodeString shownText(std::u16string_view text);
 
-// Lines in Helvetica that fill a given place.
+// Lines that fill a given place, in the order in which the letters stand from left to right.
 struct TextBlock {
-    std::vector<std::string> lines;
+    std::vector<icu::UnicodeString> lines;
     float size = 0;
+    bool isTall = false;  // has more than the letters of English
 
     float height() const;
+    // From the top of the block to the first base line, in units of the size like all below.
+    float ascent() const { return isTall ? 0.9F : 0.76F; }
 
-    static constexpr float lineDistance = 1.18F;  // all three in units of the font size
-    static constexpr float ascent = 0.76F;        // from the top of the block to the first base line
+    static constexpr float lineDistance = 1.18F;
     static constexpr float descent = 0.22F;
 };
 
 struct FontSizes {
     float smallest, largest;
-    bool keepsWords;  // false: a long word may be broken rather than make all the text much smaller
+    // Words stay whole at the price of smaller text. Only those that can be parted at any letter, as in
+    // Japanese, are parted rather than become much smaller. False: that goes for all long words.
+    bool keepsWords;
 };
 
 // Wraps the paragraphs in the largest size at which they fit; in the smallest one when they never do, and
 // then the block is higher than the place.
-TextBlock fitText(const std::vector<std::string>& paragraphs, float width, float height, FontSizes sizes);
+TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
+                  float height, FontSizes sizes);
 
 }  // namespace PDF_Acroform

@@ -2,6 +2,8 @@
 
 // Only for this library's sources.
 
+#include <unicode/unistr.h>
+
 #include <string>
 #include <vector>
 
@@ -9,13 +11,13 @@
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
+class Mark;
 class PDFDocument;
-}
+}  // namespace PDF_Base
 
 namespace PDF_Acroform {
 
-// What a visible signature shows, from the back to the front. Texts are in the encoding of the standard
-// fonts.
+// What a visible signature shows, from the back to the front. Texts are such as shownText() gives.
 struct WidgetAppearance {
     float width = 0, height = 0;  // of the widget on its page
     int rotation = 0;             // counter-clockwise; anything but quarter turns counts as none
@@ -25,13 +27,16 @@ struct WidgetAppearance {
     PDF_Base::PL_BorderTD border;
 
     bool hasPen = false;
-    std::string name;                // large in the left half; alone it has all the place
-    std::vector<std::string> lines;  // in the right half; the same
-    float fontSize = 0;              // 0: as fits
+    PDF_Base::Mark* graphic = nullptr;      // in the left half; alone it has all the place
+    icu::UnicodeString name;                // large in place of the graphic
+    std::vector<icu::UnicodeString> lines;  // in the right half, or alone as well
+    std::u16string fontFamily;              // empty: the usual one
+    int fontWeight = 400;
+    float fontSize = 0;  // 0: as fits
     PDF_Base::PL_ColorTD textColor;
 };
 
-// Makes the form XObject for the widget. A font for the text becomes an object of the document.
+// Makes the form XObject for the widget. Fonts and graphic become objects of the document.
 void drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
                     PDF_Base::PDFDocument& document);
 

@@ -8,12 +8,30 @@
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
 #include "platform/inflater.h"
+#include "platform/lateFunction.h"
 
 // PDF and PNG pack samples in the same way, so the data of most files is joined and passed on. What a PDF
 // cannot say like this (interlaced rows, alpha beside the colours, 16 bits) is decoded by libpng.
 namespace qmgs {
 
 namespace {
+
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_create_info_struct);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_create_read_struct);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_destroy_read_struct);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_error);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_get_channels);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_get_error_ptr);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_get_io_ptr);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_get_rowbytes);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_read_info);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_read_row);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_read_update_info);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_set_expand);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_set_interlace_handling);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_set_keep_unknown_chunks);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_set_read_fn);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_PNG, png_set_user_limits);
 
 constexpr std::size_t signatureSize = 8;
 constexpr std::size_t chunkFrame = 12;  // length, name and checksum

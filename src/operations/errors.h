@@ -51,6 +51,7 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_MEMORY = 5000,
     QM_ERROR_PASSWORD = 5002,
     QM_ERROR_PAGE_NUMBER = 5006,
+    QM_ERROR_IMAGE = 5100,
 };
 
 // The one exception that leaves this library, thrown by value: a code with its English and Japanese text.

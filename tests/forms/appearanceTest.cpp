@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "contents/mark.h"
 #include "openForm.h"
 #include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
@@ -66,7 +67,7 @@ TEST(Appearance, TextStaysInsideInAllRotations) {
         const char* words;
     } texts[] = {{TEXT_NAME, "Test Signer"},
                  {TEXT_DATE, "2026-03-31"},
-                 {TEXT_REASON, "Approval (\\) of the ??"},
+                 {TEXT_REASON, "Approval (\\) of the \u5951\u7d04"},
                  {TEXT_LOCATION, "Z\xC3\xBCrich"},
                  {TEXT_ISSUER, "Intermediate"},
                  {TEXT_LABELS | TEXT_LOCATION, "Location:"},
@@ -129,7 +130,7 @@ TEST(Appearance, NeverPretends) {
     beginSignature(field);
     for (const PL_SignatureCfgGraphic graphic : {GRAPHIC_IMAGE, GRAPHIC_PDF_PAGE}) {
         field.setSigCfgTextGraphic(TEXT_NAME, graphic);
-        EXPECT_THROW(field.buildAppearance(), std::runtime_error);
+        EXPECT_THROW(field.buildAppearance(), MarkError);
     }
     field.setRectangle({}, false);
     field.setSigCfgTextGraphic(TEXT_NAME | TEXT_PEN, GRAPHIC_NAME);

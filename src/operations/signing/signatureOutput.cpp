@@ -3,10 +3,13 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <ctime>
 #include <string_view>
 
+#include "common/streams/LxFileStream.h"
 #include "common/streams/LxMemStream.h"
+#include "contents/mark.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
@@ -16,6 +19,7 @@
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "portability/narrowText.h"
 
@@ -49,7 +53,9 @@ void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
         field.setBCcolor(rgb(info.borderColor));
         field.setBorder({static_cast<PDF_Base::PL_BorderSubtype>(info.borderStyle - 1), info.borderWidth,
                          info.borderPattern.data(), info.borderPatternCount, 0});
-        field.setRotate(info.rotation);
+        const auto& widget = *field.getacroform();
+        const PDF_Base::PageGeometry page(widget.getDoc()->getPage(widget.getPageNo()));
+        field.setRotate(info.rotation != 0 ? info.rotation : page.rotation());
     }
 }
 
@@ -172,10 +178,53 @@ void SigningContext::write(LxMemStream& output, const QmFileInfo& settings, cons
     }
 }
 
+PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int number) {
+    const auto known = std::find_if(state_.shownPdfs.begin(), state_.shownPdfs.end(),
+                                    [&path](const auto& shown) { return shown->path == path; });
+    if (known != state_.shownPdfs.end()) {
+        return (*known)->document.getPage(number);
+    }
+    auto shown = std::make_unique<ShownPdf>();
+    shown->path = path;
+    shown->file = std::make_unique<TrelCommon::LxIFileStream>(path.c_str());
+    shown->document.acceptLaterVersions();
+    const int result = shown->document.load(*shown->file);
+    if (result != PDF_Base::LOAD_DONE) {
+        throw PDF_Base::MarkError(result == PDF_Base::LOAD_WRONG_PASSWORD
+                                      ? "The PDF file to show needs a password"
+                                      : "The PDF file to show cannot be read");
+    }
+    PDF_Base::PDFPage* const page = shown->document.getPage(number);
+    state_.shownPdfs.push_back(std::move(shown));
+    return page;
+}
+
+// Before anything is changed: the document must not get a signature that shows nothing.
+void SigningContext::setGraphic(CSigField& field, const qm_DigsignInfo& info) {
+    try {
+        if (info.graphic == GRAP_IMAGE) {
+            field.setImage(info.imagePath.c_str());
+        }
+        if (info.graphic == GRAP_PDF_PAGE) {
+            PDF_Base::PDFPage* const page =
+                info.importPath.empty() ? nullptr : pageToShow(info.importPath, std::max(info.importPage, 1));
+            if (!page) {
+                throw PDF_Base::MarkError("There is no PDF page to show");
+            }
+            field.setImportPdf(page);
+        }
+    } catch (const PDF_Base::MarkError& error) {
+        throw QmToolException(QM_ERROR_IMAGE, error.what());
+    }
+}
+
 void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) {
     float x1, y1, x2, y2;
     info.rectangle.getRect(&x1, &y1, &x2, &y2);
     const bool isVisible = x1 != 0 || y1 != 0 || x2 != 0 || y2 != 0;
+    if (isVisible) {
+        setGraphic(field, info);
+    }
     if (!state_.form->hasMDPSig()) {
         placeField(field, info, isVisible);
     }
@@ -199,10 +248,13 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
                             info.permissionFlag);
     }
     if (isVisible) {
-        field.setImage(info.imagePath.c_str());
         field.setSigCfgTextGraphic(info.displayInfo,
                                    static_cast<PDF_Acroform::PL_SignatureCfgGraphic>(info.graphic - 1));
-        field.buildAppearance();
+        try {
+            field.buildAppearance();
+        } catch (const PDF_Base::MarkError& error) {
+            throw QmToolException(QM_ERROR_IMAGE, error.what());
+        }
         state_.form->addTAcroform(field.getacroform());
     }
 }

@@ -62,9 +62,17 @@ public:
 private:
     using FormEdit = PDF_Acroform::CPDFAcroformEdit;
 
+    // A PDF file of which a signature shows a page.
+    struct ShownPdf {
+        std::string path;
+        std::unique_ptr<std::istream> file;
+        PDF_Base::PDFDocument document;
+    };
+
     struct State {
         std::unique_ptr<std::istream> file;   // when a path was given
         std::unique_ptr<std::istream> input;  // over the buffer of the file or of the caller's stream
+        std::vector<std::unique_ptr<ShownPdf>> shownPdfs;  // what the document shows is copied when saving
         std::unique_ptr<FormEdit> form;
         // The fields that descriptions stand for. The form owns them; these only tell whether they live.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
@@ -100,6 +108,8 @@ private:
     bool chooseName(std::string& name) const;
     int revisionWith(const qm_DigsignInfo& info) const;
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
+    PDF_Base::PDFPage* pageToShow(const std::string& path, int number);
+    void setGraphic(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info);
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
 
     State state_;

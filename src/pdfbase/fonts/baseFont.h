@@ -77,6 +77,8 @@ public:
 
     // Whether text with this unit of UTF-16 is shown as it is; a character that isn't becomes a blank.
     virtual bool charExists(char16_t unit) const = 0;
+    // The same for a whole character.
+    virtual bool hasCharacter(char32_t character) const = 0;
     // The string to show, and a note of what it needs. A simple font gives single bytes, a composite one
     // codes of two bytes behind a byte-order mark, which isn't to be shown.
     virtual PDFString convertToBytes(const icu::UnicodeString& text) = 0;

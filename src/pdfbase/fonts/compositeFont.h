@@ -20,6 +20,7 @@ public:
     int getFontType() const override { return COMPOSITE_FONT; }
     // True for each half of a surrogate pair in an embedded font; convertToBytes() decides about the pair.
     bool charExists(char16_t unit) const override;
+    bool hasCharacter(char32_t character) const override;
     PDFString convertToBytes(const icu::UnicodeString& text) override;
     float getWidth(const icu::UnicodeString& text) const override;
     void writeFont(const std::vector<Variant>& parameters) override;
@@ -35,7 +36,6 @@ private:
         int cid = 0;
         int width = 0;
     };
-    bool hasCharacter(char32_t character) const;
     char32_t shownCharacter(const icu::UnicodeString& text, int& position) const;
     void writeCidFont(PDFDictionary& font);
     std::string toUnicode() const;

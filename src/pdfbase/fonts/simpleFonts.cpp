@@ -14,12 +14,17 @@ bool SimpleFont::charExists(char16_t unit) const {
     return info.FS_GetType1CharacterCode(unit) && info.FS_QueryGlyphExists(unit);
 }
 
+bool SimpleFont::hasCharacter(char32_t character) const {
+    return character <= 0xFFFF && charExists(static_cast<char16_t>(character));
+}
+
 std::string SimpleFont::bytesOf(const icu::UnicodeString& text) const {
     std::string bytes;
     for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
         const char32_t character = static_cast<char32_t>(text.char32At(i));
-        const bool exists = character <= 0xFFFF && charExists(static_cast<char16_t>(character));
-        bytes += exists ? static_cast<char>(*getCFS_FontInfo()->FS_GetType1CharacterCode(character)) : ' ';
+        bytes += hasCharacter(character)
+                     ? static_cast<char>(*getCFS_FontInfo()->FS_GetType1CharacterCode(character))
+                     : ' ';
     }
     return bytes;
 }

@@ -12,6 +12,7 @@ namespace PDF_Base {
 class SimpleFont : public BaseFont {
 public:
     bool charExists(char16_t unit) const override;
+    bool hasCharacter(char32_t character) const override;
     PDFString convertToBytes(const icu::UnicodeString& text) override;
     float getWidth(const icu::UnicodeString& text) const override;
     void writeFont(const std::vector<Variant>& parameters) override;

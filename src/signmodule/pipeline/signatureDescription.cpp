@@ -110,11 +110,19 @@ WynErrCode setAppearance(QmDigsignInfo& description, const signing::Job& job, bo
         description.setRect(1, 0, 0, 0, 0);
     } else if (appearance == VISIBLE) {
         const int graphic = job.certInfo->graphicType;
-        if (graphic == GRAP_IMAGE || graphic == GRAP_PDF_PAGE) {
-            return WYN_ERROR_APPEARANCE;  // these cannot be drawn yet
-        }
-        if (graphic == GRAP_NONE || graphic == GRAP_NAME) {
+        if (graphic >= GRAP_NONE && graphic <= GRAP_PDF_PAGE) {
             description.setGraphic(static_cast<DIGSIGN_GRAP_TYPE>(graphic));
+        }
+        if (graphic == GRAP_IMAGE || graphic == GRAP_PDF_PAGE) {
+            const auto path = quillmark::pathFromUtf16(viewOf(job.certInfo->filePath));
+            if (!path || path->empty()) {
+                return WYN_ERROR_APPEARANCE_FILE;
+            }
+            if (graphic == GRAP_IMAGE) {
+                description.setImage(*path);
+            } else {
+                description.setImportPdf(*path, 1);
+            }
         }
         description.setDisplayInfo(static_cast<int>(job.certInfo->textFlag));
     }

@@ -241,6 +241,8 @@ WynErrCode codeFor(QM_ERROR_CODE error) {
             return WYN_ERROR_PASSWORD_ENCRYPTION;
         case QM_ERROR_CERTIFICATE:
             return WYN_ERROR_CERTIFICATE_ENCRYPTION;
+        case QM_ERROR_IMAGE:
+            return WYN_ERROR_APPEARANCE;
         default:
             return WYN_ERROR_SIGN_OUTPUT;
     }

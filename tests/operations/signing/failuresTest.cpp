@@ -123,7 +123,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
              signer.generate(1, 1, subject, "", KEY_RSA_2048, USAGE_SIGN);
              info.setCertInfo(signer, CERTADD_SIGNER);
          })},
-        {"image that cannot be drawn", 179, signWith([](QmDigsignInfo& info) {
+        {"image that is missing", 5100, signWith([](QmDigsignInfo& info) {
              info.setRect(1, 10, 10, 100, 50);
              info.setGraphic(GRAP_IMAGE);
          })},

@@ -235,7 +235,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         {"an image without file", -185, plain, [](SigningJob& c) { c.settings.appearanceType = 2; }},
         {"no document", -199, "", [](SigningJob&) {}},
         {"another file", -199, expiredPath, [](SigningJob&) {}},
-        {"an image on a page", -186, plain,
+        {"a missing image on a page", -186, plain,
          [](SigningJob& c) {
              c.settings.appearanceType = 2;
              c.certificate.graphicType = 3;
@@ -279,8 +279,13 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
              c.certificate.certDefine = WynCertDefine();
              c.certificate.certDefine.fingerPrint = u"0123456789012345678901234567890123456789";
          }},
-        {"an image in the field", -186, plain, [](SigningJob& c) { c.certificate.graphicType = 3; }},
-        {"a PDF page in the field", -186, plain, [](SigningJob& c) { c.certificate.graphicType = 4; }},
+        {"a field's image without file", -185, plain, [](SigningJob& c) { c.certificate.graphicType = 3; }},
+        {"a field's PDF page without file", -185, plain,
+         [](SigningJob& c) { c.certificate.graphicType = 4; }},
+        {"an image that isn't there", -186, plain,
+         [](SigningJob& c) { c.certificate.graphicType = 3, c.certificate.filePath = u"/nowhere.png"; }},
+        {"a PDF page in a file that is none", -186, plain,
+         [](SigningJob& c) { c.certificate.graphicType = 4, c.certificate.filePath = u"/dev/null"; }},
         {"a certification of nothing known", -194, plain,
          [](SigningJob& c) { c.settings.signType = 2, c.settings.mdpPermissionType = 4; }},
         {"a time stamp that doesn't come", -180, plain,

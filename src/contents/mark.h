@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <iosfwd>
+#include <memory>
+#include <stdexcept>
+
+#include "contents/rectangle.h"
+
+namespace PDF_Base {
+
+class PDFContentByte;
+class PDFDocument;
+class PDFImage;
+class PDFPage;
+class PDFPageXObject;
+
+// A picture or page that cannot be read. The text says why.
+class PDFCONTENT_EXPORT MarkError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+    ~MarkError() override;
+};
+
+// A picture or a PDF page that is shown somewhere in a document: the seal in a signature, or a watermark. It
+// looks as in its own viewer, turned and cropped, and is stored once, however often it is painted.
+class PDFCONTENT_EXPORT Mark {
+public:
+    // Throw a MarkError. The stream isn't needed afterwards. The page's document must stay open until the
+    // document that shows it is saved for the last time.
+    Mark(PDFDocument* document, std::istream& picture);
+    Mark(PDFDocument* document, PDFPage* page);
+    ~Mark();
+
+    // In points; those of a picture stand for its dots.
+    float width() const { return width_; }
+    float height() const { return height_; }
+    bool hasAlpha() const;  // it needs PDF 1.4, and stands on white before
+
+    // Lets a picture of two colours, one of them white, paint only the other one. `black` takes the place of
+    // black where the picture has no colours of its own. Other marks stay as they are.
+    void paintInkOnly(const Color& black);
+
+    // The largest place in the middle of the box that has the mark's proportions.
+    Rectangle fittedInto(const Rectangle& box) const;
+    // Fills the place; throws a MarkError when it cannot be read to its end.
+    void paint(PDFContentByte& canvas, const Rectangle& place);
+
+private:
+    std::unique_ptr<PDFImage> picture_;  // one of these two
+    std::unique_ptr<PDFPageXObject> page_;
+    std::array<double, 6> matrix_{};  // from the page's coordinates to those of its reader
+    float width_ = 0;
+    float height_ = 0;
+    Color ink_;  // of a stencil
+    bool isStencil_ = false;
+};
+
+}  // namespace PDF_Base
