@@ -9,6 +9,7 @@
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/trust/certificateRules.h"
+#include "digsign/trust/revocationSources.h"
 #include "platform/keystore/keyStore.h"
 
 // From the certificate upwards: is this one the top? If not, which candidate issued it? A name alone proves
@@ -185,6 +186,18 @@ private:
     int checks_ = 2000, storeReadings_ = 200;  // for one search
 };
 
+// The certificate of a stranger must not make us call any address. What he says about revocation is unknown
+// then.
+bool needsNoCheck(const PDFCert& certificate) {
+    PDFCertImpl& content = PDFCertImpl::of(certificate);
+    if (ocspAddressOf(*content.certificate).empty() &&
+        !listAddressesOf(*content.certificate, {}).hasExtension) {
+        return true;
+    }
+    content.revocationSource = 3;
+    return false;
+}
+
 }  // namespace
 
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
@@ -219,10 +232,13 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
     if (found.verdict == 0 || !isValid) {
         return 0;
     }
-    // The certificate of a stranger must not make us call any address, and the root vouches for itself.
-    for (std::size_t index = 0; checkRevocation && found.verdict == 2 && index + 1 < chain.size(); ++index) {
-        if (!chain[index].checkCRL(date, cacheFolder, directoryServers, &chain[index + 1], &chain, fetchFlags,
-                                   ocspNoNonce)) {
+    // The root vouches for itself.
+    for (std::size_t index = 0; checkRevocation && index + 1 < chain.size(); ++index) {
+        const bool isGood = found.verdict == 2
+                                ? chain[index].checkCRL(date, cacheFolder, directoryServers,
+                                                        &chain[index + 1], &chain, fetchFlags, ocspNoNonce)
+                                : needsNoCheck(chain[index]);
+        if (!isGood) {
             return 0;
         }
     }

@@ -22,6 +22,15 @@ ChainState stateOf(QMPlexaCP::DIGSIGN_CERTVALID_TYPE source) {
     }
 }
 
+// Whether a certificate below the root says where its revocation would be told.
+bool tellsAboutRevocation(const QmCertInfos& chain) {
+    bool tells = false;
+    for (int index = 0; index + 1 < chain.size(); ++index) {
+        tells |= !chain[index].getOcspUrl().empty() || !chain[index].getCrlDistPoint().empty();
+    }
+    return tells;
+}
+
 }  // namespace
 
 bool isInDate(const QmCertInfo& certificate, const char* date) {
@@ -44,10 +53,14 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
     if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner == ChainOf::SIGNER && !certificate.maySign())) {
         return ChainState::BROKEN;
     }
+    // A stranger's certificate must not make us call any address. Where his root would do, nobody knows then
+    // whether the certificate was revoked.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
-        return ChainState::UNTRUSTED;
+        const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
+        return needsRevocation && tellsAboutRevocation(chain) ? ChainState::REVOCATION_UNKNOWN
+                                                              : ChainState::UNTRUSTED;
     }
-    // A stranger's certificate must not make us call any address, and a trusted root vouches for itself.
+    // A trusted root vouches for itself.
     const int fetchFlags = checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0;
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {
         if (!chain[index].isValid(true, date, checks.crlCacheFolder, checks.directoryServers,

@@ -444,8 +444,10 @@ TEST(Revocation, ChainsAreChecked) {
     const auto judge = [&] {
         return load(identity).getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0);
     };
-    EXPECT_EQ(judge(), 1);
-    EXPECT_TRUE(server.server.requests().empty());  // nobody calls an address for a stranger
+    // Nobody calls an address for a stranger.
+    EXPECT_EQ(judge(), 0);
+    EXPECT_EQ(chain.front().getValid(), 3);
+    EXPECT_TRUE(server.server.requests().empty());
     ASSERT_TRUE(quillmark::KeyStore(quillmark::StoreKind::trustedRoots).add(*TestPki::root().certificate));
     EXPECT_EQ(judge(), 2);
     server.content = {.body = caList({{&identity, "200101000000Z"}})};

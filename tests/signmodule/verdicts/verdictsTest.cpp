@@ -343,6 +343,8 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     // Nobody calls an address for a stranger.
     const std::size_t requests = lists.requests().size();
     EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
+    EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), WYN_VERIFY_CRL).certificate,
+              WYN_CERT_REVOCATION_UNKNOWN);
     EXPECT_EQ(lists.requests().size(), requests);
 }
 
