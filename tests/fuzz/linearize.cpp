@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "linearizer/linearization.h"
-#include "pdfbase/page/page.h"
+#include "pdfbase/document/document.h"
 
 using namespace PDF_Base;
 

@@ -1,12 +1,11 @@
-// The file's end, from the given offset on, is read into a buffer. There the placeholder is found and
-// /ByteRange written. The signature is made over everything in front, which is read in blocks, and the rest
-// of the buffer. Only when all that has succeeded, the changed part is written back.
+// The file is read from the given offset up to the end of the placeholder, and /ByteRange written into that
+// part. The signature is made over it and over everything around it, which is read in blocks. Only when all
+// that has succeeded, the changed part is written back.
 
 #include "pdfbase/signature/signatureContext.h"
 
 #include <algorithm>
 #include <iostream>
-#include <memory>
 #include <optional>
 #include <sstream>
 #include <string>
@@ -31,43 +30,48 @@ constexpr std::size_t mostDigits = 19960;
     throw Failure(Failure::SIGNATURE, "Error:calculate signature is wrong.\n");
 }
 
-// A file's bytes from `start` on.
-struct FileEnd {
+// A part of a file that ends with the first placeholder.
+struct FilePart {
     std::int64_t start = 0;
-    std::int64_t size = 0;
-    std::unique_ptr<char[]> bytes;
-
-    std::string_view text() const { return {bytes.get(), static_cast<std::size_t>(size)}; }
+    std::int64_t behind = 0;  // the number of bytes that follow
+    std::string bytes;
+    std::size_t key = 0;  // where /Contents stands in them
 };
 
-// Empty when nothing is there, or when the stream cannot tell its length.
-FileEnd readEnd(std::iostream& stream, std::int64_t start) {
-    if (start < 0) {
-        return {};
-    }
-    FileEnd file{.start = start, .size = 0, .bytes = nullptr};
-    stream.clear();  // an end-of-file bit from earlier reading is no error
-    stream.seekp(0, std::ios::end);
-    file.size = std::max<std::int64_t>(stream.tellp() - std::streamoff(start), 0);
-    if (file.size == 0) {
-        return {};
-    }
-    file.bytes = std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(file.size));
-    stream.seekg(start, std::ios::beg);
-    if (!stream.read(file.bytes.get(), file.size)) {
-        throwWrong();
-    }
-    return file;
-}
-
-// Where in the buffer the key of the first placeholder stands, when there is room for it.
-std::optional<std::int64_t> findPlaceholder(const FileEnd& file) {
-    const std::size_t key = file.text().find(contentsKey);
-    if (key == std::string_view::npos || key == 0) {
+// Searches from the offset on. Nothing when no placeholder is there, or when the stream cannot tell its
+// length.
+std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offset) {
+    constexpr std::size_t room = 1 + holeSize + rangeFieldSize;
+    const std::int64_t fileLength = lengthOf(stream);
+    if (offset < 0 || offset >= fileLength) {
         return std::nullopt;
     }
-    const std::int64_t hole = static_cast<std::int64_t>(key + contentsKey.size()) + 1;
-    return file.size - hole > holeSize + rangeFieldSize ? std::optional<std::int64_t>(key) : std::nullopt;
+    FilePart part{.start = offset, .behind = 0, .bytes = {}, .key = std::string::npos};
+    const auto isComplete = [&part] {
+        return part.key != std::string::npos && part.bytes.size() >= part.key + contentsKey.size() + room;
+    };
+    const bool isWholeFile = readRange(stream, offset, fileLength - offset, [&](std::string_view block) {
+        if (part.key == std::string::npos) {  // what was searched isn't kept
+            const std::size_t searched =
+                part.bytes.size() - std::min(part.bytes.size(), contentsKey.size() - 1);
+            part.bytes.erase(0, searched);
+            part.start += static_cast<std::int64_t>(searched);
+        }
+        part.bytes += block;
+        part.key = part.key == std::string::npos ? part.bytes.find(contentsKey) : part.key;
+        return !isComplete();
+    });
+    if (!isComplete()) {
+        if (!isWholeFile) {
+            throwWrong();
+        }
+        return std::nullopt;
+    }
+    part.bytes.resize(part.key + contentsKey.size() + room);
+    part.behind = fileLength - part.start - static_cast<std::int64_t>(part.bytes.size());
+    // An object begins in front of the key, and something follows its value.
+    const bool isInObject = part.start + static_cast<std::int64_t>(part.key) > offset;
+    return isInObject && part.behind > 0 ? std::optional(std::move(part)) : std::nullopt;
 }
 
 std::string byteRangeText(const SignatureByteRange& range) {
@@ -118,24 +122,22 @@ SignatureContext::~SignatureContext() = default;
 void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key,
                                      CryptoHandle certificate) {
     const bool signs = key != 0 && certificate != 0;
-    const FileEnd file = readEnd(stream, pos);
-    const std::optional<std::int64_t> placeholder = findPlaceholder(file);
-    if (!placeholder) {
+    std::optional<FilePart> part = readPlaceholder(stream, pos);
+    if (!part) {
         if (signs) {
             throwWrong();
         }
         return;
     }
 
-    char* const start = file.bytes.get() + *placeholder;
+    char* const start = part->bytes.data() + part->key;
     char* const hole = start + contentsKey.size() + 1;
     char* const field = hole + holeSize;
-    char* const end = field + rangeFieldSize;
-    const std::string_view beforeHole(file.bytes.get(), static_cast<std::size_t>(hole - file.bytes.get()));
-    const std::string_view behindHole = file.text().substr(beforeHole.size() + holeSize);
-    const SignatureByteRange range(file.start + (hole - file.bytes.get()),
-                                   file.bytes.get() + file.size - end);
-    const std::string rangeText = byteRangeText(range);
+    const std::string_view beforeHole(part->bytes.data(),
+                                      static_cast<std::size_t>(hole - part->bytes.data()));
+    const std::int64_t end = part->start + static_cast<std::int64_t>(part->bytes.size());
+    const std::string rangeText =
+        byteRangeText({part->start + static_cast<std::int64_t>(beforeHole.size()), part->behind});
     hole[-1] = ' ';
     hole[0] = '<';
     hole[holeSize - 1] = '>';
@@ -144,7 +146,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
     if (signs) {
         std::ostringstream der;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
-            return readRange(stream, 0, file.start, take) && take(beforeHole) && take(behindHole);
+            return readRange(stream, 0, part->start, take) && take(beforeHole) && take(rangeText) &&
+                   readRange(stream, end, part->behind, take);
         };
         if (!signContent(key, certificate, giveSignedBytes, der)) {
             throwWrong();
@@ -159,8 +162,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
     }
 
     stream.clear();
-    stream.seekp(file.start + *placeholder, std::ios::beg);
-    stream.write(start, end - start);
+    stream.seekp(part->start + static_cast<std::int64_t>(part->key), std::ios::beg);
+    stream.write(start, static_cast<std::streamsize>(part->bytes.size() - part->key));
     stream.flush();
     if (!stream.good()) {
         throwWrong();
