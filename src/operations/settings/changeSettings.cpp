@@ -3,6 +3,7 @@
 #include "editing/guard/encryptFile.h"
 #include "linearizer/linearizer.h"
 #include "operations/documentFrame.h"
+#include "operations/settings/applySettings.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
@@ -26,49 +27,6 @@ auto changeWith(QmToolkit& toolkit, const QmFileInfo& settings) {
         }
         toolkit.changeInformationSub(document.fromStart(), password, length, result, settings);
     };
-}
-
-// Both writers take the same settings.
-template <typename Document>
-void applyVersionAndLayout(Document& document, const QmFileInfo& settings) {
-    int version = settings.getPdfVersion();
-    if (const auto layout = fileInfoToPageLayout(settings)) {
-        document.SetPageLayout(*layout);
-        if (*layout >= PdfCommon::LAYOUT_TWO_PAGE_LEFT && version < VERSION_1_5) {
-            version = VERSION_1_5;  // older ones don't know these layouts
-        }
-    }
-    if (version != VERSION_OF_SOURCE) {
-        document.SetPDFVersion(pdfHeaderOfVersion(version));
-    }
-}
-
-template <typename Document>
-void applySettings(Document& document, const QmFileInfo& settings) {
-    applyVersionAndLayout(document, settings);
-    if (settings.getDocInfo()) {
-        PdfCommon::PdfInfoDic information;
-        fileInfoToInfoDic(information, settings);
-        document.SetDestInfoDic(information);
-    }
-    if (settings.getEncryption()) {
-        PdfCommon::EncryptOptionTD option;
-        fileInfoToEncryptOption(option, settings);
-        document.SetDestEncryptOption(option);
-    }
-    document.SetViewPrefer(fileInfoToViewPreference(settings));
-    if (const auto mode = fileInfoToPageMode(settings)) {
-        document.SetPageMode(*mode);
-    }
-    if (settings.getOpenFirstPage() != 0) {
-        document.SetFirstPage(static_cast<unsigned>(settings.getOpenFirstPage()));
-    }
-    PdfCommon::DisplayPos position = fileInfoToDisplayPos(settings);
-    document.SetDisplayPos(&position);
-    document.SetUriEntry(fileInfoToUriEntry(settings));
-    if (const std::string header = settings.getPDFHeaderString(); !header.empty()) {
-        document.setPDFUserInfo(header);
-    }
 }
 
 void rewrite(std::istream& input, const std::string& password, int length, std::ostream& output,
