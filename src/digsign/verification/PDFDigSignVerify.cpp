@@ -36,9 +36,7 @@ std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, 
     }
     DocumentPermission found;
     for (const auto& element : references->elements) {
-        auto* const indirect = objectAs<PDF_Base::PDFIndirect>(element.get());
-        auto* const reference =
-            objectAs<PDFDictionary>(indirect ? document.parseIndirectObj(indirect) : element.get());
+        auto* const reference = PDF_Base::followed<PDFDictionary>(element.get(), &document);
         if (!reference) {
             continue;
         }

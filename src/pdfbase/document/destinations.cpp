@@ -12,16 +12,12 @@ PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name) {
     if (const auto* const string = objectAs<PDFString>(name)) {
         const auto& names = document->getDocImpl()->outline.namedDests;
         const auto found = names.find(string->bytes());
-        if (found == names.end()) {
-            return nullptr;
-        }
-        auto* const reference = objectAs<PDFIndirect>(found->second.get());
-        return reference ? reference->parse(document) : found->second.get();
+        return found == names.end() ? nullptr : followed(found->second.get(), document);
     }
     const auto* const key = objectAs<PDFName>(name);
     PDFDictionary* const catalog = key ? document->getCatalog() : nullptr;
     auto* const names = entry<PDFDictionary>(catalog, "/Dests", document);
-    return names ? names->getParsedValueOf(document, *key) : nullptr;
+    return names ? entry(names, *key, document) : nullptr;
 }
 
 PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value) {

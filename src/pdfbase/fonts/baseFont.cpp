@@ -102,7 +102,7 @@ std::array<float, 256> BaseFont::getWidths() const {
 
 template <class T>
 T& BaseFont::indirectAt(PDFDictionary& holder, const PDFName& key) {
-    if (T* const known = objectAs<T>(holder.getParsedValueOf(document_, key))) {
+    if (T* const known = entry<T>(&holder, key, document_)) {
         return *known;
     }
     const auto added = makeObject<T>();

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineItem.h"
 
 namespace PDF_Base {
@@ -30,9 +31,7 @@ bool readOutlines(PDFDocImpl& document) {
     while (!steps.empty()) {
         const auto [object, parent] = steps.back();
         steps.pop_back();
-        auto* const reference = objectAs<PDFIndirect>(object);
-        auto* const dictionary =
-            objectAs<PDFDictionary>(reference ? reference->parse(document.owner) : object);
+        auto* const dictionary = followed<PDFDictionary>(object, document.owner);
         if (!dictionary || !visited.insert(dictionary).second) {
             continue;
         }

@@ -79,7 +79,7 @@ bool PDFPage::initAnnotation() {
     std::set<const PDFDictionary*> known;  // some files name an annotation twice
     for (const auto& element : array->elements) {
         auto* const reference = objectAs<PDFIndirect>(element.get());
-        const PDFSmartPtr<PDFDictionary> dictionary(reference ? reference->parse(owner_) : element.get());
+        const PDFSmartPtr<PDFDictionary> dictionary(followed(element.get(), owner_));
         if (dictionary && isListed(*dictionary) && known.insert(dictionary.get()).second) {
             annotations_.push_back(new PDFAnnotation(dictionary, owner_));
             annotations_.back()->setIndirect(reference);
