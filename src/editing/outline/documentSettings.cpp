@@ -231,7 +231,7 @@ bool CPdfOLAnnotsEdit::SetEncryptionTD(const PdfCommon::EncryptionTD& encryption
     request.keyLength = encryption.keyLength;
     request.revision = encryption.keyLength == 128 ? 3 : 2;
     request.encryptMetadata = encryption.encryptMetadata;
-    state_->arePermissionsReady = true;
+    state_->arePermissionsReady = state_->arePermissionsReady || isUsable(request);
     return SetDestEncryptOption(request);
 }
 
