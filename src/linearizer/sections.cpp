@@ -109,6 +109,18 @@ private:
         return claimed;
     }
 
+    // The same in the order of the source, but for the first object: no page waits for these, and they are
+    // read quickest as they stand.
+    Objects claimInOrder(const Objects& starts, Place place) {
+        Objects claimed = claim(starts, place);
+        if (!claimed.empty()) {
+            std::sort(claimed.begin() + 1, claimed.end(), [this](Index a, Index b) {
+                return use_.objects()[a].reference < use_.objects()[b].reference;
+            });
+        }
+        return claimed;
+    }
+
     static const Objects& targets(const ObjectUse::Entries& entries, const std::string& key) {
         static const Objects nothing;
         const auto found = entries.find(key);
@@ -124,9 +136,10 @@ private:
         constexpr Index catalog = 0;
         places_[catalog] = HEAD;
         sections_.head.push_back(catalog);
-        sections_.bookmarks = claim(withoutPages(targets(use_.catalogEntries(), "/Outlines")), BOOKMARKS);
+        sections_.bookmarks =
+            claimInOrder(withoutPages(targets(use_.catalogEntries(), "/Outlines")), BOOKMARKS);
         const auto add = [&](Group group, const Objects& starts) {
-            const Objects claimed = claim(withoutPages(starts), HEAD);
+            const Objects claimed = claimInOrder(withoutPages(starts), HEAD);
             sections_.head.insert(sections_.head.end(), claimed.begin(), claimed.end());
             sections_.groups[group] = claimed;
         };
@@ -137,7 +150,7 @@ private:
     }
 
     void claimRest(Group group, const ObjectUse::Entries& entries, const std::string& key) {
-        const Objects claimed = claim(withoutPages(targets(entries, key)), REST);
+        const Objects claimed = claimInOrder(withoutPages(targets(entries, key)), REST);
         Objects& objects = sections_.groups[group];
         objects.insert(objects.end(), claimed.begin(), claimed.end());
     }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <map>
-#include <regex>
 #include <vector>
 
 #include "linearizer/optimized.h"
@@ -144,7 +143,27 @@ std::string textOf(const std::string& file) {
            runTool({"pdftoppm", "-r", "30", folder.file("file.pdf")}).output;
 }
 
+// Identifiers and dates depend on the time.
+std::string withoutTimes(std::string file) {
+    const std::pair<const char*, std::size_t> parts[] = {{"(D:", 23}, {"/ID [", 70}};
+    for (const auto& [beginning, length] : parts) {
+        for (std::size_t at = file.find(beginning); at != std::string::npos;
+             at = file.find(beginning, at + 1)) {
+            file.replace(at + 1, length, length, ' ');
+        }
+    }
+    return file;
+}
+
 // --- reading the file back
+
+long countOf(const std::string& text, const std::string& part) {
+    long count = 0;
+    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
+        ++count;
+    }
+    return count;
+}
 
 long number(const std::string& file, const std::string& key) {
     const std::size_t at = file.find(key);
@@ -257,9 +276,7 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
             EXPECT_THAT(object.substr(0, object.find("endobj")), HasSubstr(beginning));
             if (key != std::string("/T")) {
                 const std::string group = object.substr(0, static_cast<std::size_t>(hints.at(key, 12)));
-                const std::regex end("endobj\n");
-                EXPECT_EQ(std::distance(std::sregex_iterator(group.begin(), group.end(), end), {}),
-                          hints.at(key, 8));
+                EXPECT_EQ(countOf(group, "endobj\n"), hints.at(key, 8));
                 EXPECT_TRUE(group.ends_with("endobj\n"));
             }
         }
@@ -296,8 +313,7 @@ TEST(Linearization, FailsAsAWhole) {
         std::ostringstream memory;
         document.save(isInput ? static_cast<std::ostream&>(memory) : output, arrangement);
         const std::string bytes = isInput ? memory.str() : output.bytes();
-        // Identifiers and dates depend on the time.
-        return std::regex_replace(bytes, std::regex("D:[0-9+'Z-]+|<[0-9A-F]{32}>"), "");
+        return withoutTimes(bytes);
     };
     failAtEveryPoint("optimised output", [&](Faults& faults) { return save(faults, false); });
     failAtEveryPoint("source of an optimised output", [&](Faults& faults) { return save(faults, true); });

@@ -103,7 +103,9 @@ TEST(TimeStamps, GoIntoSignatures) {
 
         // The same field of the same document again, with a server that works.
         info.setTimeStampServer(server.address(), "", "", type);
-        toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL);
+        QmFileInfo settings = plain();
+        settings.setWebOptimize(type == TIMESTAMP_RFC3161_SHA512);
+        toolkit.outputSignDigsign(out, info, settings, nullptr, SIGN_REAL);
         EXPECT_EQ(complaintsAbout(out.str(), 1), "");
 
         QmToolkit reader;

@@ -95,23 +95,28 @@ TEST_F(SignDocuments, OpenForTheirRecipients) {
     const std::string path = stores.folder.file("other.crt");
     writeFile(path, TestPki::secondSigner().certificatePem());
     first.output.certs[1].certDefine.filePath = std::u16string(path.begin(), path.end()).c_str();
-    const Written once = add(plain, first);
-    ASSERT_EQ(once.code, 0);
-    EXPECT_EQ(once.bytes.find("Because"), std::string::npos);
+    for (const int optimised : {0, 1}) {
+        SCOPED_TRACE(optimised);
+        first.output.linearizeFlags = optimised;
+        const Written once = add(plain, first);
+        ASSERT_EQ(once.code, 0);
+        EXPECT_EQ(once.bytes.find("Because"), std::string::npos);
 
-    SigningJob second = first;
-    second.settings.sigField = visibleField(u"Second");
-    const Written twice = add(once.bytes, second);
-    ASSERT_EQ(twice.code, 0);
-    EXPECT_EQ(complaintsAboutBytes(twice.bytes, 2), "");
-    std::istringstream input(twice.bytes);
-    EXPECT_EQ(module.signatureVerify(input, 2, nullptr, &first.certificate), WYN_VERIFY_VALID);
-    EXPECT_EQ(module.signatureVerify(input, 2, nullptr, nullptr), WYN_VERIFY_ERROR);
-    WynWString report;
-    EXPECT_EQ(module.getDigSigProfile(input, 1, &report, nullptr, &first.certificate), 2);
-    std::ostringstream text;
-    report.getUTF8(text);
-    EXPECT_THAT(text.str(), HasSubstr("Reason = Because\n"));
+        SigningJob second = first;
+        second.settings.sigField = visibleField(u"Second");
+        second.output.linearizeFlags = 0;
+        const Written twice = add(once.bytes, second);
+        ASSERT_EQ(twice.code, 0);
+        EXPECT_EQ(complaintsAboutBytes(twice.bytes, 2), "");
+        std::istringstream input(twice.bytes);
+        EXPECT_EQ(module.signatureVerify(input, 2, nullptr, &first.certificate), WYN_VERIFY_VALID);
+        EXPECT_EQ(module.signatureVerify(input, 2, nullptr, nullptr), WYN_VERIFY_ERROR);
+        WynWString report;
+        EXPECT_EQ(module.getDigSigProfile(input, 1, &report, nullptr, &first.certificate), 2);
+        std::ostringstream text;
+        report.getUTF8(text);
+        EXPECT_THAT(text.str(), HasSubstr("Reason = Because\n"));
+    }
 }
 
 // No level of protection may allow more than was asked for.
