@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,13 @@ using icu::UnicodeString;
 
 inline std::u16string_view view(const UnicodeString& text) {
     return {text.getBuffer(), static_cast<std::size_t>(text.length())};
+}
+
+inline UnicodeString toText(std::u16string_view units) {
+    if (units.size() > INT32_MAX) {
+        throw std::length_error("The text is too long.");
+    }
+    return {units.data(), static_cast<std::int32_t>(units.size())};
 }
 
 // What a person or a document gave, without surrounding blanks, url(...) and quotes. A text that stood in

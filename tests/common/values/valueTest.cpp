@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <clocale>
+#include <optional>
 
 #include "common/values/LxNamedValue.h"
 #include "common/values/LxTokenizer.h"
+#include "support/germanLocale.h"
 
 using icu::UnicodeString;
 using namespace TrelCommon;
@@ -31,8 +32,8 @@ TEST(Value, ParsesAndWritesItsText) {
         {u"nan", Class::name, u"nan", 0},
         {u"", Class::name, u"", 0},
     };
-    for (const char* locale : {"C", "de_DE.UTF-8"}) {
-        std::setlocale(LC_ALL, locale);
+    std::optional<GermanLocale> german;
+    for (int round = 0; round < 2; ++round) {
         for (const auto& expected : cases) {
             const LxValue value = LxValue::parse(expected.text);
             std::string trace;
@@ -41,8 +42,8 @@ TEST(Value, ParsesAndWritesItsText) {
             EXPECT_EQ(value.toString(), UnicodeString(expected.written));
             EXPECT_EQ(value.getIntegerValue(), expected.integer);
         }
+        german.emplace();
     }
-    std::setlocale(LC_ALL, "C");
     EXPECT_EQ(LxValue(), LxValue());
     EXPECT_NE(LxValue(5L), LxValue(LxNameEnum{5}));
     EXPECT_NE(LxValue(0x0080FFL), LxValue(LxColor(0x0080FF)));

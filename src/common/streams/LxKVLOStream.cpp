@@ -1,0 +1,216 @@
+// The put area collects text until it is full or flushed; then all of it but a last unit that needs its
+// successor is converted in rounds and each round's bytes are written.
+#include "common/streams/LxKVLOStream.h"
+
+#include <algorithm>
+#include <cstring>
+#include <istream>
+
+#include "portability/cconv.h"
+#include "portability/kvl.h"
+
+namespace TrelCommon {
+
+namespace {
+
+constexpr std::int32_t blockSize = 4096;
+
+std::unique_ptr<CconvContext> openEncoder(const char* charset, bool bigEndian, int lineEnd, bool writeBOM) {
+    auto context = std::make_unique<CconvContext>();
+    CconvDestAttr destination{};
+    destination.bigEndian = bigEndian;
+    destination.writeBom = writeBOM;
+    destination.substitute = 1;
+    destination.narrowSubstitute = '?';
+    destination.wideSubstitute = 0x3013;
+    destination.normaliseLineEnds = 1;
+    destination.lineEnd = static_cast<std::uint32_t>(lineEnd);
+    const CconvSourceAttr source{0, 0, 1};
+    const bool isKnown = cconvInitConvert(context.get(), &destination, charset) == CCONV_DONE &&
+                         cconvChgCharset(context.get(), &source, "UTF-16") == CCONV_DONE;
+    return isKnown ? std::move(context) : nullptr;
+}
+
+char16_t unitAt(const char* text) {
+    return static_cast<char16_t>(static_cast<unsigned char>(text[0]) | static_cast<unsigned char>(text[1])
+                                                                           << 8);
+}
+
+bool isNulBeforeLineEnd(const char* text, std::size_t length) {
+    return length >= 4 && unitAt(text) == 0 && unitAt(text + 2) == u'\n';
+}
+
+}  // namespace
+
+LxKVLOStreamBuf::LxKVLOStreamBuf(std::ostream* target, const char* charset, bool bigEndian,
+                                 LF_CONVERT lineEnd, bool writeBOM)
+    : target_(target), context_(openEncoder(charset, bigEndian, lineEnd, writeBOM)) {
+    if (context_) {
+        // The converter may enlarge this buffer.
+        context_->dest = KVL_malloc(blockSize);
+        context_->destCapacity = blockSize;
+        pending_ = std::make_unique<char[]>(blockSize);
+        setp(pending_.get(), pending_.get() + blockSize - 1);
+    }
+}
+
+LxKVLOStreamBuf::~LxKVLOStreamBuf() {
+    if (!context_) {
+        return;
+    }
+    try {
+        if (sync() == 0 && !isOver()) {
+            context_->destUsed = 0;
+            cconvTermConvert(context_.get());
+            writeConverted();
+        }
+    } catch (...) {  // a target that throws: nobody is left to be told
+    }
+    KVL_free(context_->dest);
+}
+
+LxKVLOStreamBuf::int_type LxKVLOStreamBuf::overflow(int_type character) {
+    if (!is_open() || traits_type::eq_int_type(character, traits_type::eof())) {
+        return traits_type::eof();
+    }
+    *pptr() = traits_type::to_char_type(character);  // the place behind the put area
+    pbump(1);
+    return sync() == 0 ? character : traits_type::eof();
+}
+
+int LxKVLOStreamBuf::sync() {
+    if (!is_open()) {
+        return -1;
+    }
+    const auto count = static_cast<std::size_t>(pptr() - pbase());
+    std::size_t length = count & ~std::size_t{1};
+    if (length >= 2) {
+        const char16_t last = unitAt(pbase() + length - 2);
+        if (last == 0 || (last >= 0xD800 && last < 0xDC00)) {
+            length -= 2;
+        }
+    }
+    const bool done = convert(pbase(), length);
+    std::memmove(pending_.get(), pbase() + length, count - length);
+    setp(pending_.get(), pending_.get() + blockSize - 1);
+    pbump(static_cast<int>(count - length));
+    return done && target_->good() ? 0 : -1;
+}
+
+bool LxKVLOStreamBuf::convert(const char* text, std::size_t length) {
+    constexpr char blank[] = {' ', 0};
+    for (std::size_t start = 0; start < length;) {
+        if (isNulBeforeLineEnd(text + start, length - start)) {
+            if (!convertPart(blank, 2)) {
+                return false;
+            }
+            start += 2;
+        }
+        std::size_t end = start + 2;
+        while (end < length && !isNulBeforeLineEnd(text + end, length - end)) {
+            end += 2;
+        }
+        if (!convertPart(text + start, end - start)) {
+            return false;
+        }
+        start = end;
+    }
+    return true;
+}
+
+bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
+    std::int32_t capacity = context_->destCapacity;
+    context_->source = text;
+    context_->sourceUsed = 0;
+    context_->sourceLength = static_cast<std::int32_t>(length);
+    bool done = true;
+    while (done && context_->sourceUsed < context_->sourceLength && !isOver()) {
+        const std::int32_t before = context_->sourceUsed;
+        const std::int64_t room = limit_ != 0 ? limit_ - outputLength_ : blockSize;
+        context_->destUsed = 0;
+        const std::int32_t given = room > 0 && room < capacity ? static_cast<std::int32_t>(room) : capacity;
+        context_->destCapacity = given;
+        cconvConvert(context_.get());
+        if (context_->destCapacity != given) {
+            capacity = context_->destCapacity;  // there is a new buffer, which may also be a smaller one
+        }
+        if (context_->destUsed == 0 && limit_ != 0) {
+            outputLength_ = limit_ + 1;  // the next character doesn't fit
+        } else if (context_->destUsed == 0 && context_->sourceUsed == before) {
+            context_->sourceUsed += 2;  // the converter is stuck: there must be progress
+        }
+        done = writeConverted();
+    }
+    context_->destCapacity = capacity;
+    return done;
+}
+
+bool LxKVLOStreamBuf::writeConverted() {
+    const std::int32_t count = context_->destUsed;
+    if (limit_ == 0 || outputLength_ + count <= limit_) {
+        target_->write(static_cast<const char*>(context_->dest), count);
+    }
+    outputLength_ += count;
+    return target_->good();
+}
+
+bool LxKVLOStreamBuf::isLimitOver() {
+    sync();
+    return isOver();
+}
+
+std::ostream* LxKVLOStreamBuf::getOutputStream() {
+    sync();
+    return target_;
+}
+
+bool LxKVLOStreamBuf::writeRawBuffer(const char* bytes, std::size_t length) {
+    if (sync() != 0) {
+        return false;
+    }
+    const auto count = static_cast<std::int64_t>(length);
+    const std::int64_t room = limit_ != 0 ? std::max<std::int64_t>(limit_ - outputLength_, 0) : count;
+    target_->write(bytes, std::min(room, count));
+    outputLength_ += count;
+    return target_->good();
+}
+
+bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
+    if (sync() != 0) {
+        return false;
+    }
+    char block[blockSize];
+    const std::int64_t before = outputLength_;
+    while (input.good() && !isOver()) {
+        input.read(block, sizeof block);
+        if (!writeRawBuffer(block, static_cast<std::size_t>(input.gcount()))) {
+            return false;
+        }
+    }
+    if (limit_ == 0) {
+        outputLength_ = before;
+    }
+    return !input.bad();
+}
+
+LxKVLOStream& LxKVLOStream::writeString(const icu::UnicodeString& text) {
+    // Units lie in memory as this stream wants them.
+    write(reinterpret_cast<const char*>(text.getBuffer()), std::streamsize{2} * text.length());
+    return *this;
+}
+
+LxKVLOStream& LxKVLOStream::writeRawBuffer(const char* bytes, std::size_t length) {
+    if (!buffer_.writeRawBuffer(bytes, length)) {
+        setstate(badbit);
+    }
+    return *this;
+}
+
+LxKVLOStream& LxKVLOStream::writeRawStream(std::istream& input) {
+    if (!buffer_.writeRawStream(input)) {
+        setstate(badbit);
+    }
+    return *this;
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <memory>
+#include <ostream>
+#include <streambuf>
+
+#include "common/export.h"
+
+struct CconvContext;
+
+namespace TrelCommon {
+
+// Takes text as UTF-16, two bytes a unit, the lower one first, and writes it in a character set to another
+// stream. Every line end becomes the chosen one; what the character set lacks becomes "?" or a geta mark; a
+// U+0000 before a line end becomes a blank. A last surrogate or U+0000 waits for what follows it. A target
+// that fails makes this stream bad. The destructor writes what is left but cannot report a failure: flush()
+// before.
+class TRELCOMMON_EXPORT LxKVLOStreamBuf : public std::streambuf {
+public:
+    enum LF_CONVERT { CRLF = 1, CR = 2, LF = 3, LINE_SEPARATOR = 4, PARAGRAPH_SEPARATOR = 5 };
+
+    LxKVLOStreamBuf(std::ostream* target, const char* charset, bool bigEndian, LF_CONVERT lineEnd,
+                    bool writeBOM);
+    ~LxKVLOStreamBuf() override;
+    LxKVLOStreamBuf(const LxKVLOStreamBuf&) = delete;
+    LxKVLOStreamBuf& operator=(const LxKVLOStreamBuf&) = delete;
+
+    bool is_open() const { return context_ != nullptr; }
+
+    // The most bytes to write, 0 for any number. What exceeds it is counted, but not written.
+    void setLimit(unsigned int limit) { limit_ = limit; }
+    bool isLimitOver();
+    std::ostream* getOutputStream();
+    std::int64_t getOutputLength() const { return outputLength_; }
+
+    // Bytes that are not converted; false when they could not be read or written. Without a limit the bytes
+    // of streams are not counted.
+    bool writeRawBuffer(const char* bytes, std::size_t length);
+    bool writeRawStream(std::istream& input);
+
+protected:
+    int_type overflow(int_type character) override;
+    int sync() override;
+
+private:
+    bool isOver() const { return limit_ != 0 && outputLength_ > limit_; }
+    bool convert(const char* text, std::size_t length);
+    bool convertPart(const char* text, std::size_t length);
+    bool writeConverted();
+
+    std::ostream* target_;
+    std::unique_ptr<CconvContext> context_;
+    std::unique_ptr<char[]> pending_;  // the put area
+    std::int64_t outputLength_ = 0;
+    std::int64_t limit_ = 0;
+};
+
+class TRELCOMMON_EXPORT LxKVLOStream : public std::ostream {
+public:
+    using LF_CONVERT = LxKVLOStreamBuf::LF_CONVERT;
+
+    LxKVLOStream(std::ostream* target, const char* charset, bool bigEndian, LF_CONVERT lineEnd, bool writeBOM)
+        : std::ostream(nullptr), buffer_(target, charset, bigEndian, lineEnd, writeBOM) {
+        rdbuf(&buffer_);
+    }
+
+    bool is_open() const { return buffer_.is_open(); }
+    LxKVLOStream& writeString(const icu::UnicodeString& text);
+
+    void setLimit(unsigned int limit) { buffer_.setLimit(limit); }
+    bool isLimitOver() { return buffer_.isLimitOver(); }
+    std::ostream* getOutputStream() { return buffer_.getOutputStream(); }
+    std::int64_t getOutputLength() const { return buffer_.getOutputLength(); }
+    LxKVLOStream& writeRawBuffer(const char* bytes, std::size_t length);
+    LxKVLOStream& writeRawStream(std::istream& input);
+
+private:
+    LxKVLOStreamBuf buffer_;
+};
+
+}  // namespace TrelCommon

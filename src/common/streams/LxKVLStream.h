@@ -1,0 +1,60 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <istream>
+#include <memory>
+#include <streambuf>
+
+#include "common/export.h"
+
+struct CconvContext;
+
+namespace TrelCommon {
+
+// Reads text of an old character set, such as Shift_JIS, from another stream and gives it as UTF-16, two
+// bytes a unit, the lower one first. Without a character set it finds out which one it is, which needs a
+// source that can go back to its start. Bytes that are no character are left out. Not open, and empty, when
+// the character set is unknown or no tables of character sets are installed.
+class TRELCOMMON_EXPORT LxKVLStreamBuf : public std::streambuf {
+public:
+    LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this
+    ~LxKVLStreamBuf() override;
+    LxKVLStreamBuf(const LxKVLStreamBuf&) = delete;
+    LxKVLStreamBuf& operator=(const LxKVLStreamBuf&) = delete;
+
+    bool is_open() const { return context_ != nullptr; }
+
+protected:
+    // Throws, which gives the stream badbit, when the source ended in an error.
+    int_type underflow() override;
+
+private:
+    void fillRaw();
+
+    std::istream* source_;
+    std::unique_ptr<CconvContext> context_;
+    std::unique_ptr<char[]> raw_;
+    std::unique_ptr<char[]> decoded_;  // begins with the last characters read, for putting them back
+};
+
+class TRELCOMMON_EXPORT LxKVLStream : public std::istream {
+public:
+    LxKVLStream(std::istream* source, const char* charset) : std::istream(nullptr), buffer_(source, charset) {
+        rdbuf(&buffer_);
+    }
+
+    bool is_open() const { return buffer_.is_open(); }
+
+    // Guesses the character set from the first bytes and leaves the stream at its start. False: no idea.
+    static bool detectEncoding(std::istream* stream, icu::UnicodeString& charset, bool& bigEndian);
+    static bool detectEncoding(const char* uri, icu::UnicodeString& charset, bool& bigEndian);
+
+    // Where the tables of the character sets are; before the first use of any.
+    static void setKVLTablePath(const icu::UnicodeString& path);
+
+private:
+    LxKVLStreamBuf buffer_;
+};
+
+}  // namespace TrelCommon

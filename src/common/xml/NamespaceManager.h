@@ -1,0 +1,73 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "common/base/LxRCObject.h"
+#include "common/base/typeIdentity.h"
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+// Which prefix means which namespace, while a document is read or written: one scope for each open element,
+// below them one with what is always bound. Scopes hold the declarations made on the element and its name,
+// whose prefix counts as bound too. It holds the name table, so that names stay valid. The empty prefix
+// stands for the default namespace.
+class NamespaceManager : public LxRCObject {
+public:
+    TRELCOMMON_TYPE(NamespaceManager, LxRCObject, 0x6066CC3A)
+
+    struct Declaration {
+        LxName prefix;
+        LxName uri;
+    };
+    struct Element {
+        LxName prefix;
+        LxName name;
+        LxName namespaceUri;
+    };
+
+    NamespaceManager();
+    ~NamespaceManager() override;
+
+    void pushContext();
+    bool popContext();  // false when no element is open
+    void popAll();
+    int getDepth() const { return static_cast<int>(scopes_.size()) - 1; }
+
+    void setElement(LxName namespaceUri, LxName prefix, LxName name);
+    const Element& element() const { return scopes_.back().element; }
+
+    // Does nothing when the prefix has this meaning already.
+    void declarePrefix(LxName prefix, LxName uri);
+
+    LxName getNamespace(LxName prefix) const;  // none when unbound
+    LxName getPrefix(LxName uri) const;        // never the empty one; none when there is no prefix
+    LxName getDefaultNamespace() const;        // as declared; the names of elements don't count
+
+    int countDeclarations(int depth) const;
+    // Of the innermost scope, the default namespace first, then by prefix id.
+    const std::vector<Declaration>& declarations() const;
+
+private:
+    struct Binding {
+        LxName prefix;
+        LxName uri;
+        int hidden;  // index of the binding of the same prefix that this one hides, or -1
+        bool isDeclared;
+    };
+    struct Scope {
+        Element element;
+        std::size_t firstBinding = 0;
+    };
+
+    void bind(LxName prefix, LxName uri, bool isDeclared);
+
+    std::vector<Scope> scopes_;
+    std::vector<Binding> bindings_;            // of all scopes, the innermost last
+    std::unordered_map<LxName, int> current_;  // by prefix: index of its binding
+    mutable std::vector<Declaration> sorted_;  // answer of declarations()
+    mutable bool isSorted_ = false;
+};
+
+}  // namespace TrelCommon

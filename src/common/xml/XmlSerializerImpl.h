@@ -1,0 +1,95 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/xml/LxXmlSerializer.h"
+#include "common/xml/NamespaceManager.h"
+
+namespace quillmark {
+class FileReplacement;
+}
+
+namespace TrelCommon {
+
+// The library's own serializer. A start tag stays open until something follows it, because attributes and the
+// declarations of their namespaces belong into it.
+class XmlSerializerImpl final : public LxXmlSerializer {
+public:
+    TRELCOMMON_TYPE(XmlSerializerImpl, LxXmlSerializer, 0x5695E1FB)
+
+    XmlSerializerImpl();
+    ~XmlSerializerImpl() override;
+
+    void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) override;
+    void setOutput(std::ostream& output, const UnicodeString& encoding) override;
+    void startDocument(const UnicodeString& encoding, const UnicodeString& standalone) override;
+    void endDocument() override;
+
+    void setPrefix(LxName prefix, LxName namespaceUri) override;
+    LxName getPrefix(LxName namespaceUri, bool generatePrefix) override;
+    int getDepth() const override { return namespaces_.getDepth(); }
+    LxName getNamespace() const override { return namespaces_.element().namespaceUri; }
+    LxName getName() const override { return namespaces_.element().name; }
+
+    LxXmlSerializer& startTag(LxName namespaceUri, LxName prefix, LxName name) override;
+    LxXmlSerializer& startTag(LxName namespaceUri, LxName name) override;
+    LxXmlSerializer& attribute(LxName namespaceUri, LxName prefix, LxName name,
+                               const UnicodeString& value) override;
+    LxXmlSerializer& attribute(LxName namespaceUri, LxName name, const UnicodeString& value) override;
+    LxXmlSerializer& endTag(LxName namespaceUri, LxName name) override;
+
+    LxXmlSerializer& text(const char16_t* characters, int start, int length) override;
+    LxXmlSerializer& text(const UnicodeString& text) override;
+    void cdsect(const UnicodeString& text) override;
+    void entityRef(const UnicodeString& name) override;
+    void processingInstruction(const UnicodeString& text) override;
+    void comment(const UnicodeString& text) override;
+    void docdecl(const UnicodeString& text) override;
+    void ignorableWhitespace(const UnicodeString& text) override;
+    void flush() override;
+    void setGenerator(const UnicodeString& text) override { generator_ = text; }
+
+    // Leaves the old file as it is.
+    void abandonOutput();
+
+private:
+    // Where in the order of calls the last one was.
+    enum class State {
+        none,
+        outputSet,
+        started,
+        prefixesSet,   // for the next element, whose scope exists already
+        startTagOpen,  // attributes may follow
+        content,
+    };
+    enum class Mode { raw, name, text, attribute, cdata };
+
+    void reset();
+    void useOutput(std::ostream& output, const UnicodeString& encoding);
+    void checkStream() const;
+    bool closeOutput();
+    void sendBytes();
+    void write(std::u16string_view units, Mode mode);
+    void writeShiftJis(char32_t character, Mode mode);
+    void writeName(LxName prefix, LxName name);
+    bool closeStartTag(bool isEmpty = false);
+    void writeBetween(std::string_view start, const UnicodeString& text, std::string_view end);
+
+    void startElement(LxName namespaceUri, LxName prefix, LxName name, bool generatePrefix);
+    void addAttribute(LxName namespaceUri, LxName prefix, LxName name, const UnicodeString& value);
+    bool canDeclare(LxName prefix, LxName namespaceUri) const;
+
+    State state_ = State::none;
+    NamespaceManager namespaces_;
+    std::ostream* output_ = nullptr;
+    std::unique_ptr<quillmark::FileReplacement> file_;
+    std::string bytes_;                 // of the call that is being served
+    std::vector<LxName> usedPrefixes_;  // by the names on the open start tag
+    UnicodeString encoding_;
+    bool isShiftJis_ = false;
+    UnicodeString generator_ = u"QuillMark";
+};
+
+}  // namespace TrelCommon

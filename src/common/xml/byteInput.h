@@ -1,0 +1,73 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <istream>
+#include <memory>
+#include <vector>
+
+namespace TrelCommon {
+
+// The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end comes out as a line
+// feed, and bytes that are no character as U+FFFF. It finds out the encoding from the first bytes, and
+// changes to the one that the XML declaration names exactly behind that declaration.
+class ByteInput {
+public:
+    static constexpr char16_t invalid = 0xFFFF;
+
+    struct EncodingRules {
+        bool builtinOnly = false;        // report any character set that is not Unicode, ASCII or Latin-1
+        bool ignoreUnsupported = false;  // read on as before instead of reporting
+    };
+
+    explicit ByteInput(std::istream& stream) : stream_(&stream) {}
+    explicit ByteInput(std::unique_ptr<std::istream> stream)
+        : stream_(stream.get()), owned_(std::move(stream)) {}
+
+    // Throws unless there is a first byte.
+    void check();
+    // Both false when the name has to be reported as unsupported. An encoding that the bytes themselves have
+    // proved stays.
+    bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
+    // False for the start of a byte-order mark without its rest.
+    bool detectEncoding();
+    const icu::UnicodeString& encodingName() const { return name_; }
+
+    // At least one unit, none at the end. A surrogate pair is never divided. The room is at least 16 units.
+    std::size_t decode(char16_t* units, std::size_t room);
+    std::int64_t bytesRead() const { return bytesRead_; }
+
+private:
+    enum class Encoding { unknown, utf8, utf16, utf16le, utf16be, utf32, utf32le, utf32be, singleByte };
+    struct Output;
+    struct BuiltinName;
+
+    static const BuiltinName* findBuiltin(const icu::UnicodeString& name);
+    bool openCharset(const icu::UnicodeString& name);
+    bool fill();
+    void take(std::size_t count, Encoding encoding, const char16_t* name);
+    bool isWide() const { return encoding_ >= Encoding::utf16le && encoding_ != Encoding::singleByte; }
+    std::size_t available() const { return raw_.size() - start_; }
+    std::size_t decodableBytes() const;
+
+    void decodeUtf8(Output& output, const unsigned char*& from, const unsigned char* to) const;
+    void decodeUtf16(Output& output, const unsigned char*& from, const unsigned char* to) const;
+    void decodeUtf32(Output& output, const unsigned char*& from, const unsigned char* to) const;
+
+    std::istream* stream_;
+    std::unique_ptr<std::istream> owned_;
+    std::vector<std::unique_ptr<std::istream>>
+        converters_;  // between the source and stream_, which is the last
+    std::vector<unsigned char> raw_;
+    std::size_t start_ = 0;  // of what is not decoded yet
+    bool atEnd_ = false;
+    bool declarationIsNext_ = false;
+    bool isAfterReturn_ = false;
+    Encoding encoding_ = Encoding::unknown;
+    icu::UnicodeString name_;
+    std::int64_t bytesRead_ = 0;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "common/base/LxMutex.h"
+#include "common/base/LxPtr.h"
+#include "common/base/throwError.h"
+#include "common/uri/LxUri.h"
+#include "common/uri/uriText.h"
+#include "common/values/LxNameTable.h"
+#include "common/xml/XmlParserImpl.h"
+#include "common/xml/webAddress.h"
+
+// Files that a document names: its DTD and external entities. With IGNORE_EXTERNAL_DTD none is opened, and a
+// document from the web never gets a file of this machine. A DTD is read once in a process; what it declares
+// is kept, with the names, until the process ends.
+namespace TrelCommon {
+
+using icu::UnicodeString;
+
+namespace {
+
+constexpr int pushStreamSource = 11;
+
+struct KnownSubsets {
+    LxLock lock;
+    std::unordered_map<std::u16string, std::shared_ptr<const XmlEntities>> entities;
+
+    std::shared_ptr<const XmlEntities> find(const UnicodeString& uri) {
+        const LxMutex guard(lock);
+        const auto found = entities.find(std::u16string(uriText::view(uri)));
+        return found == entities.end() ? nullptr : found->second;
+    }
+};
+
+KnownSubsets& knownSubsets() {
+    static KnownSubsets& subsets = *new KnownSubsets;
+    return subsets;
+}
+
+}  // namespace
+
+UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
+    const LxUri uri(LxUri(base), address);
+    const bool isFromWeb = isFromWeb_ || isWebAddress(base);
+    return isFromWeb && !isWebAddress(uri) ? UnicodeString() : uri.toString();
+}
+
+// False when there is nothing to read.
+bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
+    if (features_[IGNORE_EXTERNAL_DTD]) {
+        return false;
+    }
+    const UnicodeString address = resolve(entity.base, entity.text);
+    if (address.isEmpty()) {
+        return false;
+    }
+    const LxUri uri(address);
+    std::unique_ptr<std::istream> stream(uri.getStream());
+    if (!stream) {
+        if (uri.isFile()) {
+            throwIOError(4099, pushStreamSource, uri.toString());
+        }
+        return false;
+    }
+    const UnicodeString path = uri.getLocalPath();
+    input_.openFile(name, std::make_unique<ByteInput>(std::move(stream)),
+                    {path.isEmpty() ? uri.toString() : path, uri.getBaseString()});
+    const UnicodeString documentEncoding = encodingName_;
+    const EventType event = std::exchange(event_, START_DOCUMENT);
+    startReading();
+    constexpr std::u16string_view declaration = u"<?xml";
+    const std::u16string_view ahead = input_.ahead();
+    if (ahead.starts_with(declaration) && ahead.size() > declaration.size() &&
+        ahead[declaration.size()] <= u' ') {
+        input_.advance(declaration.size());
+        readXmlDeclaration(true);
+    }
+    event_ = event;
+    encodingName_ = documentEncoding;
+    return true;
+}
+
+void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
+    const UnicodeString uri = resolve(getBaseUri(), systemId);
+    if (uri.isEmpty()) {
+        return;
+    }
+    if (uri.startsWith(u"http://www.w3.org/Math/DTD/mathml2/")) {
+        addMathMLEntityMap();
+        return;
+    }
+    std::shared_ptr<const XmlEntities> subset = knownSubsets().find(uri);
+    if (!subset) {
+        try {
+            const LxPtr<XmlParserImpl> parser(new XmlParserImpl);
+            parser->isSubset_ = true;
+            parser->setInput(uri, {}, {});
+            parser->readExternalSubset();
+            subset = std::make_shared<const XmlEntities>(std::move(parser->entities_));
+        } catch (const LxError&) {
+            if (features_[IGNORE_EXTERNAL_DTD_ERRORS]) {
+                return;
+            }
+            throw;
+        }
+        const LxMutex guard(knownSubsets().lock);
+        if (knownSubsets().entities.emplace(uriText::view(uri), subset).second) {
+            LxNameTable::addRefSharedNameTable();
+        }
+    }
+    for (const auto& [name, entity] : subset->general) {
+        if (!findEntity(name)) {
+            entities_.general.emplace(name, entity);
+        }
+    }
+    entities_.parameter.insert(subset->parameter.begin(), subset->parameter.end());
+}
+
+void XmlParserImpl::readExternalSubset() {
+    startReading();
+    if (input_.ahead().starts_with(u"<?xml")) {
+        input_.advance(5);
+        readXmlDeclaration(true);
+    }
+    event_ = DOCDECL;
+    for (;;) {
+        text_.clear();
+        const Next next = lookAhead();
+        next_ = Next::unknown;
+        if (next == Next::text) {
+            const char16_t unit = input_.peek();
+            input_.skip();
+            if (unit == u'%') {
+                const LxName name = readName();
+                const auto found = entities_.parameter.find(name);
+                if (input_.skip(u';') && found != entities_.parameter.end()) {
+                    openEntity({name, true}, found->second);
+                }
+            }
+        } else if (next == Next::declaration) {
+            text_ = u"<!";
+            scanDeclaration(true);
+        } else if (next == Next::instruction) {
+            copyUpTo(u"?>");
+        } else {
+            return;
+        }
+    }
+}
+
+}  // namespace TrelCommon

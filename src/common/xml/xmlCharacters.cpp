@@ -1,0 +1,130 @@
+#include <unicode/utf16.h>
+
+#include <charconv>
+
+#include "common/base/LxError.h"
+#include "common/uri/uriText.h"
+#include "common/xml/XmlSerializerImpl.h"
+#include "platform/textEncoding.h"
+
+// Characters of a document as bytes. Whatever is written can be read again: what XML forbids is left out or
+// replaced, and what Shift_JIS lacks becomes a character reference.
+namespace TrelCommon {
+
+using icu::UnicodeString;
+
+namespace {
+
+// Its bytes in Shift_JIS, or 0 when there are none that give the same character back.
+std::uint16_t findShiftJis(char16_t character) {
+    const std::u16string_view text(&character, 1);
+    const auto bytes = quillmark::encodeText(text, "WINDOWS31J", quillmark::Unmappable::refuse);
+    if (!bytes || quillmark::decodeText(*bytes, "WINDOWS31J") != text) {
+        return 0;
+    }
+    std::uint16_t code = 0;
+    for (const char byte : *bytes) {
+        code = static_cast<std::uint16_t>(code << 8 | static_cast<unsigned char>(byte));
+    }
+    return code;
+}
+
+std::uint16_t toShiftJis(char32_t character) {
+    constexpr std::uint16_t unknown = 1;
+    thread_local std::vector<std::uint16_t> codes(0x10000, unknown);
+    if (character > 0xFFFF) {
+        return 0;
+    }
+    std::uint16_t& code = codes[character];
+    if (code == unknown) {
+        code = findShiftJis(static_cast<char16_t>(character));
+    }
+    return code;
+}
+
+void appendReference(std::string& bytes, char32_t character) {
+    char digits[8];
+    const auto end =
+        std::to_chars(std::begin(digits), std::end(digits), static_cast<std::uint32_t>(character)).ptr;
+    ((bytes += "&#").append(digits, end)) += ';';
+}
+
+void appendUtf8(std::string& bytes, char32_t character) {
+    const auto append = [&bytes](char32_t value) { bytes += static_cast<char>(value); };
+    if (character < 0x800) {
+        append(0xC0 | character >> 6);
+    } else {
+        if (character < 0x10000) {
+            append(0xE0 | character >> 12);
+        } else {
+            append(0xF0 | character >> 18);
+            append(0x80 | (character >> 12 & 0x3F));
+        }
+        append(0x80 | (character >> 6 & 0x3F));
+    }
+    append(0x80 | (character & 0x3F));
+}
+
+}  // namespace
+
+void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
+    if (const std::uint16_t code = toShiftJis(character); code != 0) {
+        if (code > 0xFF) {
+            bytes_ += static_cast<char>(code >> 8);
+        }
+        bytes_ += static_cast<char>(code);
+        return;
+    }
+    if (mode == Mode::name) {
+        bytes_.clear();
+        throw LxError(2068, u"A name has characters that Shift_JIS lacks.", u"TrelCommon::XmlSerializerImpl");
+    }
+    if (mode == Mode::cdata) {
+        bytes_ += "]]>";  // references mean nothing in there
+    }
+    appendReference(bytes_, character);
+    if (mode == Mode::cdata) {
+        bytes_ += "<![CDATA[";
+    }
+}
+
+void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {
+    const bool isEscaped = mode == Mode::text || mode == Mode::attribute;
+    const bool isAttribute = mode == Mode::attribute;
+    for (std::size_t i = 0; i < units.size(); ++i) {
+        const char16_t unit = units[i];
+        if (unit < 0x80) {
+            const char byte = static_cast<char>(unit);
+            if (unit >= 0x40 ||
+                (unit >= u' ' && unit != u'&' && unit != u'<' && unit != u'>' && unit != u'"')) {
+                bytes_ += byte;
+            } else if (unit == u'\t' || unit == u'\n' || unit == u'\r') {
+                // An attribute's blanks would come back as spaces.
+                isAttribute ? appendReference(bytes_, unit) : bytes_.push_back(byte);
+            } else if (unit < u' ') {
+                continue;
+            } else if (!isEscaped || (unit == u'"' && !isAttribute)) {
+                bytes_ += byte;
+            } else {
+                bytes_ += unit == u'&' ? "&amp;" : unit == u'<' ? "&lt;" : unit == u'>' ? "&gt;" : "&quot;";
+            }
+            continue;
+        }
+        char32_t character = unit;
+        if (U16_IS_LEAD(unit) && i + 1 < units.size() && U16_IS_TRAIL(units[i + 1])) {
+            character = static_cast<char32_t>(U16_GET_SUPPLEMENTARY(unit, units[i + 1]));
+            ++i;
+        } else if (U16_IS_SURROGATE(unit) || unit >= 0xFFFE) {
+            character = 0xFFFD;
+        }
+        if (isEscaped && (character == 0x85 || character == 0x2028)) {
+            appendReference(bytes_, character);  // else they come back as line feeds
+        } else if (isShiftJis_) {
+            writeShiftJis(character, mode);
+        } else {
+            appendUtf8(bytes_, character);
+        }
+    }
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <unordered_map>
+
+#include "common/values/LxName.h"
+
+namespace TrelCommon {
+
+struct XmlEntity {
+    icu::UnicodeString text;  // of an external entity: its address
+    bool isExternal = false;
+    icu::UnicodeString base;  // that the address counts from
+};
+
+// The entities that a document or its DTD declares. The first declaration of a name counts.
+struct XmlEntities {
+    using Table = std::unordered_map<LxName, XmlEntity>;
+    Table general;
+    Table parameter;
+};
+
+// Null when MathML has no such character entity. It lives until the process ends.
+const XmlEntity* findMathMLEntity(const icu::UnicodeString& name);
+
+}  // namespace TrelCommon

@@ -1,0 +1,87 @@
+// What a document may open besides itself.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+#include <map>
+
+#include "common/xml/LxXmlUtil.h"
+#include "eventList.h"
+#include "support/localHttpServer.h"
+#include "support/temporaryFolder.h"
+
+using icu::UnicodeString;
+using testing::StartsWith;
+using namespace TrelCommon;
+
+namespace {
+
+EventList read(const std::string& location, std::initializer_list<LxXmlParser::Feature> features = {}) {
+    const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+    for (const auto feature : features) {
+        parser->setFeature(feature, true);
+    }
+    try {
+        parser->setInput(UnicodeString::fromUTF8(location), {}, {});
+    } catch (const LxError& error) {
+        return {{}, EventList::utf8(error.getMessage()), {}};
+    }
+    return listEvents(*parser);
+}
+
+}  // namespace
+
+TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
+    TemporaryFolder folder;
+    writeFile(folder.file("secret.txt"), "secret");
+    const std::string path = folder.file("secret.txt");
+    const std::string document = "<!DOCTYPE a [<!ENTITY e SYSTEM '" + path + "'><!ENTITY f SYSTEM 'file://" +
+                                 path + "'><!ENTITY % p SYSTEM '" + path + "'>%p;]><a>[&e;&f;]</a>";
+    writeFile(folder.file("a.xml"), document);
+    EXPECT_EQ(read(folder.file("a.xml")).events, "<a>[secretsecret]</a>");
+    EXPECT_EQ(read(folder.file("a.xml"), {LxXmlParser::IGNORE_EXTERNAL_DTD}).events, "<a>[]</a>");
+
+    const std::map<std::string, std::string> pages = {
+        {"/a.xml", document},
+        {"/b.xml", "<!DOCTYPE a SYSTEM 'b.dtd'><a>&e;</a>"},
+        {"/b.dtd", "<!ENTITY e SYSTEM 'file://" + path + "'>"},
+    };
+    LocalHttpServer server([&](const LocalHttpServer::Request& request) {
+        const auto page = pages.find(request.target);
+        return page == pages.end() ? LocalHttpServer::Reply{.status = 404}
+                                   : LocalHttpServer::Reply{.body = page->second};
+    });
+    EXPECT_EQ(read(server.address("/a.xml")).events, "<a>[]</a>");
+    EXPECT_EQ(read(server.address("/b.xml")).events, "<a></a>");
+    // Declared by a DTD from the web, for a local document.
+    writeFile(folder.file("c.xml"), "<!DOCTYPE a SYSTEM '" + server.address("/b.dtd") + "'><a>&e;</a>");
+    EXPECT_EQ(read(folder.file("c.xml")).events, "<a></a>");
+}
+
+TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
+    TemporaryFolder folder;
+    ASSERT_EQ(::mkdir(folder.file("sub").c_str(), 0777), 0);
+    writeFile(folder.file("a.xml"), "<!DOCTYPE a SYSTEM 'sub/a.dtd'><a b='&own;'>&inner;</a>");
+    writeFile(
+        folder.file("sub/a.dtd"),
+        "<?xml encoding='UTF-8'?><!ENTITY inner SYSTEM 'inner.ent'><!ENTITY % t 'text'><!ENTITY own '%t; "
+        "%u;'>"
+        "<![ IGNORE [<![INCLUDE[<!ENTITY own 'x'>]]> ' <!ENTITY own 'y'>]]><![ %kind; [<!ENTITY z 'z'>]]>");
+    writeFile(folder.file("sub/inner.ent"), "<?xml version='1.0' encoding='ISO-8859-1'?>ab \xE9<c/>");
+    EXPECT_EQ(read(folder.file("a.xml")).events, "<a b='text %u;'>ab \xC3\xA9<c></c></a>");
+    // Kept for the process.
+    writeFile(folder.file("sub/a.dtd"), "");
+    EXPECT_EQ(read(folder.file("a.xml")).errors, "");
+
+    writeFile(folder.file("loop.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM 'loop.ent'>]><a>&e;</a>");
+    writeFile(folder.file("loop.ent"), "x&e;");
+    EXPECT_THAT(read(folder.file("loop.xml")).errors, StartsWith("6201 "));
+
+    writeFile(folder.file("missing.xml"), "<!DOCTYPE a SYSTEM 'missing.dtd'><a/>");
+    EXPECT_THAT(read(folder.file("missing.xml")).errors, StartsWith("4099 Cannot open file: "));
+    EXPECT_EQ(read(folder.file("missing.xml"), {LxXmlParser::IGNORE_EXTERNAL_DTD_ERRORS}).events, "<a></a>");
+    writeFile(folder.file("attribute.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM 'loop.ent'>]><a b='&e;'/>");
+    EXPECT_THAT(read(folder.file("attribute.xml")).errors, StartsWith("6174 "));
+}
