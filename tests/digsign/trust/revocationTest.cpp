@@ -181,6 +181,7 @@ TEST(Revocation, ListsAreJudged) {
         {"not listed", caList({{&TestPki::signer(), "200101000000Z"}}), goodByList},
         {"listed", caList({{&TestPki::signer(), "200101000000Z"}, {&identity, "200101000000Z"}}),
          revokedByList},
+        {"listed from 2049 on", caList({{&identity, "490101000000Z"}}), revokedByList},
         {"listed after the date", caList({{&identity, "250601000000Z"}}), goodByList, "20250531235959"},
         {"listed at the date", caList({{&identity, "250601000000Z"}}), revokedByList, "20250601090000+0900"},
         {"listed without a date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
