@@ -64,7 +64,7 @@ bool findObjects(std::istream& file, std::vector<std::int64_t>& found) {
 struct ObjectExtents {
     std::vector<Extent> stated;           // objects that a cross-reference section leads to
     std::vector<Extent> streams;          // all others that have a content
-    std::vector<std::int64_t> positions;  // of SourceState::statedPositions
+    std::vector<std::int64_t> positions;  // of SourceState::statedPositions, and wherever "1 0 obj" stands
     bool isComplete = true;
 };
 
@@ -93,7 +93,8 @@ public:
             if (const auto* const reference = objectAs<PDFIndirect>(dictionary->getValueOf("/Length"))) {
                 extent.lengthAt = positionOf(reference->getReference());
             }
-            extent.end = cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48);
+            extent.end =
+                endOfContent(cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48));
         }
         return extent;
     }
@@ -102,6 +103,21 @@ public:
     bool hasTime() const { return budget_ > 0; }
 
 private:
+    // Where "endstream" doesn't follow, readers search for it, as far as that may be.
+    std::int64_t endOfContent(std::int64_t stated) {
+        cursor_.seek(stated);
+        std::string token = readToken(cursor_);
+        if (token == "endstream") {
+            return stated;
+        }
+        while (!token.empty() && token != "endstream" && hasTime()) {
+            const std::int64_t before = cursor_.position();
+            token = readToken(cursor_);
+            budget_ -= cursor_.position() - before;
+        }
+        return std::max(stated, cursor_.position());
+    }
+
     std::int64_t positionOf(IndirectObj reference) const {
         const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
         auto found = entries.find(reference);
@@ -136,13 +152,14 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     std::vector<std::int64_t> found;
     const bool isRead = findObjects(file, found);
     // Readers don't agree on whether positions count from the file's start or from its header.
+    std::vector<std::int64_t> others = found;
     const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
     for (const std::int64_t position : extents.positions) {
         if (header > 0 && position > header) {
-            found.push_back(position - header);
+            others.push_back(position - header);
         }
     }
-    for (const std::int64_t position : found) {
+    for (const std::int64_t position : others) {
         const bool isNew = !std::ranges::binary_search(extents.positions, position);
         const auto extent = isNew && reader.hasTime() ? reader.read(position, isStream) : std::nullopt;
         if (extent && isStream && !std::ranges::binary_search(extents.stated, *extent)) {
@@ -150,7 +167,23 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
     }
     extents.isComplete = isRead && reader.hasTime();
+    extents.positions.insert(extents.positions.end(), found.begin(), found.end());
+    sortOut(extents.positions);
     return extents;
+}
+
+// Some readers look for the cross references only at the very end of the file. Without them they search the
+// file for objects, and find others than everybody else.
+bool hasFindableReferences(std::istream& file, std::int64_t end) {
+    constexpr std::int64_t farthest = 1024;
+    std::string text;
+    const std::int64_t start = std::max<std::int64_t>(0, end - farthest);
+    return readRange(file, start, end - start,
+                     [&](std::string_view bytes) {
+                         text += bytes;
+                         return true;
+                     }) &&
+           text.find("startxref") != std::string::npos;
 }
 
 }  // namespace
@@ -165,8 +198,8 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
         return extent.start <= range.length1 && extent.end > range.length1 && extent.lengthAt < range.end();
     };
     const auto own = std::ranges::find_if(known->stated, reachesHole);
-    if (!known->isComplete || own == known->stated.end() ||
-        std::any_of(own + 1, known->stated.end(), reachesHole) ||
+    if (!known->isComplete || !hasFindableReferences(*document.getIstream(), range.end()) ||
+        own == known->stated.end() || std::any_of(own + 1, known->stated.end(), reachesHole) ||
         std::ranges::any_of(known->streams, reachesHole)) {
         return true;
     }

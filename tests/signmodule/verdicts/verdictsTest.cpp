@@ -212,7 +212,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
 TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     const std::string signedPage = picture(SignedFile().bytes, 1);
     const auto expectForged = [&](const std::string& file, int verdict) {
-        EXPECT_NE(picture(file, 1), signedPage);
+        EXPECT_FALSE(picture(file, 1) == signedPage);
         EXPECT_EQ(judge(file).signature, verdict);
     };
 
@@ -220,7 +220,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     SignedFile file;
     file.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
     file.sign();
-    EXPECT_EQ(picture(file.bytes, 1), signedPage);
+    EXPECT_TRUE(picture(file.bytes, 1) == signedPage);
     EXPECT_EQ(judge(file.bytes), Expected());
     EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
     expectForged(file.bytes + std::string(40000, ' '), WYN_VERIFY_MODIFIED);
@@ -247,6 +247,29 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     signWhole(stretched);
     EXPECT_EQ(judge(stretched.bytes).signature, WYN_VERIFY_INVALID);
     expectForged(withHidden(stretched, blackPage), WYN_VERIFY_INVALID);
+
+    // A text of the signature looks like contents without an end, to readers who search for objects because
+    // they find no cross references. What they show stands in a part of the value that nobody signs.
+    SignedFile endless;
+    endless.addField(std::string(detachedEntries) +
+                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n)");
+    endless.bytes += std::string(40000, ' ');
+    const auto signEndless = [&](const std::string& hidden) {
+        SignedFile copy = endless;
+        const auto attribute = [&](const std::string&) {
+            return "\x30" + std::string(1, static_cast<char>(hidden.size())) + hidden;
+        };
+        const std::size_t rest = copy.hole + holeSize;
+        std::string range = "/ByteRange[0 " + std::to_string(copy.hole) + " " + std::to_string(rest) + " " +
+                            std::to_string(copy.bytes.size() - rest) + "]";
+        copy.bytes.replace(rest, range.size(), range);
+        const std::string content = copy.bytes.substr(0, copy.hole) + copy.bytes.substr(rest);
+        const std::string digits =
+            hexDigits(makeSignedData(content, Content::DETACHED, {{TestPki::signer(), attribute}}));
+        copy.bytes.replace(copy.hole + 1, digits.size(), digits);
+        return copy.bytes;
+    };
+    expectForged(signEndless(blackPage), WYN_VERIFY_INVALID);
 
     // Whoever changes a page later may write its new length over the old one.
     SignedFile edited;
