@@ -98,19 +98,19 @@ std::istream& InputDocument::fromStart() {
     return *stream_;
 }
 
-std::string passwordText(const char* password) {
-    return password ? password : "";
+std::string callerText(const char* text) {
+    return text ? text : "";
 }
-std::string passwordText(const std::string& password) {
-    return password;
+std::string callerText(const std::string& text) {
+    return text;
 }
-std::string passwordText(const char16_t* password) {
-    return password ? quillmark::utf16ToNarrow(password) : std::string();
+std::string callerText(const char16_t* text) {
+    return text ? quillmark::utf16ToNarrow(text) : std::string();
 }
-std::string passwordText(const std::u16string& password) {
-    return quillmark::utf16ToNarrow(password);
+std::string callerText(const std::u16string& text) {
+    return quillmark::utf16ToNarrow(text);
 }
-std::string passwordText(const PasswordBytes& password) {
+std::string callerText(const PasswordBytes& password) {
     const unsigned char* const begin = password.bytes;
     return begin ? std::string(begin, std::find(begin, begin + std::max(password.length, 0), 0))
                  : std::string();

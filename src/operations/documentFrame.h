@@ -37,11 +37,14 @@ namespace failures {
 // Exported members
 inline constexpr FailureCodes settings{1000, 1000};  // reading and changing the settings of a document
 inline constexpr FailureCodes digsign{179, 179};     // all signature operations
+inline constexpr FailureCodes merge{101, 101};       // merging documents
 // Steps within them
 inline constexpr FailureCodes readInfo{1000, 100};
 inline constexpr FailureCodes readSecurity{170, 170};
 inline constexpr FailureCodes linearize{1000, 103};
 inline constexpr FailureCodes rewriteSecurity{1000, 170};
+inline constexpr FailureCodes checkInput{1000, 1000};
+inline constexpr FailureCodes join{102, 102};
 }  // namespace failures
 
 // Lets only a QmToolException out.
@@ -88,11 +91,12 @@ struct PasswordBytes {
     int length;
 };
 
-std::string passwordText(const char* password);  // empty for null
-std::string passwordText(const std::string& password);
-std::string passwordText(const char16_t* password);
-std::string passwordText(const std::u16string& password);
-std::string passwordText(const PasswordBytes& password);
+// A password or another text of the caller, in the narrow encoding.
+std::string callerText(const char* text);  // empty for null
+std::string callerText(const std::string& text);
+std::string callerText(const char16_t* text);
+std::string callerText(const std::u16string& text);
+std::string callerText(const PasswordBytes& password);
 
 // --- output
 
@@ -110,7 +114,17 @@ template <typename Input, typename Password, typename Work>
 void readDocument(const FailureCodes& codes, Input& input, const Password& password, Work&& work) {
     withFailures(codes, [&] {
         InputDocument document(input);
-        work(document, passwordText(password));
+        work(document, callerText(password));
+    });
+}
+
+// `work(std::ostream& result)`
+template <typename Output, typename Work>
+void writeDocument(const FailureCodes& codes, Output& output, Work&& work) {
+    withFailures(codes, [&] {
+        TrelCommon::LxMemStream result;
+        work(result);
+        deliver(result, output);
     });
 }
 
@@ -118,11 +132,9 @@ void readDocument(const FailureCodes& codes, Input& input, const Password& passw
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(const FailureCodes& codes, Input& input, const Password& password, Output& output,
                      Work&& work) {
-    withFailures(codes, [&] {
+    writeDocument(codes, output, [&](std::ostream& result) {
         InputDocument document(input);
-        TrelCommon::LxMemStream result;
-        work(document, passwordText(password), result);
-        deliver(result, output);
+        work(document, callerText(password), result);
     });
 }
 

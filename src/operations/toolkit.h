@@ -16,6 +16,7 @@ class QmCertInfos;
 class QmDigsignInfo;
 class QmFileInfo;
 class SigningContext;
+struct MergeState;
 
 // What outputSignDigsign() puts into the signature field. The dummy signatures leave the signature's room
 // empty, for one that is made elsewhere.
@@ -32,8 +33,8 @@ enum DUMMY_SIGN_TYPE : std::int32_t {
 // streams, passwords are narrow or UTF-16 texts, or bytes.
 //
 // The members for signatures are a conversation: inputDigsign() opens a document, the others work on it. Its
-// stream must stay open and unchanged until the last output. A copied toolkit starts without a document.
-// One toolkit serves one thread.
+// stream must stay open and unchanged until the last output. A copied toolkit starts without a document, but
+// with the inputs for merging. One toolkit serves one thread.
 class QMPLEXACP_EXPORT QmToolkit {
 public:
     QmToolkit();
@@ -136,8 +137,38 @@ public:
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
 
+    // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
+    // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The
+    // owner's password is needed, whatever the permissions. Signatures end, their fields stay.
+
+    void appendMergeFile(const char* path, const char* password, const char* pages);
+    void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
+    void appendMergeFile(const std::string& path, const std::string& password, const std::string& pages);
+    void appendMergeFile(const std::u16string& path, const std::u16string& password,
+                         const std::u16string& pages);
+    void appendMergeFile(std::istream& input, const std::string& password, const std::string& pages);
+    void appendMergeFile(std::istream& input, const std::u16string& password, const std::u16string& pages);
+    void appendMergeFile(std::istream& input, const char* password, const char* pages);
+    void appendMergeFile(std::istream& input, const char16_t* password, const char16_t* pages);
+    void appendMergeFile(const char* path, const unsigned char* password, int length, const char* pages);
+    void appendMergeFile(const char16_t* path, const unsigned char* password, int length,
+                         const char16_t* pages);
+    void appendMergeFile(std::istream& input, const unsigned char* password, int length, const char* pages);
+    // More pages of an earlier input; the first one has number 1.
+    void appendMergeFile(int input, const char* pages);
+    void appendMergeFile(int input, const char16_t* pages);
+    void appendMergeFile(int input, const std::string& pages);
+    void appendMergeFile(int input, const std::u16string& pages);
+    void clearMergeFile();
+    void mergeFile(const char* path, const QmFileInfo& settings);
+    void mergeFile(const char16_t* path, const QmFileInfo& settings);
+    void mergeFile(const std::string& path, const QmFileInfo& settings);
+    void mergeFile(const std::u16string& path, const QmFileInfo& settings);
+    void mergeFile(std::ostream& output, const QmFileInfo& settings);
+
 private:
-    std::unique_ptr<SigningContext> signing_;  // never null
+    std::unique_ptr<SigningContext> signing_;  // never null, like the others
+    std::unique_ptr<MergeState> merging_;
 };
 
 }  // namespace QMPlexaCP

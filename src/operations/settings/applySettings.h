@@ -48,7 +48,9 @@ void applySettings(Document& document, const QmFileInfo& settings) {
     }
     PdfCommon::DisplayPos position = fileInfoToDisplayPos(settings);
     document.SetDisplayPos(&position);
-    document.SetUriEntry(fileInfoToUriEntry(settings));
+    if (const PdfCommon::URIEntry uri = fileInfoToUriEntry(settings); uri.uriText) {
+        document.SetUriEntry(uri);
+    }
     if (const std::string header = settings.getPDFHeaderString(); !header.empty()) {
         document.setPDFUserInfo(header);
     }

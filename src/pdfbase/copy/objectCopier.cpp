@@ -66,16 +66,29 @@ void forEachDictionary(PDFObject* object, Visitor visit) {
     }
 }
 
-PDFSmartPtr<PDFObject> withExplicitDestinations(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
-    bool hasNames = false;
+// A signature covers the bytes of its own file. In any other one it would only tell that these have changed.
+bool holdsSignature(PDFDictionary& field, PDFDocImpl& source) {
+    auto* const value = field.getValueOf("/V") ? entry<PDFDictionary>(&field, "/V", source.owner) : nullptr;
+    return value &&
+           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
+            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", source.owner) == "/Sig");
+}
+
+// The object as it can stand in another file.
+PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
+    bool isBound = false;
     forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
-        hasNames = hasNames || namedDestination(dictionary, source).second;
+        isBound =
+            isBound || namedDestination(dictionary, source).second || holdsSignature(dictionary, source);
     });
-    if (!hasNames) {
+    if (!isBound) {
         return object;
     }
     const PDFSmartPtr<PDFObject> copy = object->clone(true);
     forEachDictionary(copy.get(), [&](PDFDictionary& dictionary) {
+        if (holdsSignature(dictionary, source)) {
+            dictionary.remove("/V");
+        }
         if (const auto [key, array] = namedDestination(dictionary, source); array) {
             dictionary.put(key, array->clone(true));
         }
@@ -137,7 +150,7 @@ void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& obj
     }
     numbers_.emplace(key, number->second);
     places_.emplace(number->second, copies_.size());
-    copies_.push_back({withExplicitDestinations(object, source), &source, number->second});
+    copies_.push_back({withoutSurroundings(object, source), &source, number->second});
     steps_.push_back({copies_.back().object.get(), &source, inResources});
 }
 

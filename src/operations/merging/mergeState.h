@@ -1,0 +1,24 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <string>
+#include <vector>
+
+#include "operations/inputFile.h"
+
+namespace QMPlexaCP {
+
+// What a toolkit has collected for merging.
+struct MergeState {
+    static constexpr std::size_t mostSelections = 500;
+
+    std::vector<qm_Pdffile> inputs;
+    std::vector<std::string> selections;  // see selectPages()
+};
+
+// Turns "1-3,5" of the second input into "2:1 2:2 2:3 2:5 ". Throws 132 for a text of another form, and for
+// pages that the document doesn't have. A range that runs backwards is empty.
+std::string selectPages(std::size_t input, const std::string& pages, int pageCount);
+
+}  // namespace QMPlexaCP

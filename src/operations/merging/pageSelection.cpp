@@ -1,0 +1,63 @@
+#include <charconv>
+#include <string_view>
+
+#include "operations/documentFrame.h"
+#include "operations/merging/mergeState.h"
+
+namespace QMPlexaCP {
+
+namespace {
+
+constexpr std::string_view blanks = " \t";
+
+std::string_view withoutBlanks(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text;
+}
+
+// The number at the start of the text, 0 when there is none. Behind it may be blanks, and then a hyphen.
+int leadingNumber(std::string_view text) {
+    text = withoutBlanks(text);
+    int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    text = withoutBlanks(text.substr(static_cast<std::size_t>(end - text.data())));
+    if (error == std::errc::result_out_of_range || (!text.empty() && text.front() != '-')) {
+        throwError(QM_ERROR_PAGE_RANGE);
+    }
+    return number;
+}
+
+}  // namespace
+
+std::string selectPages(std::size_t input, const std::string& pages, int pageCount) {
+    constexpr int mostPages = 1'000'000;  // a short text may ask for any number of them
+
+    const std::string prefix = std::to_string(input) + ":";
+    if (pages.empty() || pages == "0") {
+        return prefix + "0 ";
+    }
+    std::string selection;
+    int selected = 0;
+    for (std::string_view rest = pages;;) {
+        const std::size_t comma = rest.find(',');
+        const std::string_view item = rest.substr(0, comma);
+        const std::size_t hyphen = item.rfind('-');
+        const int first = leadingNumber(item);
+        const int last = hyphen == std::string_view::npos ? first : leadingNumber(item.substr(hyphen + 1));
+        if (first < 1 || last > pageCount) {
+            throwError(QM_ERROR_PAGE_RANGE);
+        }
+        for (int page = first; page <= last; ++page) {
+            if (++selected > mostPages) {
+                throwError(QM_ERROR_PAGE_RANGE);
+            }
+            selection += prefix + std::to_string(page) + " ";
+        }
+        if (comma == std::string_view::npos) {
+            return selection;
+        }
+        rest.remove_prefix(comma + 1);
+    }
+}
+
+}  // namespace QMPlexaCP

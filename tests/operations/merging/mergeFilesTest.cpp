@@ -1,0 +1,253 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+#include "operations/signing/signedFile.h"
+#include "pdfbase/copy/mergedFile.h"
+#include "support/protectedPdf.h"
+
+using namespace QMPlexaCP;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// Pages "A1 A2 ...", and a bookmark to the second one.
+std::string pages(const std::string& name, int count, const std::string& header = "%PDF-1.4") {
+    PdfBuilder pdf = textPages(name, count);
+    pdf.header = header;
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 60 0 R>>";
+    pdf.objects[60] = "<</Type/Outlines/First 61 0 R/Last 61 0 R/Count 1>>";
+    pdf.objects[61] = "<</Title(" + name + ")/Parent 60 0 R/Dest[5 0 R/Fit]>>";
+    return pdf.build();
+}
+
+std::string merged(QmToolkit& toolkit, const QmFileInfo& settings = {}) {
+    std::ostringstream output;
+    toolkit.mergeFile(output, settings);
+    return output.str();
+}
+
+// A stream that can only be read from its start to its end.
+class Pipe : public std::stringbuf {
+public:
+    explicit Pipe(const std::string& bytes) : std::stringbuf(bytes, std::ios::in) {}
+
+private:
+    pos_type seekoff(off_type, std::ios::seekdir, std::ios::openmode) override {
+        return pos_type(off_type(-1));
+    }
+    pos_type seekpos(pos_type, std::ios::openmode) override { return pos_type(off_type(-1)); }
+};
+
+}  // namespace
+
+TEST(MergeFiles, TakesEveryFormOfInputAndOutput) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("a.pdf"), protectPdf(pages("A", 5), "u", "o"));
+    const std::string path = folder.file("a.pdf");
+    const std::u16string widePath(path.begin(), path.end());
+    const auto* const bytes = reinterpret_cast<const unsigned char*>("o!");
+    std::ifstream in(path, std::ios::binary);
+    QmToolkit toolkit;
+    const std::function<void()> inputs[] = {
+        [&] { toolkit.appendMergeFile(path.c_str(), "o", "1-3,5"); },
+        [&] { toolkit.appendMergeFile(widePath.c_str(), u"o", u"1-3,5"); },
+        [&] { toolkit.appendMergeFile(path, "o", "1-3,5"); },
+        [&] { toolkit.appendMergeFile(widePath, u"o", u"1-3,5"); },
+        [&] { toolkit.appendMergeFile(in, std::string("o"), "1-3,5"); },
+        [&] { toolkit.appendMergeFile(in, std::u16string(u"o"), u"1-3,5"); },
+        [&] { toolkit.appendMergeFile(in, "o", "1-3,5"); },
+        [&] { toolkit.appendMergeFile(in, u"o", u"1-3,5"); },
+        [&] { toolkit.appendMergeFile(path.c_str(), bytes, 1, "1-3,5"); },
+        [&] { toolkit.appendMergeFile(widePath.c_str(), bytes, 1, u"1-3,5"); },
+        [&] { toolkit.appendMergeFile(in, bytes, 1, "1-3,5"); },
+    };
+    const std::function<void()> additions[] = {
+        [&] { toolkit.appendMergeFile(1, " 4 - 5 "); },
+        [&] { toolkit.appendMergeFile(1, u"4-5"); },
+        [&] { toolkit.appendMergeFile(1, std::string("4-5,3-1")); },
+        [&] { toolkit.appendMergeFile(1, std::u16string(u"4,5")); },
+    };
+    const std::string output = folder.file("out.pdf");
+    const std::u16string wideOutput(output.begin(), output.end());
+    const std::function<void()> outputs[] = {
+        [&] { toolkit.mergeFile(output.c_str(), {}); }, [&] { toolkit.mergeFile(wideOutput.c_str(), {}); },
+        [&] { toolkit.mergeFile(output, {}); },         [&] { toolkit.mergeFile(wideOutput, {}); },
+        [&] { writeFile(output, merged(toolkit)); },
+    };
+    for (std::size_t i = 0; i < std::size(inputs); ++i) {
+        SCOPED_TRACE(i);
+        toolkit.clearMergeFile();
+        inputs[i]();
+        additions[i % std::size(additions)]();
+        outputs[i % std::size(outputs)]();
+        EXPECT_EQ(wordsOf(readFile(output)), "A1 A2 A3 A5 A4 A5 ");
+        std::filesystem::remove(output);
+    }
+}
+
+TEST(MergeFiles, JoinsDocumentsAgainAndAgain) {
+    std::istringstream a(pages("A", 3));
+    Pipe pipe(protectPdf(pages("B", 2, "%PDF-1.6"), "", "o"));
+    std::istream b(&pipe);
+    std::string file;
+    {
+        QmToolkit first;
+        first.appendMergeFile(a, "", "1,3");
+        first.appendMergeFile(b, "o", "0");
+        first.appendMergeFile(1, "3");
+        const QmToolkit second(first);
+        for (int i = 0; i < 2; ++i) {
+            file = merged(first);
+            EXPECT_EQ(wordsOf(file), "A1 A3 B1 B2 A3 ");
+        }
+        first.clearMergeFile();
+        EXPECT_EQ(codeOf([&] { merged(first); }), 131);
+        first = second;
+        a.seekg(0, std::ios::end);
+        file = merged(first);
+    }
+    EXPECT_EQ(wordsOf(file), "A1 A3 B1 B2 A3 ");
+    EXPECT_TRUE(file.starts_with("%PDF-1.6"));
+    EXPECT_EQ(protectionOf(file, ""), "plain");
+}
+
+TEST(MergeFiles, KeepsTheBookmarksThatAreWanted) {
+    std::istringstream a(pages("A", 3));
+    std::istringstream b(pages("B", 3));
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "1,3");
+    toolkit.appendMergeFile(b, "", "");
+    QmFileInfo settings;
+    EXPECT_THAT(outlineOf(merged(toolkit, settings)),
+                testing::AllOf(HasSubstr("A:"), HasSubstr("B: page 4 /Fit")));
+    settings.setRemoveInvalidOutlines(true);
+    EXPECT_EQ(outlineOf(merged(toolkit, settings)), "B: page 4 /Fit\n");
+    settings.setCanOutlines(false);
+    EXPECT_EQ(outlineOf(merged(toolkit, settings)), "no /Outlines\n");
+}
+
+TEST(MergeFiles, HasTheSettings) {
+    std::istringstream a(pages("A", 3));
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    for (const bool optimized : {false, true}) {
+        SCOPED_TRACE(optimized);
+        QmFileInfo settings;
+        settings.setWebOptimize(optimized);
+        settings.setStringData(STRING_TITLE, "Joined");
+        settings.setPageLayout(PAGE_LAYOUT_TWO_PAGE_LEFT);
+        settings.setPageMode(PAGE_MODE_THUMBS);
+        settings.setOpenFirstPage(optimized ? 1 : 2);
+        settings.setOpenActionFirstPage(OPEN_ACTION_FIT_WIDTH);
+        settings.setURIActionsURI("http://example.com/");
+        settings.setPDFHeaderString("%mine\n");
+        settings.setViewPreference(1);
+        settings.setHaveUserPassword(true);
+        settings.setUserPassword("u");
+        settings.setHaveOwnerPassword(true);
+        settings.setOwnerPassword("o");
+        const std::string file = merged(toolkit, settings);
+        EXPECT_TRUE(file.starts_with("%mine\n%PDF-1.5"));
+        EXPECT_EQ(protectionOf(file, "u"), "R3 P-4 user");
+        std::istringstream in(file);
+        QmFileInfo found;
+        toolkit.getFileInfo(in, "o", found);
+        EXPECT_EQ(found.getMaxPageNumber(), 3);
+        EXPECT_EQ(found.getWebOptimize(), optimized);
+        EXPECT_EQ(found.getStringData(STRING_TITLE), "Joined");
+        EXPECT_EQ(found.getPageLayout(), PAGE_LAYOUT_TWO_PAGE_LEFT);
+        EXPECT_EQ(found.getPageMode(), PAGE_MODE_THUMBS);
+        EXPECT_EQ(found.getOpenFirstPage(), settings.getOpenFirstPage());
+        EXPECT_EQ(found.getOpenActionFirstPage(), OPEN_ACTION_FIT_WIDTH);
+        EXPECT_EQ(found.getURIActionsURI(), "http://example.com/");
+        EXPECT_EQ(found.getViewPreference(), 1);
+    }
+}
+
+TEST(MergeFiles, RefusesAndStaysAsItWas) {
+    const TemporaryFolder folder;
+    std::istringstream a(pages("A", 10));
+    std::istringstream locked(protectPdf(pages("B", 2), "u", "o"));
+    std::istringstream rubbish("no document at all");
+    const std::string output = folder.file("out.pdf");
+    QmToolkit toolkit;
+    EXPECT_EQ(codeOf([&] { toolkit.mergeFile(output, {}); }), 131);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(1, "1"); }), 132);
+    toolkit.appendMergeFile(a, "", "3-1");
+    EXPECT_EQ(codeOf([&] { toolkit.mergeFile(output, {}); }), 131);
+    toolkit.appendMergeFile(1, "1");
+
+    for (const char* const selection :
+         {"0-2", "2-11", "1,", ",", "1,,2", "1;3", "x", "-3", "1 2", "1-3;", "4294967297", "1-4294967297",
+          "99999999999999999999", "1-99999999999999999999"}) {
+        SCOPED_TRACE(selection);
+        EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(a, "", selection); }), 132);
+        EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(1, selection); }), 132);
+    }
+    std::string long10(10'000'000, '1');
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(1, long10); }), 132);
+    for (std::size_t i = 0; i + 5 < long10.size(); i += 5) {
+        long10.replace(i, 5, "1-10,");
+    }
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(1, long10); }), 132);
+
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(2, "1"); }), 132);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(0, "1"); }), 132);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(locked, "u", "1"); }), 3002);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(locked, "x", "1"); }), 5002);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(rubbish, "", "1"); }), 1000);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(folder.file("none.pdf"), "", "1"); }), 1005);
+    EXPECT_EQ(codeOf([&] { toolkit.mergeFile(folder.file("none/out.pdf"), {}); }), 1003);
+    EXPECT_EQ(codeOf([&] { toolkit.mergeFile("/dev/full", {}); }), 1003);
+    EXPECT_FALSE(std::filesystem::exists(output));
+    EXPECT_EQ(wordsOf(merged(toolkit)), "A1 ");
+
+    for (int i = 2; i < 500; ++i) {
+        toolkit.appendMergeFile(1, "2");
+    }
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(1, "1"); }), 130);
+    EXPECT_EQ(codeOf([&] { toolkit.appendMergeFile(a, "", "1"); }), 130);
+    toolkit.clearMergeFile();
+    for (int i = 0; i < 500; ++i) {
+        toolkit.appendMergeFile(a, "", "1");
+    }
+    EXPECT_EQ(countOf(wordsOf(merged(toolkit)), "A1 "), 500);
+}
+
+TEST(MergeFiles, EndsSignaturesButKeepsTheirFields) {
+    // The second field hangs below another one, which holds its kind and value.
+    PdfBuilder nested = textPages("N", 1);
+    nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
+    nested.objects[80] = "<</T(Up)/Kids[81 0 R]>>";
+    nested.objects[81] = "<</T(Sig)/FT/Sig/Parent 80 0 R/V 83 0 R/Kids[82 0 R]>>";
+    nested.objects[82] = "<</Type/Annot/Subtype/Widget/Parent 81 0 R/P 3 0 R/Rect[0 0 9 9]>>";
+    nested.objects[83] =
+        "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]/Contents<00>>>";
+    nested.objects[3].insert(nested.objects[3].size() - 2, "/Annots[82 0 R]");
+
+    const std::string signedFile = sign(pages("A", 2));
+    std::istringstream a(signedFile);
+    std::istringstream b(nested.build());
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    toolkit.appendMergeFile(b, "", "");
+    QmFileInfo settings;
+    settings.setHaveUserPassword(true);
+    settings.setUserPassword("u");
+    const std::string file = merged(toolkit, settings);
+    EXPECT_EQ(protectionOf(file, "u"), "R3 P-4 owner user");
+    const std::string plainFile = merged(toolkit);
+    EXPECT_THAT(plainFile, Not(HasSubstr("/ByteRange")));
+    EXPECT_EQ(countOf(plainFile, "/FT /Sig"), 2);
+    EXPECT_EQ(a.str(), signedFile);
+
+    // So it can be signed anew.
+    Signing how;
+    how.field = "New";
+    EXPECT_EQ(complaintsAbout(sign(plainFile, how), 1), "");
+}
