@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "editing/guard/encryptFile.h"
 #include "linearizer/linearScreenShow.h"
 #include "linearizer/optimized.h"
 #include "pdfbase/signature/placeholder.h"
@@ -195,6 +196,53 @@ TEST(Linearizer, ProtectsAsAskedOrNotAtAll) {
     EXPECT_EQ(reader.linearizer.DoLinearizePDF(&out), LINEARIZE_NOT_PROTECTED);
     reader.linearizer.reservePKIEncryption();
     EXPECT_EQ(complaintsAbout(reader.write(), "u"), "");
+}
+
+TEST(Linearizer, ProtectsLikeAPlainFile) {
+    const struct {
+        const char* what;
+        PdfCommon::EncryptOptionTD option;
+        const char* opensWith;
+        bool isRequested = true;
+    } cases[] = {{"nothing", passwords("", ""), ""},
+                 {"user", passwords("u", ""), "u"},
+                 {"owner", passwords("", "o"), "o"},
+                 {"both", passwords("u", "o"), "u"},
+                 {"no printing",
+                  [] {
+                      PdfCommon::EncryptOptionTD option = passwords("", "");
+                      option.permissions = PdfCommon::permissionWord({.print = 1, .highQualityPrint = 1});
+                      return option;
+                  }(),
+                  ""},
+                 {"that of the source", {}, "u", false}};
+    for (const char* version : {"%PDF-1.3", "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"}) {
+        for (const auto& [what, option, password, isRequested] : cases) {
+            SCOPED_TRACE(std::string(version) + ", " + what);
+            PdfBuilder builder = PdfBuilder::withPages(2);
+            builder.header = "%PDF-1.3";
+            const std::string file = isRequested ? builder.build() : protectPdf(builder.build(), "u", "o");
+            const auto set = [&, &wanted = option, asks = isRequested](auto& document) {
+                document.SetPDFVersion(version);
+                if (asks) {
+                    document.SetDestEncryptOption(wanted);
+                }
+            };
+            OpenSource source(file, "o");
+            set(source.linearizer);
+            std::istringstream in(file);
+            PLEXO_ENCRYPT::CPDFEncryptFile plain(in, reinterpret_cast<const unsigned char*>("o"), 1U);
+            set(plain);
+            std::ostringstream out;
+            ASSERT_EQ(plain.DoEncryptFile(out), 0);
+            const std::vector<std::string> tool = {"qpdf", std::string("--password=") + password,
+                                                   "--show-encryption"};
+            const std::string optimisedFile = source.write();
+            EXPECT_EQ(toolOutput(optimisedFile, tool), toolOutput(out.str(), tool));
+            EXPECT_EQ(complaintsAbout(optimisedFile, password), "");
+            EXPECT_EQ(optimisedFile.substr(0, 8), out.str().substr(0, 8));
+        }
+    }
 }
 
 TEST(Linearizer, ProtectsForCertificates) {

@@ -7,6 +7,7 @@
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
+#include "platform/hexText.h"
 
 namespace QMPlexaCP {
 
@@ -51,6 +52,12 @@ void optimize(std::istream& input, const std::string& password, int length, std:
     }
     checkSourcePassword(document.SetSourcePassword(), settings.getDocInfo() || settings.getEncryption());
     applySettings(document, settings);
+    // This writer takes no digits for the base of links, only what they stand for.
+    const PdfCommon::URIEntry uri = fileInfoToUriEntry(settings);
+    if (const auto bytes = quillmark::bytesOfHex(uri.uriIsHex == 1 && uri.uriText ? uri.uriText : "")) {
+        document.SetUriEntry({reinterpret_cast<const char*>(bytes->data()),
+                              static_cast<std::int32_t>(bytes->size()), 0});
+    }
     switch (document.DoLinearizePDF(&output)) {
         case PDF_Linearizer::LINEARIZE_DONE:
             break;

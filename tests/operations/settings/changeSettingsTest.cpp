@@ -118,6 +118,18 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     EXPECT_EQ(infoOf(again, "o").getStringDataW(STRING_TITLE), title);
 }
 
+TEST_P(EachKindOfFile, HasABaseGivenInDigits) {
+    QmFileInfo settings;
+    settings.setWebOptimize(GetParam());
+    settings.setURIActionsType(URI_HEX_DIGITS);
+    settings.setURIActionsURI("687474703A2F2F612F");
+    const std::string file = change(sourcePdf(), "", settings);
+    expectSound(file, "");
+    const TemporaryFolder folder;
+    writeFile(folder.file("file.pdf"), file);
+    EXPECT_THAT(runTool({"qpdf", "--json", folder.file("file.pdf")}).output, HasSubstr("http://a/"));
+}
+
 TEST(ChangeSettings, LeavesWhatIsNotGiven) {
     QmFileInfo settings;
     settings.setStringData(STRING_TITLE, "New");
