@@ -58,6 +58,8 @@ FilterContTD filterWith(FILTER_TYPE type, PDFDictionary* parameters) {
     } else if (type == FILTER_CCITT) {
         const auto* align = entry<PDFBoolean>(parameters, "/EncodedByteAlign");
         filter.encodedByteAlign = align != nullptr && align->getValue() ? 1 : 0;
+        const auto* blackIs1 = entry<PDFBoolean>(parameters, "/BlackIs1");
+        filter.blackIs1 = blackIs1 != nullptr && blackIs1->getValue() ? 1 : 0;
         filter.k = value("/K", 0);
         filter.columns = value("/Columns", 1728);
         filter.rows = value("/Rows", 0);
@@ -72,7 +74,7 @@ FilterContTD withDefaults(FilterContTD filter) {
     }
     filter.rows = filter.type == FILTER_CCITT ? filter.rows : 0;
     if (filter.columns == 0) {
-        filter.columns = 1;
+        filter.columns = filter.type == FILTER_CCITT ? 1728 : 1;
     }
     if (filter.colors <= 0) {
         filter.colors = 1;
@@ -131,7 +133,7 @@ int PDFFilter::filterStream(PDFStream& stream) const {
 
 int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::size_t limit) const {
     for (const auto& [index, filter] : filters_) {
-        if (filter.type < FILTER_FLATE || filter.type > FILTER_RUNLENGTH) {
+        if (filter.type < FILTER_FLATE || filter.type > FILTER_CCITT) {
             return FILTER_CHAIN_UNSUPPORTED;
         }
     }
@@ -159,12 +161,13 @@ int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::s
 int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {
     std::vector<FilterContTD> order;
     for (const auto& [index, filter] : filters_) {
-        const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_RUNLENGTH &&
+        const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_CCITT &&
                                filter.type != FILTER_LZW && !isPredictor(filter.predictor);
         if (!canEncode) {
             return FILTER_CHAIN_UNSUPPORTED;
         }
-        order.insert(forward ? order.end() : order.begin(), filter);
+        order.insert(forward ? order.end() : order.begin(),
+                     filter.type == FILTER_CCITT ? withDefaults(filter) : filter);
     }
     std::vector<std::uint8_t> current;
     for (const FilterContTD& filter : order) {

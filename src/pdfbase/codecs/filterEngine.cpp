@@ -4,6 +4,7 @@
 #include <new>
 
 #include "pdfbase/codecs/asciiFilters.h"
+#include "pdfbase/codecs/ccitt.h"
 #include "pdfbase/codecs/flate.h"
 #include "pdfbase/codecs/lzw.h"
 #include "pdfbase/codecs/predictor.h"
@@ -44,6 +45,7 @@ int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput
         case FILTER_RUNLENGTH:
             return FtCRunLengthDecode(input, output);
         case FILTER_CCITT:
+            return FtCCcittDecode(input, parameters, output);
         case FILTER_DCT:
         case FILTER_JBIG2:
         case FILTER_JPX:
@@ -65,6 +67,7 @@ int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark
         case FILTER_RUNLENGTH:
             return FtCRunLengthEncode(input, output);
         case FILTER_CCITT:
+            return FtCCcittEncode(input, parameters, output);
         case FILTER_DCT:
         case FILTER_JPX:
         case FILTER_UNSUPPORTED:
@@ -92,7 +95,9 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
     int result = resultOf(input, [&] { return decodeWithCodec(input, parameters, output); });
-    if (result != FILTER_SUCCESS && (parameters.type == FILTER_FLATE || parameters.type == FILTER_LZW)) {
+    // The others may have given text that is worth keeping.
+    const bool isText = parameters.type >= FILTER_ASCIIHEX && parameters.type <= FILTER_RUNLENGTH;
+    if (result != FILTER_SUCCESS && !isText) {
         output.clear();
     }
     // ASCII85 data that only lacks its end mark is complete enough to go on with.
@@ -123,7 +128,8 @@ int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output, const PDF_Base::Filte
               int flag) {
     PDF_Base::FilterOutput encoded;
     const int result = PDF_Base::encodeFilter(PDF_Base::contentOf(*input), *parameters, flag == 2, encoded);
-    if (parameters->type == FILTER_FLATE || parameters->type == FILTER_RUNLENGTH) {
+    if (parameters->type == FILTER_FLATE || parameters->type == FILTER_RUNLENGTH ||
+        parameters->type == FILTER_CCITT) {
         FtCMemBlockRewind(output, 1);
     }
     const int appended = PDF_Base::appendTo(*output, encoded.view());

@@ -23,7 +23,7 @@ enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,
     FILTER_NO_MEMORY = 2,  // also when the output would exceed its limit
     FILTER_NOT_SUPPORTED = 5,
-    FILTER_DATA_ERROR = 8,  // Flate, LZW and predictors
+    FILTER_DATA_ERROR = 8,  // Flate, LZW, CCITT and predictors
     FILTER_ASCII85_ERROR = 9,
     FILTER_ASCIIHEX_ERROR = 10,
     FILTER_CHAIN_UNSUPPORTED = 2000,
@@ -43,7 +43,7 @@ struct FilterContTD {
     std::int32_t encodedByteAlign = 1;
     std::int32_t predictor = 0;
     std::int32_t bitsPerComponent = 0;
-    std::int32_t reserved = 0;
+    std::int32_t blackIs1 = 0;  // of CCITT
     std::int32_t jbig2GlobalsLength = 0;
     std::int32_t lzwVariant = 0;  // not 0: as in GIF
     std::int32_t earlyChange = 0;

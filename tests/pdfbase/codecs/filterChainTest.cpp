@@ -222,7 +222,8 @@ TEST(FilterChain, AFailureChangesNothing) {
         {arrayOf({hexName, Object(new PDFNumeric(1))}), {}, 2000},
         {name("/AHx"), {}, 2000},
         {name("/JPXDecode"), {}, 2000},
-        {name("/CCITTFaxDecode"), {}, 2000},
+        {name("/CCITTFaxDecode"), dictionaryOf({{"/K", 1}}), 5},
+        {name("/JBIG2Decode"), {}, 2000},
         {lost, {}, 2000},
         {arrayOf({lost}), {}, 2000},
     };

@@ -93,7 +93,7 @@ TEST(FilterEngine, DecodesAndReportsFaults) {
         {FILTER_RUNLENGTH, "\x02"s + "ABC\xFE" + "D\x80" + "rest", {0, "ABCDDD"}},
         {FILTER_RUNLENGTH, "\x05"s + "AB", {0, "AB"}},
         {FILTER_RUNLENGTH, "\x00"s + "A\xFE", {0, "A"}},
-        {FILTER_CCITT, "x", {5, ""}},
+        {FILTER_CCITT, "x", {0, ""}},  // has no columns
         {FILTER_UNSUPPORTED, "x", {5, ""}},
         {0, "x", {0, ""}},
         {12, "x", {0, ""}},

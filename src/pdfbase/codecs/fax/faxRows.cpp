@@ -1,0 +1,175 @@
+#include "pdfbase/codecs/fax/faxRows.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "pdfbase/codecs/fax/faxCodes.h"
+
+namespace PDF_Base::fax {
+
+namespace {
+
+constexpr auto whiteRuns = lookupOf<longestRunCode>(runCodesOf[0]);
+constexpr auto blackRuns = lookupOf<longestRunCode>(runCodesOf[1]);
+constexpr auto modes = lookupOf<longestModeCode>(modeCodes);
+
+constexpr int zerosOfEndOfLine = 11;
+
+void setBits(std::uint8_t* bytes, std::int64_t begin, std::int64_t end) {
+    if (begin >= end) {
+        return;
+    }
+    std::uint8_t* const first = bytes + begin / 8;
+    std::uint8_t* const last = bytes + (end - 1) / 8;
+    const int fromBegin = 0xFF >> begin % 8;
+    const int toEnd = 0xFF << (7 - (end - 1) % 8);
+    if (first == last) {
+        *first |= static_cast<std::uint8_t>(fromBegin & toEnd);
+        return;
+    }
+    *first |= static_cast<std::uint8_t>(fromBegin);
+    std::memset(first + 1, 0xFF, static_cast<std::size_t>(last - first - 1));
+    *last |= static_cast<std::uint8_t>(toEnd);
+}
+
+}  // namespace
+
+// Below 0: there is no such code.
+std::int64_t RowReader::readRun(bool black) {
+    const auto& codes = black ? blackRuns : whiteRuns;
+    std::int64_t run = 0;
+    while (true) {
+        const Found code = codes[bits_.peek(longestRunCode)];
+        if (code.length == 0 || code.length > bits_.bitsLeft()) {
+            return -1;
+        }
+        bits_.skip(code.length);
+        run = std::min<std::int64_t>(run + runOf(code.index), columns_);
+        if (code.index < 64) {
+            return run;
+        }
+    }
+}
+
+// A change back at the same place is none.
+void RowReader::changeAt(std::int32_t place) {
+    if (!row_.empty() && row_.back() == place) {
+        row_.pop_back();
+    } else if (place < columns_) {
+        row_.push_back(place);
+    }
+}
+
+// What follows the place is white.
+RowResult RowReader::failAt(std::int64_t place) {
+    if (row_.size() % 2 != 0) {
+        changeAt(static_cast<std::int32_t>(place));
+    }
+    return bits_.bitsLeft() < longestRunCode ? RowResult::CUT : RowResult::DAMAGED;
+}
+
+RowResult RowReader::readPlainRow() {
+    row_.clear();
+    std::int64_t position = 0;
+    for (bool black = false; position < columns_; black = !black) {
+        const std::int64_t run = readRun(black);
+        if (run < 0) {
+            return failAt(position);
+        }
+        position = std::min<std::int64_t>(position + run, columns_);
+        changeAt(static_cast<std::int32_t>(position));
+    }
+    return RowResult::COMPLETE;
+}
+
+RowResult RowReader::readRowByAbove() {
+    std::swap(row_, above_);
+    row_.clear();
+    const std::size_t changesAbove = above_.size();
+    const auto above = [&](std::size_t index) { return index < changesAbove ? above_[index] : columns_; };
+    // `next` is the first change above that is right of the position and leads to the other colour. Those to
+    // black have even indices.
+    std::size_t next = 0;
+    std::int32_t position = -1;  // before the first pixel, where a change above may be
+    bool black = false;
+    while (position < columns_) {
+        const Found mode = modes[bits_.peek(longestModeCode)];
+        if (mode.length == 0 || mode.length > bits_.bitsLeft()) {
+            return failAt(position);
+        }
+        bits_.skip(mode.length);
+        const std::int32_t before = position;
+        if (mode.index < PASS) {
+            const std::int64_t place = std::int64_t{above(next)} + mode.index - VERTICAL_0;
+            position =
+                static_cast<std::int32_t>(std::clamp<std::int64_t>(place, std::max(position, 0), columns_));
+            changeAt(position);
+            black = !black;
+            // The change before may lie behind the new position, if that went left.
+            next = next > 0 ? next - 1 : next + 1;
+        } else if (mode.index == PASS) {
+            position = above(next + 1);
+        } else {
+            std::int64_t place = std::max(position, 0);
+            for (const bool colour : {black, !black}) {
+                const std::int64_t run = readRun(colour);
+                if (run < 0) {
+                    return failAt(place);
+                }
+                place = std::min<std::int64_t>(place + run, columns_);
+                changeAt(static_cast<std::int32_t>(place));
+            }
+            position = static_cast<std::int32_t>(place);
+        }
+        if (position <= before) {
+            failAt(position);
+            return RowResult::DAMAGED;
+        }
+        while (next < changesAbove && above_[next] <= position) {
+            next += 2;
+        }
+    }
+    return RowResult::COMPLETE;
+}
+
+bool RowReader::passEndOfLine() {
+    BitReader ahead = bits_;
+    if (ahead.peek(zerosOfEndOfLine) != 0) {
+        return false;
+    }
+    return ahead.bitsLeft() > zerosOfEndOfLine && findEndOfLine();
+}
+
+bool RowReader::findEndOfLine() {
+    int zeros = 0;
+    while (!bits_.atEnd()) {
+        const std::uint32_t ahead = bits_.peek(32);
+        if (ahead == 0) {
+            zeros = zerosOfEndOfLine;
+            bits_.skip(32);
+            continue;
+        }
+        const int leading = std::countl_zero(ahead);
+        zeros += leading;
+        bits_.skip(static_cast<std::size_t>(leading) + 1);
+        if (zeros >= zerosOfEndOfLine) {
+            return true;
+        }
+        zeros = 0;
+    }
+    return false;
+}
+
+void setRuns(const Changes& row, bool black, std::int64_t end, std::uint8_t* bytes) {
+    std::size_t i = 0;
+    if (!black) {
+        setBits(bytes, 0, row.empty() ? end : row[0]);
+        i = 1;
+    }
+    for (; i < row.size(); i += 2) {
+        setBits(bytes, row[i], i + 1 < row.size() ? row[i + 1] : end);
+    }
+}
+
+}  // namespace PDF_Base::fax

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "pdfbase/codecs/bitReader.h"
+
+namespace PDF_Base::fax {
+
+// A row as the places where its colour changes: first to black, then to white, and so on. The places rise,
+// and all lie before the end of the row.
+using Changes = std::vector<std::int32_t>;
+
+enum class RowResult {
+    COMPLETE,
+    DAMAGED,  // what was read before stands in the row
+    CUT,      // the data ended within the row
+};
+
+// Reads rows from fax data, one at a time. CCITTFaxDecode and the MMR coding of JBIG2 share it.
+class RowReader {
+public:
+    RowReader(ByteView data, std::int32_t columns) : bits_(data), columns_(columns) {}
+
+    RowResult readPlainRow();    // one-dimensional
+    RowResult readRowByAbove();  // coded by the differences to the row before, at first a white one
+    const Changes& row() const { return row_; }
+
+    // Passes over an end of line with the 0 bits in front of it, if it comes next.
+    bool passEndOfLine();
+    // The same wherever the next one is. False, and everything is passed, when there is none.
+    bool findEndOfLine();
+
+    BitReader& bits() { return bits_; }
+
+private:
+    std::int64_t readRun(bool black);
+    void changeAt(std::int32_t place);
+    RowResult failAt(std::int64_t place);
+
+    BitReader bits_;
+    std::int32_t columns_;
+    Changes row_;
+    Changes above_;
+};
+
+// Sets the bits of the black (or white) runs in a row of zeros. A last run of that colour goes on to `end`,
+// which is the row's width, or more to fill the padding as well.
+void setRuns(const Changes& row, bool black, std::int64_t end, std::uint8_t* bytes);
+
+}  // namespace PDF_Base::fax

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "sampleEncoders.h"
+
+// A picture of black and white dots: 1 is black, and rows end on a byte whose last bits are 0.
+struct DotPicture {
+    int columns = 0;
+    int rows = 0;
+    Bytes bits;
+
+    DotPicture() = default;
+    DotPicture(int width, int height)
+        : columns(width), rows(height), bits(rowBytes() * std::size_t(height)) {}
+    // From samples with any padding; `black` is the bit that stands for it.
+    DotPicture(int width, int height, const Bytes& samples, int black);
+
+    std::size_t rowBytes() const { return (std::size_t(columns) + 7) / 8; }
+    bool at(int x, int y) const {
+        return x >= 0 && x < columns && y >= 0 && y < rows &&
+               (bits[std::size_t(y) * rowBytes() + std::size_t(x) / 8] >> (7 - x % 8) & 1) != 0;
+    }
+    void set(int x, int y, bool black);
+    // With the padding set to white as well.
+    Bytes samples(int black) const;
+    bool operator==(const DotPicture&) const = default;
+};
+
+// Something like a page: lines of small forms, boxes, empty and noisy places.
+DotPicture drawnPage(int columns, int rows);
+
+std::string pbmOf(const DotPicture& picture);
+DotPicture readPbm(const std::string& text);
+
+// The one strip of a TIFF file that `tiffcp -c method` makes.
+Bytes faxDataOf(const DotPicture& picture, const std::string& method);
+
+// What `pdfimages` finds in a file, black and white only.
+std::vector<DotPicture> pdfImages(const std::string& path);
