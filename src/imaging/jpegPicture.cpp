@@ -1,14 +1,9 @@
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
-// These need the declarations of <cstdio>.
-#include <jerror.h>
-#include <jpeglib.h>
-
-#include "imaging/guardedCall.h"
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
+#include "pdfbase/codecs/jpegCalls.h"
 #include "platform/lateFunction.h"
 
 // A PDF takes the file as it is, if its readers see the same colours in it. They know less than libjpeg: only
@@ -62,16 +57,13 @@ Scans findScans(ByteView file) {
 class JpegDecoder {
 public:
     JpegDecoder() {
-        info_.err = jpeg_std_error(&errors_);
-        errors_.error_exit = [](j_common_ptr info) { fail(info); };
-        errors_.emit_message = [](j_common_ptr info, int level) {
+        info_.err->emit_message = [](j_common_ptr info, int level) {
             // Missing data would be made up.
             const int code = info->err->msg_code;
             if (level < 0 && (code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE)) {
-                fail(info);
+                PDF_Base::JpegCalls::fail(info);
             }
         };
-        info_.client_data = this;
     }
     ~JpegDecoder() { jpeg_destroy_decompress(&info_); }
     JpegDecoder(const JpegDecoder&) = delete;
@@ -91,13 +83,7 @@ public:
     template <typename Take>
     void decode(J_COLOR_SPACE colorSpace, const Take& take) {
         info_.out_color_space = colorSpace;
-        // Each further scan costs a walk over the whole picture, and may hold next to nothing.
-        progress_.progress_monitor = [](j_common_ptr info) {
-            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > mostScans) {
-                fail(info);
-            }
-        };
-        info_.progress = &progress_;
+        calls_.refuseScansAfter(info_, mostScans);
         run([this] { jpeg_start_decompress(&info_); });
         Bytes row(rowBytes(static_cast<int>(info_.output_width), 8 * info_.output_components));
         JSAMPROW start = row.data();
@@ -119,22 +105,17 @@ public:
 private:
     static constexpr int mostScans = 100;
 
-    static void fail(j_common_ptr info) {
-        std::longjmp(static_cast<JpegDecoder*>(info->client_data)->failed_, 1);
-    }
     template <typename Work>
     void run(const Work& work) {
-        if (!runGuarded(failed_, work)) {
+        if (!calls_.run(work)) {
             char text[JMSG_LENGTH_MAX];
-            errors_.format_message(reinterpret_cast<j_common_ptr>(&info_), text);
+            info_.err->format_message(reinterpret_cast<j_common_ptr>(&info_), text);
             refuse(std::string("The JPEG file is damaged: ") + text);
         }
     }
 
     jpeg_decompress_struct info_{};
-    jpeg_error_mgr errors_{};
-    jpeg_progress_mgr progress_{};
-    std::jmp_buf failed_;
+    PDF_Base::JpegCalls calls_{info_};
 };
 
 bool isUnderstoodByReaders(const jpeg_decompress_struct& info) {

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imaging/guardedCall.h"
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
+#include "platform/guardedCall.h"
 #include "platform/inflater.h"
 #include "platform/lateFunction.h"
 
@@ -224,7 +224,7 @@ public:
 private:
     template <typename Work>
     void run(const Work& work) {
-        if (!runGuarded(failed_, work)) {
+        if (!quillmark::runGuarded(failed_, work)) {
             refuse(std::string("The PNG file is damaged: ") + error_);
         }
     }

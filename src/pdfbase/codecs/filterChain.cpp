@@ -161,8 +161,9 @@ int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::s
 int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {
     std::vector<FilterContTD> order;
     for (const auto& [index, filter] : filters_) {
-        const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_CCITT &&
-                               filter.type != FILTER_LZW && !isPredictor(filter.predictor);
+        const bool canEncode = filter.type >= FILTER_FLATE && filter.type <= FILTER_JPX &&
+                               filter.type != FILTER_LZW && filter.type != FILTER_JBIG2 &&
+                               !isPredictor(filter.predictor);
         if (!canEncode) {
             return FILTER_CHAIN_UNSUPPORTED;
         }

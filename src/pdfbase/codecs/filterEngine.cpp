@@ -6,6 +6,8 @@
 #include "pdfbase/codecs/asciiFilters.h"
 #include "pdfbase/codecs/ccitt.h"
 #include "pdfbase/codecs/flate.h"
+#include "pdfbase/codecs/jpeg.h"
+#include "pdfbase/codecs/jpeg2000.h"
 #include "pdfbase/codecs/lzw.h"
 #include "pdfbase/codecs/predictor.h"
 #include "pdfbase/codecs/runLength.h"
@@ -32,7 +34,7 @@ int resultOf(ByteView input, Codec codec) {
     }
 }
 
-int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
+int decodeWithCodec(ByteView input, FtCParamTD parameters, FilterOutput& output) {
     switch (parameters.type) {
         case FILTER_FLATE:
             return FtCFlateDecode(input, output);
@@ -47,8 +49,10 @@ int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput
         case FILTER_CCITT:
             return FtCCcittDecode(input, parameters, output);
         case FILTER_DCT:
-        case FILTER_JBIG2:
+            return FtCDctDecode(input, parameters, output);
         case FILTER_JPX:
+            return FtCJpxDecode(input, parameters, output);
+        case FILTER_JBIG2:
         case FILTER_UNSUPPORTED:
             return FILTER_NOT_SUPPORTED;
         default:
@@ -56,7 +60,14 @@ int decodeWithCodec(ByteView input, const FilterContTD& parameters, FilterOutput
     }
 }
 
-int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark, FilterOutput& output) {
+FILTER_COLOR_SPACE colorSpaceOf(int colors) {
+    return colors == 1   ? COLOR_SPACE_GRAY
+           : colors == 3 ? COLOR_SPACE_RGB
+           : colors == 4 ? COLOR_SPACE_CMYK
+                         : COLOR_SPACE_UNKNOWN;
+}
+
+int encodeWithCodec(ByteView input, const FtCParamTD& parameters, bool endMark, FilterOutput& output) {
     switch (parameters.type) {
         case FILTER_FLATE:
             return FtCFlateEncode(input, parameters.quality, output);
@@ -69,7 +80,9 @@ int encodeWithCodec(ByteView input, const FilterContTD& parameters, bool endMark
         case FILTER_CCITT:
             return FtCCcittEncode(input, parameters, output);
         case FILTER_DCT:
+            return FtCDctEncode(input, parameters, output);
         case FILTER_JPX:
+            return FtCJpxEncode(input, parameters, output);
         case FILTER_UNSUPPORTED:
             return FILTER_NOT_SUPPORTED;
         default:
@@ -94,7 +107,7 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 }  // namespace
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
-    int result = resultOf(input, [&] { return decodeWithCodec(input, parameters, output); });
+    int result = resultOf(input, [&] { return decodeWithCodec(input, {parameters}, output); });
     // The others may have given text that is worth keeping.
     const bool isText = parameters.type >= FILTER_ASCIIHEX && parameters.type <= FILTER_RUNLENGTH;
     if (result != FILTER_SUCCESS && !isText) {
@@ -110,7 +123,9 @@ int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& o
 }
 
 int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark, FilterOutput& output) {
-    return resultOf(input, [&] { return encodeWithCodec(input, parameters, endMark, output); });
+    return resultOf(input, [&] {
+        return encodeWithCodec(input, {parameters, colorSpaceOf(parameters.colors)}, endMark, output);
+    });
 }
 
 }  // namespace PDF_Base

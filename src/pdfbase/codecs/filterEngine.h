@@ -11,8 +11,8 @@ extern "C" {
 // Replaces the content of `output` by the decoded input. What it holds after a failure is no result.
 PDFCORE_EXPORT int FtCDecode(FtCMemBlockTD* input, FtCMemBlockTD* output,
                              const PDF_Base::FilterContTD* parameters);
-// `flag` 2 closes ASCII85 data with its end mark. Flate, RunLength and CCITT replace the content of `output`, the
-// others write from its position on. LZW and JBIG2 cannot be encoded and give 0 without any output.
+// `flag` 2 closes ASCII85 data with its end mark. Flate, RunLength and CCITT replace the content of `output`,
+// the others write from its position on. LZW and JBIG2 cannot be encoded and give 0 without any output.
 PDFCORE_EXPORT int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output,
                              const PDF_Base::FilterContTD* parameters, int flag);
 }

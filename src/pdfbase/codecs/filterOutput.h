@@ -26,15 +26,15 @@ public:
     void clear() { bytes_.clear(); }
 
     void append(std::uint8_t byte) {
-        checkRoom(1);
+        requireRoom(1);
         bytes_.push_back(byte);
     }
     void append(ByteView bytes) {
-        checkRoom(bytes.size());
+        requireRoom(bytes.size());
         bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
     }
     void append(std::size_t count, std::uint8_t byte) {
-        checkRoom(count);
+        requireRoom(count);
         bytes_.insert(bytes_.end(), count, byte);
     }
     // Adds zeroed bytes and gives the first of them. It stays valid until the next addition.
@@ -43,13 +43,14 @@ public:
         return data() + size() - count;
     }
 
-private:
-    void checkRoom(std::size_t count) const {
+    // For codecs that take memory before they write.
+    void requireRoom(std::size_t count) const {
         if (count > limit_ - bytes_.size()) {
             throw std::length_error("filter output exceeds its limit");
         }
     }
 
+private:
     std::vector<std::uint8_t> bytes_;
     std::size_t limit_;
 };

@@ -23,10 +23,25 @@ enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,
     FILTER_NO_MEMORY = 2,  // also when the output would exceed its limit
     FILTER_NOT_SUPPORTED = 5,
+    FILTER_JPEG_ERROR = 6,
+    FILTER_JPX_ERROR = 7,
     FILTER_DATA_ERROR = 8,  // Flate, LZW, CCITT and predictors
     FILTER_ASCII85_ERROR = 9,
     FILTER_ASCIIHEX_ERROR = 10,
+    FILTER_JBIG2_ERROR = 11,
     FILTER_CHAIN_UNSUPPORTED = 2000,
+};
+
+// What the samples of JPEG and JPEG 2000 pictures mean.
+enum FILTER_COLOR_SPACE : std::int32_t {
+    COLOR_SPACE_GRAY = 1,
+    COLOR_SPACE_RGB = 3,
+    COLOR_SPACE_CMYK = 5,
+    COLOR_SPACE_YCBCR = 6,
+    COLOR_SPACE_LAB = 7,
+    COLOR_SPACE_XYZ = 10,
+    COLOR_SPACE_YCCK = 11,
+    COLOR_SPACE_UNKNOWN = 10000,
 };
 
 namespace PDF_Base {
@@ -37,7 +52,7 @@ struct FilterContTD {
     std::int32_t type = 0;
     std::int32_t columns = 0;
     std::int32_t rows = 0;     // 0: as many as the data holds
-    std::int32_t quality = 0;  // of Flate: 1 packs quickly, 9 and 0 pack best
+    std::int32_t quality = 0;  // of Flate: 1 packs quickly, 9 and 0 pack best; of pictures: 0 to 100
     std::int32_t colors = 0;
     std::int32_t k = 0;
     std::int32_t encodedByteAlign = 1;
@@ -53,5 +68,10 @@ struct FilterContTD {
 };
 
 static_assert(offsetof(FilterContTD, forceYCbCr) == 14 * sizeof(std::int32_t));
+
+// The engine's working copy of a filter. What the codecs write here doesn't reach the engine's callers.
+struct FtCParamTD : FilterContTD {
+    std::int32_t colorSpace = COLOR_SPACE_UNKNOWN;
+};
 
 }  // namespace PDF_Base

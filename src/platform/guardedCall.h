@@ -3,7 +3,7 @@
 #include <csetjmp>
 #include <type_traits>
 
-namespace qmgs {
+namespace quillmark {
 
 // Runs calls of a C library that leaves by longjmp when it fails; false then. Nothing that needs a destructor
 // may live in `work`, for that would not be called.
@@ -17,4 +17,4 @@ template <typename Work>
     return true;
 }
 
-}  // namespace qmgs
+}  // namespace quillmark

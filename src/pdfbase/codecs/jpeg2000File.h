@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+
+// What has to be known of JPEG 2000 data beside OpenJPEG: the library has no names for some colour spaces,
+// and takes memory for whatever a header announces.
+namespace PDF_Base::jpeg2000 {
+
+struct Header {
+    bool isFile = false;  // JP2; a bare codestream otherwise
+    std::optional<FILTER_COLOR_SPACE> colorSpace;
+    std::size_t colorSpaceField = 0;  // where its four bytes are, or 0
+    // Of the codestream. 0 without one.
+    std::uint64_t columns = 0;
+    std::uint64_t rows = 0;
+    std::uint64_t tiles = 0;
+    std::uint64_t components = 0;
+};
+
+// Nothing for what is no JPEG 2000 data, or has samples of less than 8 bits in a JP2 file.
+std::optional<Header> readHeader(ByteView data);
+
+// The number that JP2 files have for a colour space, or 0.
+std::uint32_t jp2NumberOf(std::int32_t colorSpace);
+
+}  // namespace PDF_Base::jpeg2000

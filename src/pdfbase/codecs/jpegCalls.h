@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdio>
+
+// These need the declarations of <cstdio>.
+#include <jerror.h>
+#include <jpeglib.h>
+
+#include "platform/guardedCall.h"
+
+namespace PDF_Base {
+
+// What libjpeg needs around its calls, for reading as for writing. The library leaves a call that fails by
+// longjmp and would print its messages; here such a call gives false, and nothing is printed.
+class JpegCalls {
+public:
+    // Both objects stay where they are as long as the library is used.
+    template <typename Info>
+    explicit JpegCalls(Info& info) {
+        info.err = jpeg_std_error(&errors_);
+        errors_.error_exit = [](j_common_ptr failing) { fail(failing); };
+        errors_.output_message = [](j_common_ptr) {};
+        info.client_data = this;
+    }
+    JpegCalls(const JpegCalls&) = delete;
+    JpegCalls& operator=(const JpegCalls&) = delete;
+
+    // Nothing that needs a destructor may live in `work`.
+    template <typename Work>
+    bool run(const Work& work) {
+        return quillmark::runGuarded(failed_, work);
+    }
+    // Ends the running call, for callbacks.
+    [[noreturn]] static void fail(j_common_ptr info) {
+        std::longjmp(static_cast<JpegCalls*>(info->client_data)->failed_, 1);
+    }
+
+    // Each further scan costs a walk over the whole picture, and may hold next to nothing. To be called when
+    // the header has been read.
+    void refuseScansAfter(jpeg_decompress_struct& info, int most) {
+        mostScans_ = most;
+        progress_.progress_monitor = [](j_common_ptr reading) {
+            if (reinterpret_cast<j_decompress_ptr>(reading)->input_scan_number >
+                static_cast<JpegCalls*>(reading->client_data)->mostScans_) {
+                fail(reading);
+            }
+        };
+        info.progress = &progress_;
+    }
+
+private:
+    jpeg_error_mgr errors_{};
+    jpeg_progress_mgr progress_{};
+    std::jmp_buf failed_;
+    int mostScans_ = 0;
+};
+
+}  // namespace PDF_Base

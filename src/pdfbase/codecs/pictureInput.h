@@ -1,0 +1,16 @@
+#pragma once
+
+#include "pdfbase/codecs/filterOutput.h"
+#include "pdfbase/codecs/filterTypes.h"
+
+namespace PDF_Base {
+
+// Whether the bytes hold every sample that the size and the number of colours announce.
+inline bool holdsPicture(ByteView samples, const FilterContTD& picture) {
+    return picture.columns > 0 && picture.rows > 0 && picture.colors > 0 &&
+           samples.size() / static_cast<std::size_t>(picture.columns) /
+                   static_cast<std::size_t>(picture.rows) >=
+               static_cast<std::size_t>(picture.colors);
+}
+
+}  // namespace PDF_Base
