@@ -60,6 +60,7 @@ constexpr Message libraryMessages[] = {
     {2062, Extra::none, u"Unexpected endTag()."},
     {2064, Extra::none, u"Unexpected docdecl()."},
     {2066, Extra::none, u"Unsupported node type."},
+    {2067, Extra::nameInFront, u" contains this node."},
 };
 
 constexpr Message ioMessages[] = {

@@ -7,6 +7,7 @@
 
 #include "common/values/LxNameList.h"
 #include "common/values/LxNameTable.h"
+#include "common/values/LxUtil.h"
 #include "common/values/LxValue.h"
 #include "common/values/SVGName.h"
 
@@ -66,7 +67,7 @@ TEST_F(Names, NewNamesAreNumberedAndGoWithTheLastHolder) {
     EXPECT_EQ(LxName(u"Block"), first);
     const UnicodeString& text = first.toString();
     for (int i = 0; i < 5000; ++i) {
-        LxName(UnicodeString(u"name") + i);
+        LxName(u"name" + LxUtil::toString(i));
     }
     EXPECT_EQ(text, u"Block");
     LxNameTable::releaseSharedNameTable();
@@ -90,7 +91,7 @@ TEST_F(Names, ThreadsAgreeOnNames) {
     for (int which = 0; which < 2; ++which) {
         threads.emplace_back([&, which] {
             for (int i = 0; i < count; ++i) {
-                names[which].emplace_back(UnicodeString(u"shared") + i);
+                names[which].emplace_back(u"shared" + LxUtil::toString(i));
                 if (i % 50 == 0) {
                     generated[which].push_back(LxName::generateID(u"").toString());
                 }

@@ -1,0 +1,149 @@
+#include "common/dom/AttrNodeMap.h"
+
+#include <utility>
+
+#include "common/base/sharedTexts.h"
+#include "common/base/throwError.h"
+
+namespace TrelCommon {
+
+namespace {
+
+constexpr int setNamedItemSource = 2;
+constexpr int setNamedItemNSSource = 3;
+constexpr int manyAttributes = 32;
+
+}  // namespace
+
+AttrNodeMap::~AttrNodeMap() {
+    while (last_) {
+        remove(getFirstNode())->release();
+    }
+}
+
+LxNode* AttrNodeMap::getPreviousNode(LxNode* node) const {
+    if (node == getFirstNode()) {
+        return nullptr;
+    }
+    LxNode* previous = getFirstNode();
+    while (previous && previous->nextSibling_ != node) {
+        previous = getNextNode(previous);
+    }
+    return previous;
+}
+
+LxNode* AttrNodeMap::item(int index) const {
+    if (index < 0 || index >= count_) {
+        return nullptr;
+    }
+    LxNode* node = getFirstNode();
+    while (index-- > 0) {
+        node = node->nextSibling_;
+    }
+    return node;
+}
+
+LxNode* AttrNodeMap::getNamedItem(LxName name) const {
+    LxNode* node = getFirstNode();
+    while (node && node->getNodeName() != name) {
+        node = getNextNode(node);
+    }
+    return node;
+}
+
+LxNode* AttrNodeMap::getNamedItemNS(LxName namespaceUri, LxName localName) const {
+    LxNode* node = mayHave(localName) ? getFirstNode() : nullptr;
+    while (node && !(node->getLocalName() == localName && node->getNamespaceUri() == namespaceUri)) {
+        node = getNextNode(node);
+    }
+    return node;
+}
+
+void AttrNodeMap::check(const LxNode* node, int sourceId) const {
+    const int code = !node                                            ? 2051
+                     : node->ownerDocument_ != owner_->ownerDocument_ ? 2054
+                     : node->getNodeType() != LxNode::ATTRIBUTE_NODE  ? 2055
+                     : node->parent_                                  ? 2056
+                                                                      : 0;
+    if (code != 0) {
+        throwLibError(static_cast<unsigned short>(code), sourceId, LxEmptyString::EMPTY_VALUE,
+                      LxEmptyString::EMPTY_VALUE);
+    }
+}
+
+void AttrNodeMap::add(LxNode* attribute) {
+    attribute->addRef();
+    attribute->parent_ = owner_;
+    attribute->nextSibling_ = last_ ? std::exchange(last_->nextSibling_, attribute) : attribute;
+    last_ = attribute;
+    ++count_;
+    if (names_) {
+        names_->insert(attribute->getLocalName());
+    } else if (count_ == manyAttributes) {
+        names_ = std::make_unique<std::unordered_set<LxName>>();
+        for (const LxNode* node = getFirstNode(); node; node = getNextNode(const_cast<LxNode*>(node))) {
+            names_->insert(node->getLocalName());
+        }
+    }
+}
+
+bool AttrNodeMap::contains(const LxNode* attribute) const {
+    LxNode* node = getFirstNode();
+    while (node && node != attribute) {
+        node = getNextNode(node);
+    }
+    return node;
+}
+
+LxNode* AttrNodeMap::remove(LxNode* attribute) {
+    if (!attribute || !contains(attribute)) {
+        return nullptr;
+    }
+    LxNode* previous = last_;
+    while (previous->nextSibling_ != attribute) {
+        previous = previous->nextSibling_;
+    }
+    previous->nextSibling_ = attribute->nextSibling_;
+    if (attribute == last_) {
+        last_ = previous == attribute ? nullptr : previous;
+    }
+    attribute->nextSibling_ = attribute->parent_ = nullptr;
+    --count_;
+    return attribute;
+}
+
+// In the old one's place, or at the end without an old one.
+LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
+    add(attribute);
+    if (!old) {
+        return nullptr;
+    }
+    LxNode* previous = getPreviousNode(old);
+    LxNode* const beforeLast = getPreviousNode(attribute);
+    if (beforeLast != old) {
+        beforeLast->nextSibling_ = attribute->nextSibling_;  // out of the end
+        last_ = beforeLast;
+        attribute->nextSibling_ = old->nextSibling_;
+        old->nextSibling_ = attribute;
+    }
+    (previous ? previous : last_)->nextSibling_ = attribute;
+    old->nextSibling_ = old->parent_ = nullptr;
+    --count_;
+    return old;
+}
+
+LxNode* AttrNodeMap::setNamedItem(LxNode* node) {
+    check(node, setNamedItemSource);
+    return replace(getNamedItem(node->getNodeName()), node);
+}
+
+LxNode* AttrNodeMap::setNamedItemNS(LxNode* node) {
+    check(node, setNamedItemNSSource);
+    // A prefix gets its meaning from the new owner.
+    node->parent_ = owner_;
+    const LxName namespaceUri = node->getNamespaceUri();
+    node->parent_ = nullptr;
+    return replace(getNamedItemNS(namespaceUri, node->getLocalName()), node);
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <atomic>
+#include <iosfwd>
+#include <vector>
+
+#include "common/base/LxMutex.h"
+#include "common/dom/LxElement.h"
+#include "common/dom/LxTextNode.h"
+#include "common/xml/LxXmlParser.h"
+#include "common/xml/LxXmlSerializer.h"
+
+namespace TrelCommon {
+
+// The root of a tree and the maker of its nodes, all of which it must outlive. It loads XML completely, or in
+// pull mode only as far as somebody looks: then what has been processed can be removed, and a document of any
+// length needs little memory. Comments, instructions and the DTD are not loaded. It saves a tree at once or
+// element by element.
+class TRELCOMMON_EXPORT LxDocument : public LxNode {
+public:
+    TRELCOMMON_TYPE(LxDocument, LxNode, 0xF6B431AF)
+
+    LxDocument();
+    ~LxDocument() override;
+
+    LxName getLocalName() const override { return LxNameEnum::documentNode; }
+    LxNodeType getNodeType() const override { return DOCUMENT_NODE; }
+    LxDocument* getOwnerDocument() const override { return nullptr; }
+
+    virtual LxElement* getDocumentElement() const;  // null when there is none
+
+    // Every node is free at first. Derived classes may make their own; no element at all leaves out what
+    // would be loaded into it.
+    virtual LxPtr<LxElement> createElement(LxName qualifiedName);
+    virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName prefix, LxName localName);
+    virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName qualifiedName);
+    virtual LxPtr<LxTextNode> createTextNode(const UnicodeString& text);
+    virtual LxPtr<LxPINode> createProcessingInstruction(const UnicodeString& text);
+    virtual LxPtr<LxDocumentFragment> createDocumentFragment();
+    virtual LxPtr<LxAttr> createAttribute(LxName qualifiedName);
+    virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName prefix, LxName localName);
+    virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName qualifiedName);
+    virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text,
+                                                LxNode* parent);  // for loaded texts
+
+    // Either answers for the other when that one is empty.
+    const UnicodeString& getBaseUri() const { return baseUri_.isEmpty() ? documentUri_ : baseUri_; }
+    const UnicodeString& getDocumentUri() const { return documentUri_.isEmpty() ? baseUri_ : documentUri_; }
+    void setBaseUri(const UnicodeString& uri) { baseUri_ = uri; }
+    bool isBaseUriSpecified() const { return !baseUri_.isEmpty(); }
+
+    bool getPullMode() const { return pullMode_; }
+    void setPullMode(bool on) { pullMode_ = on; }
+
+    // Into the node, whose children go before, or into the document when it is null. In pull mode a stream
+    // must live until everything is loaded.
+    void load(const UnicodeString& location, LxNode* node = nullptr);
+    void load(std::istream& stream, LxNode* node = nullptr);
+    void load();                                                     // what the parser has been given
+    void loadXml(const UnicodeString& xml, LxNode* node = nullptr);  // always completely
+    LxNode* loadNextNode();                                          // null when there is no more
+    LxNode* getLastLoadingNode() const { return lastLoadingNode_; }
+    void abort();  // loads no more
+
+    LxXmlParser* getParser();
+    void setParser(LxXmlParser* parser);  // null: a new one when it is needed
+    LxXmlSerializer* getSerializer();
+    void setSerializer(LxXmlSerializer* serializer);
+
+    // A node, or the whole document when it is null. A file is replaced only when everything could be
+    // written.
+    void save(const UnicodeString& location, LxNode* node = nullptr, const UnicodeString& encoding = {},
+              const UnicodeString& processingInstruction = {});
+    void save(std::ostream& stream, LxNode* node = nullptr, const UnicodeString& encoding = {},
+              const UnicodeString& processingInstruction = {});
+    void save(const UnicodeString& comment, const UnicodeString& doctype, std::ostream& stream, LxNode* node,
+              const UnicodeString& encoding);
+    UnicodeString saveXml(LxNode* node = nullptr);
+
+    // The document element's start tag, then any number of subtrees, then its end.
+    void saveDocumentElement(const UnicodeString& location);
+    void saveDocumentElement(std::ostream& stream);
+    void saveChildElement(LxNode* node);
+    void closeDocumentElement();
+
+private:
+    friend class LxNode;
+    friend class LxTreeIterator;
+
+    void doLoad(LxNode* node, bool pull);
+    LxNode* loadElement(LxNode& parent);
+    void finishNode();
+    void endLoading();
+    LxLock* pullLock() { return isPulling_.load(std::memory_order_acquire) ? &loaderLock_ : nullptr; }
+
+    template <typename Writing>
+    void saveGuarded(Writing writing);
+    void saveOpened(const UnicodeString& comment, const UnicodeString& doctype,
+                    const UnicodeString& processingInstruction, LxNode* node);
+    void doSave(LxNode* node, bool startTagOnly = false);
+    void saveStartTag(const LxElement& element, LxName namespaceUri, bool svgColors);
+
+    LxPtr<LxXmlParser> parser_;
+    LxPtr<LxXmlSerializer> serializer_;
+    UnicodeString baseUri_;
+    UnicodeString documentUri_;
+    bool pullMode_ = false;
+
+    std::atomic<unsigned> removals_ = 0;  // so that iterators notice when their node may have left the tree
+
+    LxLock loaderLock_;
+    std::atomic<bool> isPulling_ = false;
+    // The nodes whose children are being loaded, from the target on. They are held, because the consumer may
+    // remove them from the tree. Null stands for the document, which must not hold itself.
+    std::vector<LxPtr<LxNode>> openNodes_;
+    LxPtr<LxNode> lastLoaded_;
+    LxNode* lastLoadingNode_ = nullptr;
+    int skipDepth_ = 0;  // of an element that is left out with all below it
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "common/dom/LxAttr.h"
+#include "common/dom/LxNode.h"
+
+namespace TrelCommon {
+
+class AttrNodeMap;
+
+// An element with its attributes, which keep the order in which they came. A name without NS is the whole
+// name with its prefix.
+class TRELCOMMON_EXPORT LxElement : public LxNode {
+public:
+    TRELCOMMON_TYPE(LxElement, LxNode, 0xD31942AA)
+    ~LxElement() override;
+
+    LxNodeType getNodeType() const override { return ELEMENT_NODE; }
+    bool isElementNode() const override { return true; }
+    LxNamedNodeMap* getAttributes() const override;  // never null
+    bool hasAttributes() const override;
+    LxPtr<LxNode> cloneNode(bool deep) const override;
+
+    virtual LxValue getAttribute(LxName name) const;  // no value when there is none
+    virtual LxValue getAttributeNS(LxName namespaceUri, LxName localName) const;
+    virtual void setAttribute(LxName name, const LxValue& value);
+    virtual void setAttributeNS(LxName namespaceUri, LxName prefix, LxName localName, const LxValue& value);
+    virtual void setAttributeNS(LxName namespaceUri, LxName qualifiedName, const LxValue& value);
+    virtual void removeAttribute(LxName name);
+    virtual void removeAttributeNS(LxName namespaceUri, LxName localName);
+    virtual LxAttr* getAttributeNode(LxName name) const;
+    virtual LxAttr* getAttributeNodeNS(LxName namespaceUri, LxName localName) const;
+    virtual LxPtr<LxAttr> setAttributeNode(LxAttr* attr);  // gives the one that it replaces
+    virtual LxPtr<LxAttr> setAttributeNodeNS(LxAttr* attr);
+    virtual LxPtr<LxAttr> removeAttributeNode(LxAttr* attr);  // null when it isn't here
+    virtual bool hasAttribute(LxName name) const;
+    virtual bool hasAttributeNS(LxName namespaceUri, LxName localName) const;
+    virtual void setAttributeEx(LxName namespaceUri, LxName prefix, LxName localName,
+                                const UnicodeString& text);  // how a loaded attribute is set
+
+protected:
+    explicit LxElement(LxDocument* ownerDocument);
+
+private:
+    LxPtr<AttrNodeMap> attributes_;
+};
+
+}  // namespace TrelCommon

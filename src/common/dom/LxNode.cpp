@@ -1,0 +1,263 @@
+#include "common/dom/LxNode.h"
+
+#include <utility>
+
+#include "common/base/sharedTexts.h"
+#include "common/base/throwError.h"
+#include "common/dom/LxDocument.h"
+#include "common/dom/LxNodeIterator.h"
+#include "common/dom/nodeLists.h"
+#include "common/xml/LxXmlUtil.h"
+
+// The structure of a tree: children form a ring that is entered at the last one. Trees can be very deep, so
+// nothing calls itself for its children. What a node tells about its surroundings is in nodeRelations.cpp.
+namespace TrelCommon {
+
+using icu::UnicodeString;
+
+namespace {
+
+enum Source {
+    setNodeValueSource = 5,
+    insertBeforeSource,
+    replaceChildSource,
+    removeChildSource,
+    appendChildSource
+};
+
+[[noreturn]] void refuse(unsigned short code, int sourceId, const UnicodeString& argument) {
+    throwLibError(code, sourceId, argument, LxEmptyString::EMPTY_VALUE);
+}
+
+// An attribute can also be a child like any other node; one that an element owns has the same link to it.
+bool isOwnedAttribute(const LxNode* node) {
+    const LxNode* const owner =
+        node->getNodeType() == LxNode::ATTRIBUTE_NODE ? node->getParentNodeFast() : nullptr;
+    const LxNamedNodeMap* const attributes = owner ? owner->getAttributes() : nullptr;
+    LxNode* attribute = attributes ? attributes->getFirstNode() : nullptr;
+    while (attribute && attribute != node) {
+        attribute = attributes->getNextNode(attribute);
+    }
+    return attribute;
+}
+
+}  // namespace
+
+LxNode::~LxNode() {
+    releaseChildren();
+}
+
+LxName LxNode::getNodeName() const {
+    return LxXmlUtil::makeQName(getPrefix(), getLocalName());
+}
+
+void LxNode::setNodeValue(const LxValue&) {
+    refuse(2059, setNodeValueSource, getTypeName());
+}
+
+LxPtr<LxNode> LxNode::cloneNode(bool) const {
+    return nullptr;
+}
+
+LxNode* LxNode::appendChildText(const UnicodeString& text) {
+    const LxPtr<LxNode> node = ownerDocument_->createTextNodeElement(text, this);
+    return node ? appendChild(node.get()) : nullptr;
+}
+
+// A chain that ends with null, of nodes without a parent.
+LxNode* LxNode::takeChildren(LxNode& parent) {
+    LxNode* const last = std::exchange(parent.lastChild_, nullptr);
+    LxNode* const first = last ? std::exchange(last->nextSibling_, nullptr) : nullptr;
+    for (LxNode* node = first; node; node = node->nextSibling_) {
+        node->parent_ = node->previousSibling_ = nullptr;
+    }
+    return first;
+}
+
+void LxNode::removeAllChildNodes() {
+    noteRemoval();
+    releaseChildren();
+}
+
+void LxNode::noteRemoval() {
+    if (ownerDocument_) {
+        ownerDocument_->removals_.fetch_add(1, std::memory_order_relaxed);
+    }
+}
+
+void LxNode::releaseChildren() {
+    for (LxNode* waiting = takeChildren(*this); waiting;) {
+        LxNode* const node = waiting;
+        waiting = std::exchange(node->nextSibling_, nullptr);
+        // A node that goes now would release its children one inside the other.
+        if (LxNode* const last = node->lastChild_; last && node->getRefCount() <= 1) {
+            LxNode* const first = takeChildren(*node);
+            last->nextSibling_ = waiting;
+            waiting = first;
+        }
+        node->release();
+    }
+}
+
+void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
+    if (newChild->ownerDocument_ != ownerDocument_) {
+        refuse(2054, sourceId, u"newChild");
+    }
+    if (isOwnedAttribute(newChild)) {
+        refuse(2056, sourceId, u"newChild");
+    }
+    // Most new children have nothing below them: then the way up to the root is spared.
+    bool hasNodesBelow = newChild == this || newChild->lastChild_;
+    if (const LxNamedNodeMap* attributes = newChild->getAttributes()) {
+        for (LxNode* node = attributes->getFirstNode(); node && !hasNodesBelow;
+             node = attributes->getNextNode(node)) {
+            hasNodesBelow = node == this || node->lastChild_;
+        }
+    }
+    if (hasNodesBelow && isDescendantOrSelfOf(newChild)) {
+        refuse(2067, sourceId, u"newChild");
+    }
+}
+
+void LxNode::link(LxNode* newChild, LxNode* next) {
+    newChild->addRef();
+    newChild->parent_ = this;
+    LxNode* const previous = next ? next->previousSibling_ : lastChild_;
+    newChild->previousSibling_ = previous;
+    if (next) {
+        newChild->nextSibling_ = next;
+        next->previousSibling_ = newChild;
+        (previous ? previous : lastChild_)->nextSibling_ = newChild;
+    } else {
+        newChild->nextSibling_ = previous ? std::exchange(previous->nextSibling_, newChild) : newChild;
+        lastChild_ = newChild;
+    }
+}
+
+// Gives the tree's reference.
+LxPtr<LxNode> LxNode::unlink(LxNode* child) {
+    noteRemoval();
+    LxNode* const previous = child->previousSibling_;
+    LxNode* const next = child->nextSibling_;
+    if (child == lastChild_) {
+        lastChild_ = previous;
+    } else {
+        next->previousSibling_ = previous;
+    }
+    if (LxNode* const before = previous ? previous : lastChild_) {
+        before->nextSibling_ = next;
+    }
+    child->parent_ = child->nextSibling_ = child->previousSibling_ = nullptr;
+    LxPtr<LxNode> result(child);
+    child->removeRef();
+    return result;
+}
+
+LxNode* LxNode::appendChild(LxNode* newChild) {
+    if (!newChild) {
+        refuse(2051, appendChildSource, u"newChild");
+    }
+    checkNewChild(newChild, appendChildSource);
+    const LxPtr<LxNode> held(newChild);
+    if (newChild->parent_) {
+        newChild->parent_->removeChild(newChild);
+    }
+    link(newChild, nullptr);
+    return newChild;
+}
+
+LxNode* LxNode::insertBefore(LxNode* newChild, LxNode* refChild) {
+    if (!newChild) {
+        refuse(2051, insertBeforeSource, u"newChild");
+    }
+    if (!refChild) {
+        return appendChild(newChild);
+    }
+    if (refChild->parent_ != this || isOwnedAttribute(refChild)) {
+        refuse(2057, insertBeforeSource, u"refChild");
+    }
+    if (newChild == refChild) {
+        return newChild;
+    }
+    checkNewChild(newChild, insertBeforeSource);
+    const LxPtr<LxNode> held(newChild);
+    if (newChild->parent_) {
+        newChild->parent_->removeChild(newChild);
+    }
+    link(newChild, refChild);
+    return newChild;
+}
+
+LxPtr<LxNode> LxNode::replaceChild(LxNode* newChild, LxNode* oldChild) {
+    if (!newChild || !oldChild) {
+        refuse(2051, replaceChildSource, newChild ? u"oldChild" : u"newChild");
+    }
+    if (oldChild->parent_ != this || isOwnedAttribute(oldChild)) {
+        refuse(2057, replaceChildSource, u"oldChild");
+    }
+    if (newChild == oldChild) {
+        return oldChild;
+    }
+    checkNewChild(newChild, replaceChildSource);
+    const LxPtr<LxNode> held(newChild);
+    if (newChild->parent_) {
+        newChild->parent_->removeChild(newChild);
+    }
+    link(newChild, oldChild);
+    return unlink(oldChild);
+}
+
+LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
+    if (!oldChild) {
+        refuse(2051, removeChildSource, u"oldChild");
+    }
+    if (oldChild->parent_ != this || isOwnedAttribute(oldChild)) {
+        refuse(2057, removeChildSource, u"oldChild");
+    }
+    return unlink(oldChild);
+}
+
+// While a document is loaded on demand, its loader may be adding nodes for another thread. The lock is null
+// at all other times.
+LxNode* LxNode::getFirstChild() const {
+    const LxMutex guard(ownerDocument_ ? ownerDocument_->pullLock() : nullptr);
+    while (!lastChild_ && isLoading() && ownerDocument_->loadNextNode()) {
+    }
+    return getFirstChildFast();
+}
+
+LxNode* LxNode::getLastChild() const {
+    const LxMutex guard(ownerDocument_ ? ownerDocument_->pullLock() : nullptr);
+    while (isLoading() && ownerDocument_->loadNextNode()) {
+    }
+    return lastChild_;
+}
+
+LxNode* LxNode::getNextSibling() const {
+    const LxMutex guard(ownerDocument_ ? ownerDocument_->pullLock() : nullptr);
+    while (parent_ && parent_->lastChild_ == this && parent_->isLoading() && ownerDocument_->loadNextNode()) {
+    }
+    return getNextSiblingFast();
+}
+
+LxPtr<LxNodeList> LxNode::getChildNodes() const {
+    return new ChildNodeList(this);
+}
+
+LxPtr<LxNodeList> LxNode::getElementsByTagName(LxName localName) const {
+    return new TreeNodeList(this, TreeNodeList::Filter::name, {}, localName);
+}
+
+LxPtr<LxNodeList> LxNode::getElementsByTagNameNS(LxName namespaceUri, LxName localName) const {
+    return new TreeNodeList(this, TreeNodeList::Filter::namespaceAndName, namespaceUri, localName);
+}
+
+LxPtr<LxNodeList> LxNode::getDescendantNodes() const {
+    return new TreeNodeList(this, TreeNodeList::Filter::none, {}, {});
+}
+
+LxNodeIterator LxNode::getIterator() const {
+    return LxNodeIterator(this, nullptr);
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,168 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include "common/base/LxPtr.h"
+#include "common/base/LxRCObject.h"
+#include "common/base/typeIdentity.h"
+#include "common/values/LxValue.h"
+
+namespace TrelCommon {
+
+class LxDocument;
+class LxNamedNodeMap;
+class LxNodeIterator;
+class LxNodeList;
+
+// A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
+// child; LxPtr results hold one too, plain pointers none. In a document that is loaded on demand the
+// accessors load as much as they need, so they can throw what its parser throws. One thread at a time may
+// change a tree.
+class TRELCOMMON_EXPORT LxNode : public LxRCObject {
+public:
+    using UnicodeString = icu::UnicodeString;
+
+    enum LxNodeType {
+        ELEMENT_NODE = 1,
+        ATTRIBUTE_NODE,
+        TEXT_NODE,
+        CDATA_SECTION_NODE,
+        ENTITY_REFERENCE_NODE,
+        ENTITY_NODE,
+        PROCESSING_INSTRUCTION_NODE,
+        COMMENT_NODE,
+        DOCUMENT_NODE,
+        DOCUMENT_TYPE_NODE,
+        DOCUMENT_FRAGMENT_NODE,
+        NOTATION_NODE,
+    };
+
+    TRELCOMMON_TYPE(LxNode, LxRCObject, 0x74DC3393)
+    ~LxNode() override;
+
+    virtual LxName getNodeName() const;  // with prefix
+    virtual LxName getLocalName() const = 0;
+    virtual LxName getNamespaceUri() const { return {}; }
+    virtual LxName getPrefix() const { return {}; }
+    virtual void setPrefix(LxName /*prefix*/) {}
+    virtual LxValue getNodeValue() const { return {}; }
+    virtual void setNodeValue(const LxValue& value);
+    virtual LxNodeType getNodeType() const = 0;
+
+    virtual LxNode* getParentNode() const { return parent_; }
+    virtual bool hasChildNodes() const { return getFirstChild() != nullptr; }
+    virtual LxPtr<LxNodeList> getChildNodes()
+        const;  // this and all other lists show the tree as it is when asked
+    virtual LxNode* getFirstChild() const;
+    virtual LxNode* getLastChild() const;
+    virtual LxNode* getPreviousSibling() const { return previousSibling_; }
+    virtual LxNode* getNextSibling() const;
+    virtual LxDocument* getOwnerDocument() const { return ownerDocument_; }
+
+    // A child that has a parent already leaves it. Whatever is refused changes nothing.
+    virtual LxNode* insertBefore(LxNode* newChild, LxNode* refChild);
+    virtual LxPtr<LxNode> replaceChild(LxNode* newChild, LxNode* oldChild);  // gives the old child
+    virtual LxPtr<LxNode> removeChild(LxNode* oldChild);
+    virtual LxNode* appendChild(LxNode* newChild);
+
+    virtual LxNamedNodeMap* getAttributes() const { return nullptr; }
+    virtual bool hasAttributes() const { return false; }
+    virtual LxPtr<LxNode> cloneNode(bool deep) const;  // null for documents, fragments and attributes
+
+    virtual LxName lookupPrefix(LxName namespaceUri) const;
+    virtual bool isDefaultNamespace(LxName namespaceUri) const;
+    virtual LxName lookupNamespaceUri(LxName prefix) const;
+
+    // For derived classes: called before the attributes are saved, and questions that they may answer.
+    virtual void finishAttributes() {}
+    virtual bool isElementNode() const { return false; }
+    virtual bool isText() const { return false; }
+    virtual bool isFO() const { return false; }
+    virtual bool isKRFO() const { return false; }
+    virtual bool isArea() const { return false; }
+    virtual bool isBlock() const { return false; }
+    virtual bool isInline() const { return false; }
+    virtual bool isInlineBlock() const { return false; }
+    virtual bool isNeutral() const { return false; }
+    virtual bool isOutOfLine() const { return false; }
+
+    virtual UnicodeString getText() const { return {}; }
+    virtual void setText(const UnicodeString& /*text*/) {}
+
+    // Of the nodes below this one; "*" is any name.
+    virtual LxPtr<LxNodeList> getElementsByTagName(LxName localName) const;
+    virtual LxPtr<LxNodeList> getElementsByTagNameNS(LxName namespaceUri, LxName localName) const;
+    virtual LxPtr<LxNodeList> getDescendantNodes() const;
+    virtual LxNodeIterator getIterator() const;
+
+    // How a loaded element or text joins its parent. A derived class may take another node, or null to leave
+    // it out.
+    virtual LxNode* appendChildEx(LxNode* child) { return appendChild(child); }
+    virtual LxNode* appendChildText(const UnicodeString& text);
+
+    // Bits 0 (its children are still being loaded) and 1 (all were loaded) belong to the document.
+    bool getFlag(int mask) const { return (flags_ & mask) != 0; }
+    void setFlag(int mask, bool on) { flags_ = on ? flags_ | mask : flags_ & ~mask; }
+    bool isLoading() const { return getFlag(loadingFlag); }
+    bool isLoaded() const { return getFlag(loadingFlag | loadedFlag); }
+
+    // These never load anything.
+    bool hasChildNodesFast() const { return lastChild_ != nullptr; }
+    LxNode* getFirstChildFast() const { return lastChild_ ? lastChild_->nextSibling_ : nullptr; }
+    LxNode* getLastChildFast() const { return lastChild_; }
+    LxNode* getNextSiblingFast() const {
+        return parent_ && parent_->lastChild_ != this ? nextSibling_ : nullptr;
+    }
+    LxNode* getParentNodeFast() const { return parent_; }
+
+    void removeAllChildNodes();
+
+    bool isDescendantOf(const LxNode* node) const;
+    bool isDescendantOrSelfOf(const LxNode* node) const { return this == node || isDescendantOf(node); }
+    bool isFollowingOf(const LxNode* node) const;
+    bool isPrecedingOf(const LxNode* node) const;
+    int countPrecedingSiblings() const;
+    int countFollowingSiblings() const;
+    int getChildNodeCount() const;
+    int getNodeDepth() const;  // 0 for the document element
+
+    // The first child, or the nearest ancestor, that fits; else null.
+    LxNode* getChildNodeByName(LxName localName) const;
+    LxNode* getChildNodeByNameNS(LxName namespaceUri, LxName localName) const;
+    LxNode* getAncestorByName(LxName localName) const;
+    LxNode* getAncestorByNameNS(LxName namespaceUri, LxName localName) const;
+    LxNode* getAncestorOrSelfByName(LxName localName);
+    LxNode* getAncestorByTypeID(unsigned typeId) const;
+    LxNode* getCommonAncestorOrSelf(const LxNode* node) const;
+    LxNode* getCommonAncestor(const LxNode* node) const;
+
+    UnicodeString getInnerText() const;  // of an element: all texts and instructions below it
+
+protected:
+    explicit LxNode(LxDocument* ownerDocument) : ownerDocument_(ownerDocument) {}
+
+    static constexpr int loadingFlag = 1;
+    static constexpr int loadedFlag = 2;
+
+private:
+    friend class AttrNodeMap;
+    friend class LxElement;
+    friend class LxDocument;
+    friend class LxTreeIterator;
+
+    void checkNewChild(const LxNode* newChild, int sourceId) const;
+    void link(LxNode* newChild, LxNode* next);
+    LxPtr<LxNode> unlink(LxNode* child);
+    void noteRemoval();
+    void releaseChildren();
+    static LxNode* takeChildren(LxNode& parent);
+
+    int flags_ = 0;
+    LxNode* parent_ = nullptr;           // of an attribute: its element
+    LxNode* nextSibling_ = nullptr;      // of the last child: the first one
+    LxNode* previousSibling_ = nullptr;  // of the first child: null
+    LxNode* lastChild_ = nullptr;
+    LxDocument* ownerDocument_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "common/dom/LxNode.h"
+
+namespace TrelCommon {
+
+class TRELCOMMON_EXPORT LxTextNode : public LxNode {
+public:
+    TRELCOMMON_TYPE(LxTextNode, LxNode, 0x92151179)
+
+    LxTextNode(LxDocument* ownerDocument, const UnicodeString& text) : LxNode(ownerDocument), text_(text) {}
+
+    LxName getLocalName() const override { return LxNameEnum::textNode; }
+    LxNodeType getNodeType() const override { return TEXT_NODE; }
+    LxValue getNodeValue() const override { return text_; }
+    void setNodeValue(const LxValue& value) override { text_ = value.toString(); }
+    bool isText() const override { return true; }
+    UnicodeString getText() const override { return text_; }
+    void setText(const UnicodeString& text) override { text_ = text; }
+    LxPtr<LxNode> cloneNode(bool deep) const override;
+
+    virtual int getLength() const { return text_.length(); }
+    virtual UnicodeString getData() const { return text_; }
+    virtual void setData(const UnicodeString& text) { text_ = text; }
+
+private:
+    UnicodeString text_;
+};
+
+// A processing instruction; its target and the rest are one text.
+class TRELCOMMON_EXPORT LxPINode : public LxTextNode {
+public:
+    TRELCOMMON_TYPE(LxPINode, LxTextNode, 0x1A6FA3CF)
+
+    using LxTextNode::LxTextNode;
+
+    LxNodeType getNodeType() const override { return PROCESSING_INSTRUCTION_NODE; }
+    LxPtr<LxNode> cloneNode(bool deep) const override;
+};
+
+// Several nodes in one. Appended to another node it stays a node of its own; saving writes only its children.
+class TRELCOMMON_EXPORT LxDocumentFragment : public LxNode {
+public:
+    TRELCOMMON_TYPE(LxDocumentFragment, LxNode, 0x319C59B1)
+
+    explicit LxDocumentFragment(LxDocument* ownerDocument) : LxNode(ownerDocument) {}
+
+    LxName getLocalName() const override { return LxNameEnum::documentFragmentNode; }
+    LxNodeType getNodeType() const override { return DOCUMENT_FRAGMENT_NODE; }
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "common/dom/LxNode.h"
+
+namespace TrelCommon {
+
+// Walks a subtree and comes to each node twice: before its children (pre-visit) and after them (post-visit).
+// The order tells which of these nextNode() and previousNode() report. It ends when its node has left the
+// subtree.
+class TRELCOMMON_EXPORT LxTreeIterator {
+public:
+    enum TraversalOrder {
+        PRE_ORDER = 1,
+        POST_ORDER = 2,
+        PRE_AND_POST_ORDER = 3,  // nodes without children that are no elements are reported once
+    };
+
+    LxTreeIterator() = default;
+    // Without a current node it stands before the start, or at post-visit behind the end.
+    LxTreeIterator(const LxNode* root, const LxNode* current, bool atPostVisit, TraversalOrder order)
+        : root_(root), current_(current), atPostVisit_(atPostVisit), order_(order) {}
+
+    LxNode* nextNode();
+    LxNode* previousNode();
+    bool hasNextNode() const;
+    bool hasPreviousNode() const;
+
+    LxNode* getRootNode() const { return const_cast<LxNode*>(root_); }
+    LxNode* getCurrentNode() const { return const_cast<LxNode*>(current_); }
+    void setCurrentNode(const LxNode* node, bool atPostVisit) {
+        current_ = node;
+        atPostVisit_ = atPostVisit;
+    }
+    void setToStart() { setCurrentNode(root_, false); }
+    void setToEnd() { setCurrentNode(root_, true); }
+    bool atPreVisit() const { return !atPostVisit_; }
+    bool atPostVisit() const { return atPostVisit_; }
+    void setAtPreVisit(bool atPreVisit) { atPostVisit_ = !atPreVisit; }
+    void setAtPostVisit(bool atPostVisit) { atPostVisit_ = atPostVisit; }
+    TraversalOrder getTraversalOrder() const { return order_; }
+    void setTraversalOrder(TraversalOrder order) { order_ = order; }
+
+    bool operator==(const LxTreeIterator& other) const {
+        return root_ == other.root_ && current_ == other.current_ && atPostVisit_ == other.atPostVisit_ &&
+               order_ == other.order_;
+    }
+
+private:
+    bool hasLeftTree();
+
+    const LxNode* root_ = nullptr;
+    const LxNode* current_ = nullptr;
+    bool atPostVisit_ = true;
+    TraversalOrder order_ = PRE_AND_POST_ORDER;
+    unsigned knownRemovals_ = 0;  // the document's count when the current node was last seen below the root
+};
+
+}  // namespace TrelCommon

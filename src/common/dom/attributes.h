@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/dom/LxAttr.h"
+#include "common/values/LxNamedValue.h"
+
+namespace TrelCommon {
+
+// An attribute without a namespace.
+class Attr : public LxAttr {
+public:
+    Attr(LxDocument* ownerDocument, LxName name) : LxAttr(ownerDocument), value_({}, name) {}
+
+    LxName getNodeName() const override { return value_.getName(); }
+    LxName getLocalName() const override { return value_.getName(); }
+    LxValue getValue() const override { return value_.getValue(); }
+    void setValue(const LxValue& value) override { value_.setValue(value); }
+
+private:
+    LxNamedValue value_;
+};
+
+// One with a namespace, or with a prefix that means what the declarations around its element say.
+class AttrNS final : public Attr {
+public:
+    TRELCOMMON_TYPE(AttrNS, LxAttr, 0x8EEE55FD)
+
+    AttrNS(LxDocument* ownerDocument, LxName namespaceUri, LxName prefix, LxName localName)
+        : Attr(ownerDocument, localName), namespaceUri_(namespaceUri), prefix_(prefix) {}
+
+    LxName getNodeName() const override { return LxNode::getNodeName(); }
+    LxName getPrefix() const override { return prefix_; }
+    void setPrefix(LxName prefix) override { prefix_ = prefix; }
+    LxName getNamespaceUri() const override {
+        return namespaceUri_.isEmpty() && !prefix_.isEmpty() ? lookupNamespaceUri(prefix_) : namespaceUri_;
+    }
+
+private:
+    LxName namespaceUri_;
+    LxName prefix_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,151 @@
+#include <sstream>
+
+#include "common/base/sharedTexts.h"
+#include "common/base/throwError.h"
+#include "common/dom/LxDocument.h"
+#include "common/uri/uriText.h"
+
+// Each call of loadNextNode() adds one node below the innermost open one. The loader never looks at the links
+// of the tree: the consumer may have taken nodes out of it, and what belongs into them is still loaded into
+// them.
+namespace TrelCommon {
+
+using icu::UnicodeString;
+
+namespace {
+
+constexpr int loadNextNodeSource = 0;
+
+}  // namespace
+
+void LxDocument::load(const UnicodeString& location, LxNode* node) {
+    if (!node || node == this) {
+        documentUri_ = location;
+    }
+    getParser()->setInput(location, LxEmptyString::EMPTY_VALUE, baseUri_);
+    doLoad(node, pullMode_);
+}
+
+void LxDocument::load(std::istream& stream, LxNode* node) {
+    if (!node || node == this) {
+        documentUri_.remove();
+    }
+    getParser()->setInput(stream, LxEmptyString::EMPTY_VALUE, baseUri_);
+    doLoad(node, pullMode_);
+}
+
+void LxDocument::load() {
+    getParser();
+    doLoad(nullptr, pullMode_);
+}
+
+void LxDocument::loadXml(const UnicodeString& xml, LxNode* node) {
+    if (!node || node == this) {
+        documentUri_.remove();
+    }
+    // With a byte-order mark, since nothing else tells the order when the text doesn't begin with "<".
+    const UnicodeString marked = char16_t{0xFEFF} + xml;
+    std::istringstream stream(std::string(reinterpret_cast<const char*>(marked.getBuffer()),
+                                          std::size_t{2} * static_cast<std::size_t>(marked.length())));
+    getParser()->setInput(stream, u"UTF-16", baseUri_);
+    doLoad(node, false);
+    getParser()->closeStream();
+}
+
+void LxDocument::doLoad(LxNode* node, bool pull) {
+    const LxMutex guard(loaderLock_);
+    LxNode* const target = node ? node : this;
+    openNodes_.assign(1, LxPtr<LxNode>(target == this ? nullptr : target));
+    lastLoaded_ = nullptr;
+    lastLoadingNode_ = target;
+    skipDepth_ = 0;
+    target->removeAllChildNodes();
+    target->setFlag(loadingFlag, true);
+    isPulling_.store(pull, std::memory_order_release);
+    while (!pull && loadNextNode()) {
+    }
+}
+
+void LxDocument::abort() {
+    const LxMutex guard(loaderLock_);
+    endLoading();
+}
+
+void LxDocument::endLoading() {
+    openNodes_.clear();
+    lastLoaded_ = nullptr;
+    lastLoadingNode_ = nullptr;
+    isPulling_.store(false, std::memory_order_release);
+}
+
+// The innermost open node has all its children.
+void LxDocument::finishNode() {
+    LxNode& node = openNodes_.back() ? *openNodes_.back() : *this;
+    node.setFlag(loadingFlag, false);
+    node.setFlag(loadedFlag, true);
+    openNodes_.pop_back();
+}
+
+// Null when it is to be left out.
+LxNode* LxDocument::loadElement(LxNode& parent) {
+    const LxPtr<LxElement> element =
+        createElementNS(parser_->getNamespace(), parser_->getPrefix(), parser_->getName());
+    if (!element) {
+        return nullptr;
+    }
+    element->setFlag(loadingFlag, true);
+    const int count = parser_->getAttributeCount();
+    for (int i = 0; i < count; ++i) {
+        element->setAttributeEx(parser_->getAttributeNamespace(i), parser_->getAttributePrefix(i),
+                                parser_->getAttributeName(i), parser_->getAttributeValue(i));
+    }
+    LxNode* const joined = parent.appendChildEx(element.get());
+    return joined && joined->isA(LxElement::getStaticTypeID()) ? joined : nullptr;
+}
+
+LxNode* LxDocument::loadNextNode() {
+    const LxMutex guard(loaderLock_);
+    while (!openNodes_.empty()) {
+        const LxXmlParser::EventType event = parser_->next();
+        if (skipDepth_ != 0 && event != LxXmlParser::END_DOCUMENT) {
+            if (event == LxXmlParser::END_TAG && parser_->getDepth() == skipDepth_) {
+                skipDepth_ = 0;
+            }
+            continue;
+        }
+        const LxPtr<LxNode> held = openNodes_.back();
+        LxNode& parent = held ? *held : *this;
+        LxNode* loaded = nullptr;
+        switch (event) {
+            case LxXmlParser::START_TAG:
+                loaded = loadElement(parent);
+                if (loaded) {
+                    openNodes_.emplace_back(loaded);
+                } else {
+                    skipDepth_ = parser_->getDepth();
+                }
+                break;
+            case LxXmlParser::TEXT:
+                loaded = parent.appendChildText(parser_->getText());
+                break;
+            case LxXmlParser::END_TAG:
+                finishNode();
+                break;
+            case LxXmlParser::END_DOCUMENT:
+                finishNode();
+                openNodes_.clear();
+                break;
+            default:
+                throwLibError(2066, loadNextNodeSource, LxEmptyString::EMPTY_VALUE,
+                              LxEmptyString::EMPTY_VALUE);
+        }
+        if (loaded) {
+            lastLoaded_ = loaded;
+            return lastLoadingNode_ = loaded;
+        }
+    }
+    endLoading();
+    return nullptr;
+}
+
+}  // namespace TrelCommon

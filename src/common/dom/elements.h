@@ -1,0 +1,48 @@
+#pragma once
+
+#include "common/dom/LxElement.h"
+
+namespace TrelCommon {
+
+// An element whose prefix means what the declarations around it say.
+class Element final : public LxElement {
+public:
+    TRELCOMMON_TYPE(Element, LxElement, 0xD27D366C)
+
+    Element(LxDocument* ownerDocument, LxName prefix, LxName localName)
+        : LxElement(ownerDocument), prefix_(prefix), localName_(localName) {}
+
+    LxName getLocalName() const override { return localName_; }
+    LxName getPrefix() const override { return prefix_; }
+    void setPrefix(LxName prefix) override { prefix_ = prefix; }
+    LxName getNamespaceUri() const override { return lookupNamespaceUri(prefix_); }
+
+private:
+    LxName prefix_;
+    LxName localName_;
+};
+
+// An element that knows its namespace.
+class ElementNS final : public LxElement {
+public:
+    TRELCOMMON_TYPE(ElementNS, LxElement, 0xC08077FC)
+
+    ElementNS(LxDocument* ownerDocument, LxName namespaceUri, LxName prefix, LxName localName)
+        : LxElement(ownerDocument), namespaceUri_(namespaceUri), prefix_(prefix), localName_(localName) {}
+
+    LxName getLocalName() const override { return localName_; }
+    LxName getPrefix() const override { return prefix_; }
+    void setPrefix(LxName prefix) override { prefix_ = prefix; }
+    LxName getNamespaceUri() const override { return namespaceUri_; }
+
+private:
+    LxName namespaceUri_;
+    LxName prefix_;
+    LxName localName_;
+};
+
+// The namespace of an element below a parent whose own is known. In a deep tree that saves asking all
+// ancestors of every element.
+LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
+
+}  // namespace TrelCommon
