@@ -83,18 +83,28 @@ public:
             return std::nullopt;
         }
         Extent extent{cursor_.position()};
-        const auto object = readFileObject(cursor_, &document_);
+        skipSpace(cursor_);
+        const std::int64_t start = cursor_.position();
+        if (readToken(cursor_) != "<<") {
+            cursor_.seek(start);
+            const auto object = readFileObject(cursor_, &document_);
+            extent.end = cursor_.position();
+            budget_ -= extent.end - position;
+            return extent;
+        }
+        const std::vector<Length> lengths = passDictionary();
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
-        auto* const dictionary = objectAs<PDFDictionary>(object.get());
-        if (dictionary && readToken(cursor_) == "stream") {
+        if (readToken(cursor_) == "stream") {
             isStream = true;
-            const std::int64_t length = integerOf(dictionary, "/Length", &document_).value_or(0);
-            if (const auto* const reference = objectAs<PDFIndirect>(dictionary->getValueOf("/Length"))) {
-                extent.lengthAt = positionOf(reference->getReference());
+            cursor_.skip('\r');
+            cursor_.skip('\n');
+            const std::int64_t content = cursor_.position();
+            extent.lengthAt = lengths.size() == 1 ? lengths.front().statedAt : 0;
+            extent.end = lengths.empty() ? endOfContent(content) : 0;
+            for (const Length& length : lengths) {
+                extent.end = std::max(extent.end, endOfContent(content + length.value));
             }
-            extent.end =
-                endOfContent(cursor_.position() + std::clamp<std::int64_t>(length, 0, std::int64_t(1) << 48));
         }
         return extent;
     }
@@ -103,6 +113,43 @@ public:
     bool hasTime() const { return budget_ > 0; }
 
 private:
+    struct Length {
+        std::int64_t value;
+        std::int64_t statedAt;  // 0 in the dictionary itself
+    };
+
+    // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
+    // length: when there are several, each reader has a choice of its own.
+    std::vector<Length> passDictionary() {
+        std::vector<Length> lengths;
+        for (int depth = 1; depth > 0;) {
+            const std::int64_t start = cursor_.position();
+            const std::string token = readToken(cursor_);
+            if (token.empty()) {
+                break;
+            }
+            if (token == "<<") {
+                ++depth;
+            } else if (token == ">>") {
+                --depth;
+            } else if (token == "(" || token == "<") {
+                cursor_.seek(start);
+                const auto text = readFileObject(cursor_, &document_);
+            } else if (token.front() == '/' && PDFName(token) == PDFName("/Length")) {
+                const std::int64_t value = cursor_.position();
+                const auto object = readFileObject(cursor_, &document_);
+                const auto* const reference = objectAs<PDFIndirect>(object.get());
+                if (const auto number = integerIn(followed(object.get(), &document_))) {
+                    lengths.push_back({std::clamp<std::int64_t>(*number, 0, std::int64_t(1) << 48),
+                                       reference ? positionOf(reference->getReference()) : 0});
+                } else {
+                    cursor_.seek(value);
+                }
+            }
+        }
+        return lengths;
+    }
+
     // Where "endstream" doesn't follow, readers search for it, as far as that may be.
     std::int64_t endOfContent(std::int64_t stated) {
         cursor_.seek(stated);

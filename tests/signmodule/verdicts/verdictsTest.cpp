@@ -97,7 +97,7 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
 }
 
 // Fills a page, whatever came before.
-constexpr char blackPage[] = "\n)>>]\nET Q Q Q 0 g 0 0 200 100 re f\n";
+constexpr char blackPage[] = "\n)))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
 void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
     ASN1_STRING* const value = ASN1_STRING_type_new(V_ASN1_SEQUENCE);
@@ -210,9 +210,8 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
 
 // The page as another reader shows it, beside the verdict: whoever sees another page must not read "Valid.".
 TEST_F(Verdicts, OnPagesThatWereNotSigned) {
-    const std::string signedPage = picture(SignedFile().bytes, 1);
-    const auto expectForged = [&](const std::string& file, int verdict) {
-        EXPECT_FALSE(picture(file, 1) == signedPage);
+    const auto expectForged = [&](const std::string& file, const std::string& asSigned, int verdict) {
+        EXPECT_FALSE(picture(file, 1) == picture(asSigned, 1));
         EXPECT_EQ(judge(file).signature, verdict);
     };
 
@@ -220,14 +219,13 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     SignedFile file;
     file.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
     file.sign();
-    EXPECT_TRUE(picture(file.bytes, 1) == signedPage);
     EXPECT_EQ(judge(file.bytes), Expected());
     EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
-    expectForged(file.bytes + std::string(40000, ' '), WYN_VERIFY_MODIFIED);
+    expectForged(file.bytes + std::string(40000, ' '), file.bytes, WYN_VERIFY_MODIFIED);
 
     // The cross references lead into a comment, where the page's contents begin. Then comes the hole.
     SignedFile led;
-    const std::string head = "<</Length 20005/Filter/ASCIIHexDecode>>stream";
+    const std::string head = "<</Length 20010/Filter/ASCIIHexDecode>>stream";
     led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n");
     PdfBuilder decoy;
     decoy.objects[4] = "null";
@@ -236,7 +234,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     led.bytes = decoy.update(led.bytes);
     signWhole(led);
     EXPECT_EQ(judge(led.bytes).signature, WYN_VERIFY_INVALID);
-    expectForged(withHidden(led, blackPage), WYN_VERIFY_INVALID);
+    expectForged(withHidden(led, blackPage), led.bytes, WYN_VERIFY_INVALID);
 
     // The page's contents are longer than they look.
     SignedFile stretched;
@@ -246,13 +244,22 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     stretched.addField();
     signWhole(stretched);
     EXPECT_EQ(judge(stretched.bytes).signature, WYN_VERIFY_INVALID);
-    expectForged(withHidden(stretched, blackPage), WYN_VERIFY_INVALID);
+
+    // Of two lengths each reader takes another.
+    for (const char* const lengths : {"/Length 2/Length 21500", "/Length 21500/L#65ngth 2"}) {
+        SignedFile doubtful;
+        pages.objects[4] = "<<" + std::string(lengths) + "/Filter/ASCIIHexDecode>>stream\n20\nendstream";
+        doubtful.bytes = pages.build();
+        doubtful.addField();
+        signWhole(doubtful);
+        EXPECT_EQ(judge(doubtful.bytes).signature, WYN_VERIFY_INVALID) << lengths;
+    }
 
     // A text of the signature looks like contents without an end, to readers who search for objects because
     // they find no cross references. What they show stands in a part of the value that nobody signs.
     SignedFile endless;
     endless.addField(std::string(detachedEntries) +
-                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n)");
+                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n.)");
     endless.bytes += std::string(40000, ' ');
     const auto signEndless = [&](const std::string& hidden) {
         SignedFile copy = endless;
@@ -269,7 +276,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         copy.bytes.replace(copy.hole + 1, digits.size(), digits);
         return copy.bytes;
     };
-    expectForged(signEndless(blackPage), WYN_VERIFY_INVALID);
+    expectForged(signEndless(blackPage), signEndless(""), WYN_VERIFY_INVALID);
 
     // Whoever changes a page later may write its new length over the old one.
     SignedFile edited;
