@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdlib>
 
 #include "platform/owner.h"
@@ -38,6 +39,8 @@ std::string_view nameInLanguage() {
     return {};
 }
 
+std::atomic<bool> utf8WhenUnset = false;
+
 using Converter = Owner<UConverter, ucnv_close>;
 
 Converter openConverter(std::string_view encoding) {
@@ -52,15 +55,16 @@ Converter openConverter(std::string_view encoding) {
 
 std::string narrowEncoding() {
     const char* chosen = std::getenv("PLX_MBCS_ENCODING");
-    const std::string_view name = chosen ? knownName(chosen) : nameInLanguage();
-    return std::string(name.empty() ? encodingNames[0] : name);
+    const std::string_view language = nameInLanguage();
+    const std::string_view name = chosen ? knownName(chosen) : language;
+    if (!name.empty()) {
+        return std::string(name);
+    }
+    return utf8WhenUnset && language.empty() ? "UTF-8" : "WINDOWS31J";
 }
 
 void useUtf8WhenUnset() {
-    const char* chosen = std::getenv("PLX_MBCS_ENCODING");
-    if (knownName(chosen ? chosen : "").empty() && nameInLanguage().empty()) {
-        setenv("PLX_MBCS_ENCODING", "UTF-8", 1);
-    }
+    utf8WhenUnset = true;
 }
 
 std::optional<std::string> encodeText(std::u16string_view text, std::string_view encoding,

@@ -12,8 +12,8 @@ namespace quillmark {
 // "UTF-8". Read from PLX_MBCS_ENCODING, else LANG, at each call. File paths never go through it.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
-// Sets PLX_MBCS_ENCODING to UTF-8 when neither variable names one of the four encodings. Every main calls
-// it first, before threads exist.
+// From now on the encoding is UTF-8 when neither variable names one of the four. Every main calls it first,
+// and the libraries for Java and for other compilers when they are loaded: it holds for the whole process.
 QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };

@@ -24,12 +24,15 @@ TEST(TextEncoding, FollowsTheEnvironment) {
         {"", "ja_JP.UTF-8", "WINDOWS31J", "WINDOWS31J"},
         {"EUC-JP", "ja_JP.UTF-8", "EUC-JP", "EUC-JP"},
     };
-    for (const auto& [chosen, language, expected, afterDefault] : cases) {
-        SCOPED_TRACE(chosen.value_or("unset") + " / " + language.value_or("unset"));
-        EnvironmentVariable first("PLX_MBCS_ENCODING", chosen), second("LANG", language);
-        EXPECT_EQ(quillmark::narrowEncoding(), expected);
-        quillmark::useUtf8WhenUnset();
-        EXPECT_EQ(quillmark::narrowEncoding(), afterDefault);
+    for (bool withDefault : {false, true}) {
+        if (withDefault) {
+            quillmark::useUtf8WhenUnset();
+        }
+        for (const auto& [chosen, language, expected, afterDefault] : cases) {
+            SCOPED_TRACE(chosen.value_or("unset") + " / " + language.value_or("unset"));
+            EnvironmentVariable first("PLX_MBCS_ENCODING", chosen), second("LANG", language);
+            EXPECT_EQ(quillmark::narrowEncoding(), withDefault ? afterDefault : expected);
+        }
     }
 }
 

@@ -27,7 +27,7 @@ WynErrCode write(const WynModule& module,
 
 }  // namespace
 
-bool WynModuleLxNN::isJapaneseSub() const {
+bool WynModuleLxNN::isJapaneseSub() {
     return quillmark::isJapaneseUser();
 }
 

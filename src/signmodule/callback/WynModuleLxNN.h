@@ -10,7 +10,7 @@ namespace PdfDigSigSub {
 // output has received everything when its operation returns; if it refused anything, the operation failed.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
-    bool isJapaneseSub() const;  // the language of the messages
+    static bool isJapaneseSub();  // the language of the messages
 
     WynErrCode addDigSig(LxNNStreamIO* input, LxNNStreamIO* output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,

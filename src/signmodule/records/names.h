@@ -1,15 +1,22 @@
 #pragma once
 
+#include <concepts>
+
 #include "signmodule/export.h"
 #include "signmodule/records/wideString.h"
 
 namespace PdfDigSigSub {
 
-// A list of names that an operation returns.
+// A list of names that an operation returns. All value classes can be assigned from a pointer to their own
+// kind, where null changes nothing.
 struct SIGNMODULE_EXPORT WynNamesSet {
     WynNamesSet() = default;
     WynNamesSet(const WynNamesSet& other) { *this = other; }
     WynNamesSet& operator=(const WynNamesSet& other);
+    template <std::same_as<WynNamesSet> Same>
+    WynNamesSet& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
     ~WynNamesSet() { allocate(0); }
 
     int count = 0;
@@ -39,6 +46,11 @@ struct SIGNMODULE_EXPORT WynCertNames {
     WynWString notBefore;
     WynWString notAfter;
     WynWString option;  // always empty
+
+    template <std::same_as<WynCertNames> Same>
+    WynCertNames& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 // The alternative names of a certificate.
@@ -54,6 +66,11 @@ struct SIGNMODULE_EXPORT WynCertAltNames {
     WynWString subjectAltO;
     WynWString subjectAlt;
     WynWString optionAlt;  // always empty
+
+    template <std::same_as<WynCertAltNames> Same>
+    WynCertAltNames& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 }  // namespace PdfDigSigSub

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <istream>
 #include <string>
@@ -24,6 +25,11 @@ struct SIGNMODULE_EXPORT WynSigField {
 
     // By page, then corners, then name.
     bool operator<(const WynSigField& other) const;
+
+    template <std::same_as<WynSigField> Same>
+    WynSigField& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 // Where a certificate comes from.
@@ -39,6 +45,11 @@ struct SIGNMODULE_EXPORT WynCertDefine {
         return readWhole(input, bytes) ? setX509Data(bytes.data(), bytes.size()) : setX509Data(nullptr, 0);
     }
     WynErrCode setX509Data(const char* bytes, std::size_t size);
+
+    template <std::same_as<WynCertDefine> Same>
+    WynCertDefine& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 // A recipient of a document that is encrypted for certificates.
@@ -46,6 +57,11 @@ struct SIGNMODULE_EXPORT WynEncryptionCert {
     WynCertDefine certDefine;
     int uapUse = 0;  // 0: the recipient may do everything
     int userAccessPermissions = WYN_PERMIT_NOTHING;
+
+    template <std::same_as<WynEncryptionCert> Same>
+    WynEncryptionCert& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 struct SIGNMODULE_EXPORT WynSignInfo {
@@ -63,6 +79,11 @@ struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString timestampUrl;
     WynWString timestampUserId;
     WynWString timestampPasswd;
+
+    template <std::same_as<WynSignInfo> Same>
+    WynSignInfo& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 struct SIGNMODULE_EXPORT WynCertInfo {
@@ -72,6 +93,11 @@ struct SIGNMODULE_EXPORT WynCertInfo {
     WynWString filePath;  // of the graphic
     // Texts shown: name 0x1, date 0x2, reason 0x4, location 0x8, issuer 0x10, label 0x20, logo 0x40
     unsigned int textFlag = 63;
+
+    template <std::same_as<WynCertInfo> Same>
+    WynCertInfo& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
 };
 
 // PDF uses no more of a password.
@@ -81,6 +107,10 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     WynOutputInfo() = default;
     WynOutputInfo(const WynOutputInfo& other) { *this = other; }
     WynOutputInfo& operator=(const WynOutputInfo& other);
+    template <std::same_as<WynOutputInfo> Same>
+    WynOutputInfo& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
     ~WynOutputInfo() { freeCerts(); }
 
     WynWString name;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <istream>
 #include <ostream>
@@ -21,6 +22,12 @@ public:
     WynWString(const WynWString& other) : WynWString(other.text_) {}
     WynWString& operator=(const char16_t* text);
     WynWString& operator=(const WynWString& other) { return *this = other.text_; }
+    // From a pointer to its own kind, as the other value classes: null changes nothing. Other pointers, and
+    // nullptr itself, are texts.
+    template <std::same_as<WynWString> Same>
+    WynWString& operator=(const Same* other) {
+        return other ? *this = *other : *this;
+    }
     ~WynWString() { clear(); }
 
     const char16_t* c_str() const { return text_; }

@@ -74,6 +74,23 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
     }
 }
 
+TEST(Values, AreAssignedFromPointers) {
+    WynSignInfo source;
+    source.reason = u"x";
+    WynSignInfo target;
+    target = &source;
+    source = static_cast<const WynSignInfo*>(nullptr);
+    EXPECT_TRUE(target.reason == u"x" && source.reason == u"x");
+    target.reason = &source.sigField.name;
+    EXPECT_TRUE(target.reason.empty());
+    target = &source;
+    target.reason = nullptr;
+    EXPECT_TRUE(target.reason.empty());
+    target = &source;
+    target = {};
+    EXPECT_TRUE(target.reason.empty()) << "braces are a new value";
+}
+
 TEST(OutputInfo, CopiesItsRecipients) {
     WynOutputInfo three;
     three.allocCerts(3);

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <stdexcept>
 #include <vector>
 
 #include "signmodule/callback/LxNNStream.h"
 #include "signmodule/callback/WynCertDefineLxNN.h"
 #include "signmodule/callback/WynClientXmlLxNN.h"
 #include "signmodule/callback/WynModuleLxNN.h"
+#include "support/pdfBuilder.h"
 
 using namespace PdfDigSigSub;
 using testing::ElementsAre;
@@ -24,6 +26,9 @@ public:
     bool isReadable() override { return true; }
     bool isWritable() override { return true; }
     int read(char* buffer, int size) override {
+        if (position >= breaksAt) {
+            throw std::runtime_error("the line is dead");
+        }
         const std::size_t count =
             data.copy(buffer, static_cast<std::size_t>(std::min(size, piece)), position);
         position += count;
@@ -42,6 +47,7 @@ public:
     std::size_t position = 0;
     int piece;
     int atEnd = -1;
+    std::size_t breaksAt = std::string::npos;
     bool accepts = true;
     std::vector<int> writes;
 };
@@ -149,6 +155,39 @@ TEST(Callbacks, CarryBrowserMessages) {
     Bytes certificate("\x0A\xFF");
     EXPECT_EQ(define.setX509Data(&certificate), WYN_SUCCESS);
     EXPECT_TRUE(define.x509Data == u"0AFF");
+    certificate = Bytes("\x0B\xFF", 1);
+    certificate.breaksAt = 1;
+    EXPECT_EQ(define.setX509Data(&certificate), -491);
+    EXPECT_TRUE(define.x509Data == u"0AFF");
     define.setX509Data2(nullptr, 5);
     EXPECT_TRUE(define.x509Data.empty());
+}
+
+TEST(Callbacks, FailWhenTheInputBreaksOff) {
+    // The part that arrives is a whole document.
+    const std::string whole = PdfBuilder::withPages(1).build();
+    const std::string longer = whole + std::string(20000, '\n') + PdfBuilder::withPages(1).update(whole);
+    for (std::size_t position : {std::size_t(0), whole.size(), longer.size()}) {
+        SCOPED_TRACE(position);
+        const WynModuleLxNN module;
+        const auto expect = [&](int expected, auto operation) {
+            Bytes input(longer, static_cast<int>(whole.size()));
+            input.breaksAt = position;
+            EXPECT_EQ(operation(input), expected);
+            EXPECT_FALSE(module.getErrorMessage().empty());
+        };
+        Bytes output;
+        const WynSignInfo sign;
+        expect(-199, [&](Bytes& input) {
+            return module.addDigSig(&input, &output, WynOutputInfo(), 0, nullptr, nullptr, nullptr, nullptr,
+                                    0);
+        });
+        expect(-199,
+               [&](Bytes& input) { return module.addTimeStamp(&input, &output, sign, nullptr, nullptr); });
+        expect(-499, [&](Bytes& input) { return module.getDocVersion(&input, nullptr, nullptr); });
+        expect(-499,
+               [&](Bytes& input) { return module.getDocVersionPdf(&input, &output, 1, nullptr, nullptr); });
+        expect(1, [&](Bytes& input) { return module.allVerify(&input, 0, nullptr, nullptr); });
+        EXPECT_EQ(output.data, "");
+    }
 }
