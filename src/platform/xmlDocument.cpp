@@ -3,6 +3,7 @@
 // to. Writing: values are made legal when they enter the tree, and libxml2 writes it.
 #include "platform/xmlDocument.h"
 
+#include <libxml/SAX2.h>
 #include <libxml/parser.h>
 #include <libxml/tree.h>
 #include <libxml/xmlsave.h>
@@ -176,6 +177,20 @@ void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*
     xmlStopParser(static_cast<xmlParserCtxt*>(context));
 }
 
+// libxml2 reads the files of external entities as soon as it expands any, and refuses references to what
+// isn't declared: so they are declared with an empty text.
+void declareWithoutFiles(void* context, const xmlChar* name, int type, const xmlChar* publicId,
+                         const xmlChar* systemId, xmlChar* content) {
+    if (type == XML_EXTERNAL_GENERAL_PARSED_ENTITY || type == XML_EXTERNAL_PARAMETER_ENTITY) {
+        type = type == XML_EXTERNAL_PARAMETER_ENTITY ? XML_INTERNAL_PARAMETER_ENTITY
+                                                     : XML_INTERNAL_GENERAL_ENTITY;
+        std::array<xmlChar, 1> nothing{};
+        xmlSAX2EntityDecl(context, name, type, nullptr, nullptr, nothing.data());
+    } else {
+        xmlSAX2EntityDecl(context, name, type, publicId, systemId, content);
+    }
+}
+
 }  // namespace
 
 XmlNode::Kind XmlNode::kind() const {
@@ -325,12 +340,16 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     if (!how.allowDoctype) {
         context->sax->internalSubset = refuseDoctype;
     }
+    const bool expands = how.allowDoctype && how.expandEntities;
+    if (expands) {
+        context->sax->entityDecl = declareWithoutFiles;
+    }
     XmlDocument result(nullptr);
     if (bytes.size() > INT_MAX) {
         observer.note("the text is too long", 0, 0);
     } else {
-        const int options =
-            XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR | (encoding ? XML_PARSE_IGNORE_ENC : 0);
+        const int options = XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR |
+                            (encoding ? XML_PARSE_IGNORE_ENC : 0) | (expands ? XML_PARSE_NOENT : 0);
         const CatchEncodingErrors guard(context.get());
         result.document_.reset(xmlCtxtReadMemory(context.get(), bytes.data(), static_cast<int>(bytes.size()),
                                                  nullptr, encoding, options));

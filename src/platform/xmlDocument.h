@@ -72,6 +72,8 @@ struct XmlError {
 struct XmlLoading {
     bool allowDoctype = false;    // never for a text that comes from a peer
     bool dropBlankTexts = false;  // text nodes of blanks only, such as indentation
+    // Put the texts of entities in place of the references; only with allowDoctype. External ones are empty.
+    bool expandEntities = false;
 };
 
 class QUILLMARK_PLATFORM_EXPORT XmlDocument {

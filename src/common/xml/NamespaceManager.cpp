@@ -36,6 +36,11 @@ bool NamespaceManager::popContext() {
 void NamespaceManager::popAll() {
     while (popContext()) {
     }
+    // A DOCTYPE may have declared something for the whole document.
+    for (constexpr std::size_t alwaysBound = 2; bindings_.size() > alwaysBound; bindings_.pop_back()) {
+        current_[bindings_.back().prefix] = bindings_.back().hidden;
+    }
+    isSorted_ = false;
 }
 
 void NamespaceManager::bind(LxName prefix, LxName uri, bool isDeclared) {
@@ -121,6 +126,11 @@ const std::vector<NamespaceManager::Declaration>& NamespaceManager::declarations
         isSorted_ = true;
     }
     return sorted_;
+}
+
+NamespaceManager::Declaration NamespaceManager::declaration(int position) const {
+    const auto place = static_cast<std::size_t>(position);
+    return position >= 0 && place < declarations().size() ? declarations()[place] : Declaration{};
 }
 
 }  // namespace TrelCommon

@@ -48,6 +48,7 @@ public:
     int countDeclarations(int depth) const;
     // Of the innermost scope, the default namespace first, then by prefix id.
     const std::vector<Declaration>& declarations() const;
+    Declaration declaration(int position) const;  // empty outside of them
 
 private:
     struct Binding {

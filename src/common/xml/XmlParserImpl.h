@@ -38,8 +38,10 @@ public:
     void defineEntityReplacementText(LxName entity, const UnicodeString& text) override;
 
     int getNamespaceCount(int depth) const override { return namespaces_.countDeclarations(depth); }
-    LxName getNamespacePrefix(int position) const override;
-    LxName getNamespaceUri(int position) const override;
+    LxName getNamespacePrefix(int position) const override {
+        return namespaces_.declaration(position).prefix;
+    }
+    LxName getNamespaceUri(int position) const override { return namespaces_.declaration(position).uri; }
     LxName getNamespace() const override { return isOnTag() ? namespaces_.element().namespaceUri : LxName(); }
     LxName getNamespace(LxName prefix) const override { return namespaces_.getNamespace(prefix); }
 

@@ -2,6 +2,7 @@
 
 #include "common/values/LxUtil.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/eventNames.h"
 
 // Errors have the codes from 6145 on, and the two warnings a bit more. A callback gets them as they are; when
 // they are thrown, the place in the document stands behind them, and warnings count as errors.
@@ -88,20 +89,6 @@ UnicodeString messageOf(int code, const UnicodeString& detail, const UnicodeStri
     }
     return message;
 }
-
-constexpr const char16_t* eventNames[] = {
-    u"START_DOCUMENT",
-    u"END_DOCUMENT",
-    u"START_TAG",
-    u"END_TAG",
-    u"TEXT",
-    u"CDSECT",
-    u"ENTITY_REF",
-    u"IGNORABLE_WHITESPACE",
-    u"PROCESSING_INSTRUCTION",
-    u"COMMENT",
-    u"DOCDECL",
-};
 
 }  // namespace
 

@@ -131,18 +131,6 @@ void XmlParserImpl::defineEntityReplacementText(LxName entity, const UnicodeStri
     entities_.general[entity] = {text, false, {}};
 }
 
-LxName XmlParserImpl::getNamespacePrefix(int position) const {
-    const auto& declarations = namespaces_.declarations();
-    const auto place = static_cast<std::size_t>(position);
-    return position >= 0 && place < declarations.size() ? declarations[place].prefix : LxName();
-}
-
-LxName XmlParserImpl::getNamespaceUri(int position) const {
-    const auto& declarations = namespaces_.declarations();
-    const auto place = static_cast<std::size_t>(position);
-    return position >= 0 && place < declarations.size() ? declarations[place].uri : LxName();
-}
-
 bool XmlParserImpl::isWhitespace() const {
     if (event_ == IGNORABLE_WHITESPACE) {
         return true;

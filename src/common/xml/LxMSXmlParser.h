@@ -1,0 +1,95 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/base/LxPtr.h"
+#include "common/xml/LxXmlParser.h"
+
+namespace quillmark {
+class XmlDocument;
+class XmlNode;
+}  // namespace quillmark
+
+namespace TrelCommon {
+
+class NamespaceManager;
+
+// A parser that has the whole document in memory from the start and then walks it. It takes the stricter view
+// of what is well-formed, never opens other files, and reads elements up to a depth of 256. Its documents
+// begin at the root element. Features and callbacks change nothing.
+class TRELCOMMON_EXPORT LxMSXmlParser : public LxXmlParser {
+public:
+    TRELCOMMON_TYPE(LxMSXmlParser, LxXmlParser, 0xE6D5767D)
+
+    LxMSXmlParser();
+    ~LxMSXmlParser() override;
+
+    void setFeature(Feature feature, bool on) override;  // keeps 0 and 3
+    bool getFeature(Feature feature) const override;
+
+    // Throws 6200 with the reason for a document that cannot be read. Line and column tell where it is
+    // broken.
+    void setInput(const UnicodeString& location, const UnicodeString& encoding,
+                  const UnicodeString& base) override;
+    void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) override;
+    virtual void setInput(std::shared_ptr<const quillmark::XmlDocument> document);
+    void closeStream() override;
+    void rewind() override;
+    UnicodeString getInputEncoding() const override { return {}; }
+    void defineEntityReplacementText(LxName, const UnicodeString&) override {}
+
+    int getNamespaceCount(int depth) const override;
+    LxName getNamespacePrefix(int position) const override;
+    LxName getNamespaceUri(int position) const override;
+    LxName getNamespace() const override;
+    LxName getNamespace(LxName prefix) const override;
+
+    int getDepth() const override;
+    UnicodeString getPositionDescription() const override;
+    int getLineNumber() const override { return errorLine_; }
+    int getColumnNumber() const override { return errorColumn_; }
+
+    bool isWhitespace() const override;
+    UnicodeString getText() override;
+    LxName getName() const override;
+    LxName getPrefix() const override;
+    bool isEmptyElementTag() const override;
+
+    int getAttributeCount() const override;
+    LxName getAttributeNamespace(int index) const override;
+    LxName getAttributeName(int index) const override;
+    LxName getAttributePrefix(int index) const override;
+    UnicodeString getAttributeValue(LxName namespaceUri, LxName name) const override;
+    UnicodeString getAttributeValue(int index) const override;
+
+    EventType getEventType() const override { return event_; }
+    EventType next() override;
+    EventType nextToken() override;
+
+private:
+    struct Attribute;
+    struct Place;
+
+    void load(const std::string& bytes);
+    [[noreturn]] void fail(const std::string& reason);
+    const Attribute& attribute(int index) const;
+    Place following() const;
+    EventType step();
+    void readTag();
+
+    std::shared_ptr<const quillmark::XmlDocument> document_;
+    UnicodeString location_;
+    std::unique_ptr<quillmark::XmlNode> current_;  // of the event
+    EventType event_ = END_DOCUMENT;
+    UnicodeString text_;
+    std::vector<Attribute> attributes_;
+    LxPtr<NamespaceManager> namespaces_;
+    int errorLine_ = -1;
+    int errorColumn_ = -1;
+    bool ignoresExternalDtd_ = false;
+    bool ignoresExternalDtdErrors_ = false;
+};
+
+}  // namespace TrelCommon

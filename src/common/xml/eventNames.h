@@ -1,0 +1,20 @@
+#pragma once
+
+namespace TrelCommon {
+
+// By LxXmlParser::EventType, for descriptions of a position.
+inline constexpr const char16_t* eventNames[] = {
+    u"START_DOCUMENT",
+    u"END_DOCUMENT",
+    u"START_TAG",
+    u"END_TAG",
+    u"TEXT",
+    u"CDSECT",
+    u"ENTITY_REF",
+    u"IGNORABLE_WHITESPACE",
+    u"PROCESSING_INSTRUCTION",
+    u"COMMENT",
+    u"DOCDECL",
+};
+
+}  // namespace TrelCommon
