@@ -38,6 +38,7 @@ namespace failures {
 inline constexpr FailureCodes settings{1000, 1000};  // reading and changing the settings of a document
 inline constexpr FailureCodes digsign{179, 179};     // all signature operations
 inline constexpr FailureCodes merge{101, 101};       // merging documents
+inline constexpr FailureCodes outline{161, 161};     // the document held open for changes
 // Steps within them
 inline constexpr FailureCodes readInfo{1000, 100};
 inline constexpr FailureCodes readSecurity{170, 170};

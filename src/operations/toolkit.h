@@ -11,10 +11,15 @@
 
 namespace QMPlexaCP {
 
+class EditingContext;
+class QmAnnotInfo;
 class QmCertInfo;
 class QmCertInfos;
 class QmDigsignInfo;
 class QmFileInfo;
+class QmOutlineInfo;
+class QmStreamObject;
+class QmStringObject;
 class SigningContext;
 struct MergeState;
 
@@ -166,8 +171,74 @@ public:
     void mergeFile(const std::u16string& path, const QmFileInfo& settings);
     void mergeFile(std::ostream& output, const QmFileInfo& settings);
 
+    // --- bookmarks and annotations: hold a document open, list and change them, write it as often as wanted.
+    // Its stream must stay open until closeOutline() or the next inputOutline(). Without a document these
+    // throw 160, changes and outputs without the owner's password 3002. False means that nothing was changed.
+    // Each output is a whole new file, so the document's signatures end.
+
+    void inputOutline(const char* path, const char* password);
+    void inputOutline(const char16_t* path, const char16_t* password);
+    void inputOutline(const std::string& path, const std::string& password);
+    void inputOutline(const std::u16string& path, const std::u16string& password);
+    void inputOutline(std::istream& input, const std::string& password);
+    void inputOutline(std::istream& input, const std::u16string& password);
+    void inputOutline(std::istream& input, const char* password);
+    void inputOutline(std::istream& input, const char16_t* password);
+    void inputOutline(const char* path, const unsigned char* password, int length);
+    void inputOutline(const char16_t* path, const unsigned char* password, int length);
+    void inputOutline(std::istream& input, const unsigned char* password, int length);
+    void outputOutline(const char* path, const QmFileInfo& settings);
+    void outputOutline(const char16_t* path, const QmFileInfo& settings);
+    void outputOutline(const std::string& path, const QmFileInfo& settings);
+    void outputOutline(const std::u16string& path, const QmFileInfo& settings);
+    void outputOutline(std::ostream& output, const QmFileInfo& settings);
+    void closeOutline();
+
+    int getOutlineMaxpage() const;
+    // As the page is shown: turned and cropped.
+    void getOutlinePaperSize(int page, float& width, float& height) const;
+    int getOutlineRotate(int page) const;  // 0, 90, 180 or 270
+
+    // Each bookmark has an index that stays with it, whatever else changes. enumOutline() gives the first one
+    // below this index, at the top level for 0, and nextOutline() its neighbours. Enumerations nest: go down
+    // with enumOutline() from one that has children; nextOutline() tells the end there once, then goes on
+    // above.
+    bool enumOutline(int index, QmOutlineInfo& info);
+    bool nextOutline(QmOutlineInfo& info);
+    int getOutlineMaxIndex() const;  // what the next new one gets
+    // These give the description its bookmark's index. Last below the description's parent; 0 asks for a new
+    // index.
+    bool addOutline(const QmOutlineInfo& info);
+    bool addOutline(int index, const QmOutlineInfo& info);
+    bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that one
+    bool appendOutline(int index, const QmOutlineInfo& info);  // behind it
+    bool modifyOutline(const QmOutlineInfo& info);
+    bool deleteOutline(int index);  // with all below it; 0 deletes all
+
+    // The links, notes, stamps and attached files of a page.
+    bool enumAnnot(int page, QmAnnotInfo& info);
+    bool nextAnnot(QmAnnotInfo& info);
+    // The description then stands for the annotation.
+    bool createAnnot(int page, const QmAnnotInfo& info);
+    bool modifyAnnot(int page, const QmAnnotInfo& info);  // perhaps into another type
+    bool deleteAnnot(int page, const QmAnnotInfo& info);
+    bool deleteAllAnnots(int page);  // 0: of all pages
+
+    // An entry of the caller's own for the /Encrypt dictionary, when the output is protected: one text or an
+    // array. False for no values, and for the names that the protection itself uses.
+    bool addEncryptDictionaryData(const std::string& name, QmStringObject& values);
+    bool addEncryptDictionaryData(const std::string& name, QmStreamObject& values);
+    bool addEncryptDictionaryData(const char* name, QmStringObject& values);
+    bool addEncryptDictionaryData(const char* name, QmStreamObject& values);
+    bool addEncryptDictionaryData(const char16_t* name, QmStringObject& values);
+    bool addEncryptDictionaryData(const char16_t* name, QmStreamObject& values);
+    void outputTopPagePreviewData(const char*, const char*, const char*, int);  // does nothing
+
 private:
+    void outputOutlineSub(std::ostream& output, const QmFileInfo& settings);
+
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
+    std::unique_ptr<EditingContext> outlineEditing_;
     std::unique_ptr<MergeState> merging_;
 };
 

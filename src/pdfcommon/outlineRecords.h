@@ -52,7 +52,7 @@ struct OLFileSpecTD {
     std::string subtype;  // of an embedded file
     std::shared_ptr<std::istream> contentStream;
     std::shared_ptr<std::istream> contentStream2;
-    std::int64_t contentLength = 0;
+    std::int64_t contentLength = 0;  // -1: there is a file, but it can't be read
     std::int64_t contentLength2 = 0;
 
     bool operator==(const OLFileSpecTD&) const = default;

@@ -129,6 +129,7 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
     PDFFilter chain;
     chain.read(stream->getParam());
     std::vector<std::uint8_t> content;
+    file.contentLength = -1;
     if (static_cast<std::int64_t>(stream->bytes().size()) == stream->getLength() &&
         chain.decode(stream->bytes(), content) == FILTER_SUCCESS) {
         file.contentLength = static_cast<std::int64_t>(content.size());

@@ -49,6 +49,17 @@ PdfCommon::PassWordTypeOU CPdfOLAnnotsEdit::SetSourcePassword() {
 
 // --- view settings
 
+namespace {
+
+bool saysAnything(const PdfCommon::ViewPreference& preference) {
+    return preference.hideToolbar || preference.hideMenubar || preference.hideWindowUI ||
+           preference.fitWindow || preference.centerWindow || preference.displayDocTitle ||
+           preference.rightToLeft ||
+           (preference.nonFullScreenPageMode >= 0 && preference.nonFullScreenPageMode <= 4);
+}
+
+}  // namespace
+
 bool CPdfOLAnnotsEdit::GetFirstPage(unsigned int& page) {
     return state_->document && state_->document->getPageNo(page);
 }
@@ -65,7 +76,9 @@ bool CPdfOLAnnotsEdit::SetDisplayPos(const PdfCommon::DisplayPos* position) {
     if (!state_->document || !position) {
         return false;
     }
-    state_->document->setDisplayPos(*position);
+    if (*position != PdfCommon::DisplayPos()) {
+        state_->document->setDisplayPos(*position);
+    }
     return true;
 }
 bool CPdfOLAnnotsEdit::GetPageMode(PdfCommon::PDFPageMode& mode) {
@@ -99,7 +112,7 @@ bool CPdfOLAnnotsEdit::GetViewPrefer(PdfCommon::ViewPreference& preference) {
     return state_->document && state_->document->getViewPreference(preference);
 }
 bool CPdfOLAnnotsEdit::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
-    if (state_->document) {
+    if (state_->document && saysAnything(preference)) {
         state_->document->setViewPreference(preference);
     }
     return state_->document != nullptr;
@@ -108,8 +121,10 @@ bool CPdfOLAnnotsEdit::SetViewPrefer(const PdfCommon::ViewPreference& preference
 // --- version, information, language
 
 void CPdfOLAnnotsEdit::SetPDFVersion(const char* header) {
-    if (state_->document && header) {
-        state_->document->setVersion(header);
+    PDFDocument* const document = state_->document;
+    if (document && header) {
+        const bool isLower = document->CheckPDFVersion(header) < document->CheckSourceFilePDFVersion();
+        document->setVersion(isLower ? "" : header);  // none: that of the source
     }
 }
 

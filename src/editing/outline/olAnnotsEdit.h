@@ -105,6 +105,7 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened it
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same
 
+    // Records of view settings that say nothing leave those of the document.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -117,7 +118,7 @@ public:
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     bool GetViewPrefer(PdfCommon::ViewPreference& preference);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
-    void SetPDFVersion(const char* header);  // "%PDF-1.5"
+    void SetPDFVersion(const char* header);  // "%PDF-1.5"; a document of a higher version keeps its own
     // False, with an empty record, when there is no information.
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information);
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);

@@ -1,0 +1,216 @@
+#pragma once
+
+#include <iosfwd>
+
+#include "operations/editing/linkInfo.h"
+#include "operations/values/appearance.h"
+
+namespace QMPlexaCP {
+
+class QmDateInfo;
+struct qm_AnnotInfo;
+
+enum ANNOT_TYPE : std::int32_t {
+    ANNOT_TYPE_NONE = 0,
+    ANNOT_TYPE_LINK = 1,
+    ANNOT_TYPE_TEXT = 2,
+    ANNOT_TYPE_STAMP = 3,
+    ANNOT_TYPE_FILE_ATTACHMENT = 4,
+};
+enum LINK_ANNOT_TYPE : std::int32_t {
+    LINK_ANNOT_PAGE = 0,
+    LINK_ANNOT_OTHER_PDF = 1,
+    LINK_ANNOT_LAUNCH = 2,
+    LINK_ANNOT_WEB_PAGE = 3,
+};
+
+// One link, note, stamp or attached file on a page. A plain value; QmToolkit fills it from a document, and
+// makes annotations of it. One that was read or written also stands for that annotation, as long as the
+// document is open.
+//
+// Places are those that the page's reader sees: in points from the lower left corner of the page as it is
+// shown.
+class QMPLEXACP_EXPORT QmAnnotInfo : public QmLinkInfo {
+public:
+    QmAnnotInfo();
+    QmAnnotInfo(const QmAnnotInfo&);
+    QmAnnotInfo& operator=(const QmAnnotInfo&);
+    ~QmAnnotInfo();
+
+    qm_AnnotInfo* getAnnotInfo() const;  // for the other classes of this library
+
+    ANNOT_TYPE getAnnotType() const;
+    void setAnnotType(ANNOT_TYPE type);
+
+    // --- what all have
+
+    std::string getCommContents() const { return narrow(CONTENTS); }
+    std::u16string getCommContentsW() const { return wide(CONTENTS); }
+    char* getCommContents(char* buffer, int size) const {
+        return copyToBuffer(narrow(CONTENTS), buffer, size);
+    }
+    char16_t* getCommContentsW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(CONTENTS), buffer, size);
+    }
+    void setCommContents(const std::string& text) { put(CONTENTS, text); }
+    void setCommContents(const char* text) { put(CONTENTS, orEmpty(text)); }
+    void setCommContentsW(const std::u16string& text) { put(CONTENTS, text); }
+    void setCommContentsW(const char16_t* text) { put(CONTENTS, orEmpty(text)); }
+
+    void getCommRect(float& left, float& top, float& right, float& bottom) const;
+    void setCommRect(float left, float top, float right, float bottom);
+    void getCommColor(float& red, float& green, float& blue) const;  // from 0 to 1
+    void setCommColor(float red, float green, float blue);
+    void getCommDate(QmDateInfo& date) const;  // of the last change
+    void setCommDate(const QmDateInfo& date);
+    int getCommFlag() const;  // as the PDF standard numbers them: 1 hidden ... 4 printed
+    void setCommFlag(int flags);
+    BORDER_STYLE_TYPE getCommBorderStyle() const;
+    void setCommBorderStyle(BORDER_STYLE_TYPE style);
+    float getCommBorderWidth() const;
+    void setCommBorderWidth(float width);
+    int getCommBorderPatternCounter() const;  // up to 256 lengths of dashes and gaps; ten are written
+    float* getCommBorderPattern(float* buffer, int count) const;
+    void setCommBorderPattern(const float* values, int count);
+
+    // --- what notes, stamps and attached files have
+
+    std::string getMarkUpText() const { return narrow(AUTHOR); }
+    std::u16string getMarkUpTextW() const { return wide(AUTHOR); }
+    char* getMarkUpText(char* buffer, int size) const { return copyToBuffer(narrow(AUTHOR), buffer, size); }
+    char16_t* getMarkUpTextW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(AUTHOR), buffer, size);
+    }
+    void setMarkUpText(const std::string& text) { put(AUTHOR, text); }
+    void setMarkUpText(const char* text) { put(AUTHOR, orEmpty(text)); }
+    void setMarkUpTextW(const std::u16string& text) { put(AUTHOR, text); }
+    void setMarkUpTextW(const char16_t* text) { put(AUTHOR, orEmpty(text)); }
+
+    std::string getMarkUpSubj() const { return narrow(SUBJECT); }
+    std::u16string getMarkUpSubjW() const { return wide(SUBJECT); }
+    char* getMarkUpSubj(char* buffer, int size) const { return copyToBuffer(narrow(SUBJECT), buffer, size); }
+    char16_t* getMarkUpSubjW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(SUBJECT), buffer, size);
+    }
+    void setMarkUpSubj(const std::string& text) { put(SUBJECT, text); }
+    void setMarkUpSubj(const char* text) { put(SUBJECT, orEmpty(text)); }
+    void setMarkUpSubjW(const std::u16string& text) { put(SUBJECT, text); }
+    void setMarkUpSubjW(const char16_t* text) { put(SUBJECT, orEmpty(text)); }
+
+    void getMarkUpDate(QmDateInfo& date) const;  // of creation
+    void setMarkUpDate(const QmDateInfo& date);
+    float getMarkUpCA() const;  // the opacity, from 0 to 1
+    void setMarkUpCA(float opacity);
+    // The window with the text; false when none is given. One without width or height isn't written.
+    bool getPopUpRect(float& left, float& top, float& right, float& bottom) const;
+    void setPopUpRect(float left, float top, float right, float bottom);
+    bool getPopUpOpen() const;
+    void setPopUpOpen(bool open);
+
+    // Names of pictures; a name that we have no picture of becomes "Note", "Draft" or "PushPin". Notes:
+    // Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see StampAnnot. Files: Graph,
+    // PushPin, Paperclip, Tag.
+    std::string getTextIconName() const { return narrow(NOTE_ICON); }
+    std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
+    char* getTextIconName(char* buffer, int size) const {
+        return copyToBuffer(narrow(NOTE_ICON), buffer, size);
+    }
+    char16_t* getTextIconNameW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(NOTE_ICON), buffer, size);
+    }
+    void setTextIconName(const std::string& text) { put(NOTE_ICON, text); }
+    void setTextIconName(const char* text) { put(NOTE_ICON, orEmpty(text)); }
+    void setTextIconNameW(const std::u16string& text) { put(NOTE_ICON, text); }
+    void setTextIconNameW(const char16_t* text) { put(NOTE_ICON, orEmpty(text)); }
+
+    std::string getStampIconName() const { return narrow(STAMP_NAME); }
+    std::u16string getStampIconNameW() const { return wide(STAMP_NAME); }
+    char* getStampIconName(char* buffer, int size) const {
+        return copyToBuffer(narrow(STAMP_NAME), buffer, size);
+    }
+    char16_t* getStampIconNameW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(STAMP_NAME), buffer, size);
+    }
+    void setStampIconName(const std::string& text) { put(STAMP_NAME, text); }
+    void setStampIconName(const char* text) { put(STAMP_NAME, orEmpty(text)); }
+    void setStampIconNameW(const std::u16string& text) { put(STAMP_NAME, text); }
+    void setStampIconNameW(const char16_t* text) { put(STAMP_NAME, orEmpty(text)); }
+
+    std::string getAttachedFileIconName() const { return narrow(ATTACHMENT_ICON); }
+    std::u16string getAttachedFileIconNameW() const { return wide(ATTACHMENT_ICON); }
+    char* getAttachedFileIconName(char* buffer, int size) const {
+        return copyToBuffer(narrow(ATTACHMENT_ICON), buffer, size);
+    }
+    char16_t* getAttachedFileIconNameW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(ATTACHMENT_ICON), buffer, size);
+    }
+    void setAttachedFileIconName(const std::string& text) { put(ATTACHMENT_ICON, text); }
+    void setAttachedFileIconName(const char* text) { put(ATTACHMENT_ICON, orEmpty(text)); }
+    void setAttachedFileIconNameW(const std::u16string& text) { put(ATTACHMENT_ICON, text); }
+    void setAttachedFileIconNameW(const char16_t* text) { put(ATTACHMENT_ICON, orEmpty(text)); }
+
+    // --- the attached file
+
+    // Only the last part of a path is kept.
+    std::string getAttachedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(ATTACHED_FILE, code); }
+    std::u16string getAttachedFileNameW(FILE_SYSTEM_CODE_TYPE code) const {
+        return wide(ATTACHED_FILE, code);
+    }
+    char* getAttachedFileName(char* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(narrow(ATTACHED_FILE, code), buffer, size);
+    }
+    char16_t* getAttachedFileNameW(char16_t* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(wide(ATTACHED_FILE, code), buffer, size);
+    }
+    void setAttachedFileName(const std::string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(ATTACHED_FILE, text, code);
+    }
+    void setAttachedFileName(const char* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(ATTACHED_FILE, orEmpty(text), code);
+    }
+    void setAttachedFileNameW(const std::u16string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(ATTACHED_FILE, text, code);
+    }
+    void setAttachedFileNameW(const char16_t* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(ATTACHED_FILE, orEmpty(text), code);
+    }
+
+    // Takes the content from there when the annotation is written. 0; a path without a file throws 1005.
+    int readAttachedFile(const std::string& path);
+    int readAttachedFile(const char* path);
+    int readAttachedFileW(const std::u16string& path);
+    int readAttachedFileW(const char16_t* path);
+    int readAttachedFile(std::istream& input);  // which must stay open until then
+    // Writes what the document holds. 0, also when that is nothing: then no file is made. 161 when the
+    // content is damaged or the output fails; an old file is then as it was.
+    [[nodiscard]] int writeAttachedFile(const std::string& path) const;
+    [[nodiscard]] int writeAttachedFile(const char* path) const;
+    [[nodiscard]] int writeAttachedFileW(const std::u16string& path) const;
+    [[nodiscard]] int writeAttachedFileW(const char16_t* path) const;
+    [[nodiscard]] int writeAttachedFile(std::ostream& output) const;
+
+    // --- links
+
+    LINK_ANNOT_TYPE getLinkType() const;  // 0 also for what the others don't cover, such as scripts
+    void setLinkType(LINK_ANNOT_TYPE type);
+    LINK_HIGHLIGHT_MODE_TYPE getLinkHighlight() const;
+    void setLinkHighlight(LINK_HIGHLIGHT_MODE_TYPE mode);
+    int getLinkPage() const { return page(); }  // from 1
+    void setLinkPage(int page) { setPage(page); }
+    OUTLINE_VIEW_TYPE getLinkViewStyle() const { return viewStyle(); }
+    void setLinkViewStyle(OUTLINE_VIEW_TYPE style) { setView(style); }
+    void getLinkViewParam(float& first, float& second, float& third, float& fourth) const {
+        viewParameters(first, second, third, fourth);
+    }
+    void setLinkViewParam(float first, float second, float third, float fourth) {
+        setViewParameters(first, second, third, fourth);
+    }
+    void getLinkViewParamNullState(bool& first, bool& second, bool& third, bool& fourth) const {
+        nullStates(first, second, third, fourth);
+    }
+    void setLinkViewParamNullState(bool first, bool second, bool third, bool fourth) {
+        setNullStates(first, second, third, fourth);
+    }
+};
+
+}  // namespace QMPlexaCP

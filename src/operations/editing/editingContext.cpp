@@ -1,0 +1,266 @@
+#include "operations/editing/editingContext.h"
+
+#include <algorithm>
+
+#include "operations/documentFrame.h"
+#include "operations/editing/descriptionRecords.h"
+#include "operations/settings/applySettings.h"
+#include "pdfbase/security/pdfEncrypt.h"
+#include "portability/narrowText.h"
+
+namespace QMPlexaCP {
+
+using PDF_Base::CAnnotsOperation;
+using PdfCommon::OutlineTD;
+
+namespace {
+
+constexpr std::size_t longestPassword = 32;
+
+}  // namespace
+
+// --- the document
+
+void EditingContext::open(std::shared_ptr<InputDocument> source, const std::string& password) {
+    close();
+    source_ = {std::move(source), password.substr(0, longestPassword)};
+    PDFOLAnnotsEdit::PDFSTATE state = PDFOLAnnotsEdit::STATE_LOAD_ERROR;
+    editor_ = std::make_unique<Editor>(source_.source->fromStart(), state,
+                                       reinterpret_cast<const unsigned char*>(password.c_str()),
+                                       static_cast<unsigned>(password.size()));
+    try {
+        throwError(state == PDFOLAnnotsEdit::STATE_LOAD_ERROR       ? QM_ERROR_NO_PDF
+                   : state == PDFOLAnnotsEdit::STATE_WRONG_PASSWORD ? QM_ERROR_DECIPHER
+                   : state == PDFOLAnnotsEdit::STATE_PASSWORD_ERROR ? QM_ERROR_PASSWORD
+                                                                    : QM_ERROR_NONE);
+        checkOwner();
+    } catch (const QmToolException&) {
+        close();
+        throw;
+    }
+}
+
+void EditingContext::attach(PDF_Base::PDFDocument& document) {
+    close();
+    editor_ = std::make_unique<Editor>(document);
+    isAttached_ = true;
+    checkOwner();
+}
+
+void EditingContext::checkOwner() {
+    const PdfCommon::PassWordTypeOU state = editor_->SetSourcePassword();
+    checkSourcePassword(state, false);
+    mayEdit_ = state != PdfCommon::PASSWORD_USER && state != PdfCommon::PASSWORD_WRONG_NO_USER;
+}
+
+void EditingContext::close() {
+    known_.clear();
+    editor_.reset();  // before the source that it reads from
+    *this = EditingContext();
+}
+
+EditingContext::Editor& EditingContext::editor() const {
+    if (!editor_) {
+        throwError(QM_ERROR_NO_OUTLINE_INPUT);
+    }
+    return *editor_;
+}
+
+EditingContext::Editor& EditingContext::editorForChanges() const {
+    Editor& found = editor();
+    if (!mayEdit_) {
+        throwError(QM_ERROR_OWNER_PASSWORD);
+    }
+    return found;
+}
+
+void EditingContext::write(std::ostream& output, const QmFileInfo& settings) {
+    Editor& editor = editorForChanges();
+    // An earlier output may have had other wishes.
+    editor.getDocument()->getEncrypt()->clearOutputRequest();
+    editor.getDocument()->setVersion("");
+    if (!settings.getWebOptimize()) {
+        applySettings(editor, settings);
+    }
+    if (editor.PDFOLAnnotsOutput(output) != 0) {
+        throwError(QM_ERROR_OUTLINE);
+    }
+}
+
+// --- bookmarks
+
+namespace {
+
+bool take(PdfCommon::TRACK_STATE state, const OutlineTD& record, const QmOutlineInfo& info) {
+    if (state == PdfCommon::TRACK_FOUND) {
+        info.getOutlineInfo()->take(record);
+    }
+    return state == PdfCommon::TRACK_FOUND;
+}
+
+// `add(record)` gives 0 and the new bookmark's index in the record.
+template <typename Add>
+bool addWith(const QmOutlineInfo& info, Add add) {
+    OutlineTD record = info.getOutlineInfo()->toRecord();
+    const bool isAdded = add(record) == 0;
+    if (isAdded) {
+        info.getOutlineInfo()->item.index = record.index;
+    }
+    return isAdded;
+}
+
+}  // namespace
+
+bool EditingContext::enumOutline(int index, const QmOutlineInfo& info) {
+    Editor& from = editor();
+    OutlineTD record;
+    return index >= 0 && take(from.Outline_FindFirst(static_cast<unsigned>(index), record), record, info);
+}
+bool EditingContext::nextOutline(const QmOutlineInfo& info) {
+    OutlineTD record;
+    return take(editor().Outline_FindNext(record), record, info);
+}
+bool EditingContext::modifyOutline(const QmOutlineInfo& info) {
+    return editorForChanges().PdfModifyOutline(info.getOutlineInfo()->toRecord()) == 0;
+}
+bool EditingContext::deleteOutline(int index) {
+    Editor& to = editorForChanges();
+    return index >= 0 && to.PdfDeleteOutline(static_cast<unsigned>(index)) == 0;
+}
+bool EditingContext::addOutline(int index, const QmOutlineInfo& info) {
+    Editor& to = editorForChanges();
+    return index >= 0 && info.getParentIndex() >= 0 && addWith(info, [&](OutlineTD& record) {
+               record.index = static_cast<unsigned>(index);
+               return to.PdfAddOutline(record);
+           });
+}
+bool EditingContext::insertOutline(int index, const QmOutlineInfo& info) {
+    Editor& to = editorForChanges();
+    return addWith(
+        info, [&](OutlineTD& record) { return to.PdfInsertOutline(record, static_cast<unsigned>(index)); });
+}
+bool EditingContext::appendOutline(int index, const QmOutlineInfo& info) {
+    Editor& to = editorForChanges();
+    return addWith(
+        info, [&](OutlineTD& record) { return to.PdfAppendOutLine(record, static_cast<unsigned>(index)); });
+}
+
+// --- annotations
+
+bool EditingContext::hasPage(int page) const {
+    return page >= 1 && page <= editor().PdfGetPDFPageNum();
+}
+
+bool EditingContext::readAnnot(CAnnotsOperation& first, qm_AnnotInfo& record) {
+    record = qm_AnnotInfo();
+    for (CAnnotsOperation* next = &first; next->getAnnot(); next = &editor().findNextAnnot()) {
+        ++position_;
+        if (record.read(*next)) {
+            record.position = position_;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool EditingContext::enumAnnot(int page, const QmAnnotInfo& info) {
+    position_ = 0;
+    if (!hasPage(page)) {
+        *info.getAnnotInfo() = qm_AnnotInfo();
+        return false;
+    }
+    return readAnnot(editor().findFirstAnnot(page), *info.getAnnotInfo());
+}
+bool EditingContext::nextAnnot(const QmAnnotInfo& info) {
+    return readAnnot(editor().findNextAnnot(), *info.getAnnotInfo());
+}
+
+EditingContext::Operation EditingContext::findByReference(int page, const qm_AnnotInfo& record) {
+    const auto [known, isNew] = known_.try_emplace(editor().getDocument()->getPage(page));
+    PageAnnotations& annotations = known->second;
+    if (isNew) {
+        for (CAnnotsOperation* next = &editor().findFirstAnnot(page); next->getAnnot();
+             next = &editor().findNextAnnot()) {
+            annotations.inOrder.push_back(next->shared_from_this());
+            if (const PDF_Base::PDFIndirect* const reference = next->getAnnot()->getIndirect()) {
+                annotations.byReference.emplace(reference->getReference(), annotations.inOrder.back());
+            }
+        }
+    }
+    Operation found;
+    if (record.reference.number != 0) {
+        const auto entry = annotations.byReference.find(record.reference);
+        found = entry == annotations.byReference.end() ? nullptr : entry->second;
+    } else if (record.position >= 1 &&
+               static_cast<std::size_t>(record.position) <= annotations.inOrder.size()) {
+        found = annotations.inOrder[static_cast<std::size_t>(record.position) - 1];
+    }
+    return found && found->getAnnotsType() == record.foundType ? found : nullptr;
+}
+
+// Null when the annotation is gone, or isn't one of this page.
+EditingContext::Operation EditingContext::operationOf(int page, const qm_AnnotInfo& record) {
+    if (!hasPage(page)) {
+        return nullptr;
+    }
+    Operation found = isAttached_ ? findByReference(page, record) : record.operation.lock();
+    return found && found->getAnnot() && found->getPage() == editor().getDocument()->getPage(page) ? found
+                                                                                                   : nullptr;
+}
+
+bool EditingContext::createAnnot(int page, qm_AnnotInfo& record) {
+    if (record.type == PdfCommon::ANNOT_OTHER || !hasPage(page)) {
+        return false;
+    }
+    CAnnotsOperation& created = editor().createNewAnnot(record.type, page);
+    return record.write(created);
+}
+
+bool EditingContext::createAnnot(int page, const QmAnnotInfo& info) {
+    editorForChanges();
+    return createAnnot(page, *info.getAnnotInfo());
+}
+
+bool EditingContext::modifyAnnot(int page, const QmAnnotInfo& info) {
+    Editor& to = editorForChanges();
+    qm_AnnotInfo& record = *info.getAnnotInfo();
+    const Operation operation = operationOf(page, record);
+    if (!operation || record.type == PdfCommon::ANNOT_OTHER) {
+        return false;
+    }
+    if (operation->getAnnotsType() == record.type) {
+        return record.write(*operation);
+    }
+    return createAnnot(page, record) && to.deleteAnnot(*operation, page);
+}
+
+bool EditingContext::deleteAnnot(int page, const QmAnnotInfo& info) {
+    Editor& from = editorForChanges();
+    const Operation operation = operationOf(page, *info.getAnnotInfo());
+    return operation && from.deleteAnnot(*operation, page);
+}
+
+bool EditingContext::deleteAllAnnots(int page) {
+    Editor& from = editorForChanges();
+    return (page == 0 || hasPage(page)) && from.deleteAllAnnots(page);
+}
+
+// --- entries of the /Encrypt dictionary
+
+bool EditingContext::addEncryptStrings(std::string name, const QmStringObject& strings) {
+    Editor& to = editor();
+    PDFOLAnnotsEdit::StrVector values;
+    std::transform(strings.begin(), strings.end(), std::back_inserter(values), quillmark::utf16ToNarrow);
+    return !values.empty() && to.addEncryptNameString(name, values);
+}
+
+bool EditingContext::addEncryptStreams(std::string name, const QmStreamObject& streams) {
+    Editor& to = editor();
+    PDFOLAnnotsEdit::StmVector values;
+    for (const qm_Pdffile& file : streams) {
+        values.push_back(file.source->fromStart());
+    }
+    return values.size() > 0 && to.addEncryptNameString(name, values);
+}
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,80 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "editing/outline/olAnnotsEdit.h"
+#include "operations/editing/collections.h"
+#include "operations/inputFile.h"
+#include "operations/settings/fileInfo.h"
+
+namespace QMPlexaCP {
+
+struct qm_AnnotInfo;
+
+// A document whose bookmarks and annotations are listed and changed: the one that a toolkit holds open, or
+// one of the caller's. Without a document everything throws 160; changes and outputs throw 3002 when it
+// wasn't opened with the owner's password. False means that nothing was changed.
+class EditingContext {
+public:
+    using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;
+
+    void open(std::shared_ptr<InputDocument> source, const std::string& password);
+    // The document must outlive this. Annotations that were described by another editor of the same file are
+    // then found, too.
+    void attach(PDF_Base::PDFDocument& document);
+    void close();
+
+    Editor& editor() const;
+    const std::string& password() const { return source_.password; }
+    // The whole document anew. With web optimisation the caller still has to apply the settings.
+    void write(std::ostream& output, const QmFileInfo& settings);
+
+    bool enumOutline(int index, const QmOutlineInfo& info);
+    bool nextOutline(const QmOutlineInfo& info);
+    bool modifyOutline(const QmOutlineInfo& info);
+    bool deleteOutline(int index);
+    bool addOutline(int index, const QmOutlineInfo& info);
+    bool insertOutline(int index, const QmOutlineInfo& info);
+    bool appendOutline(int index, const QmOutlineInfo& info);
+
+    bool enumAnnot(int page, const QmAnnotInfo& info);
+    bool nextAnnot(const QmAnnotInfo& info);
+    bool createAnnot(int page, const QmAnnotInfo& info);
+    bool modifyAnnot(int page, const QmAnnotInfo& info);
+    bool deleteAnnot(int page, const QmAnnotInfo& info);
+    bool deleteAllAnnots(int page);
+
+    bool addEncryptStrings(std::string name, const QmStringObject& strings);
+    bool addEncryptStreams(std::string name, const QmStreamObject& streams);
+
+private:
+    using Operation = std::shared_ptr<PDF_Base::CAnnotsOperation>;
+
+    Editor& editorForChanges() const;
+    void checkOwner();
+    bool hasPage(int page) const;
+    bool readAnnot(PDF_Base::CAnnotsOperation& first, qm_AnnotInfo& record);
+    Operation operationOf(int page, const qm_AnnotInfo& record);
+    Operation findByReference(int page, const qm_AnnotInfo& record);
+    bool createAnnot(int page, qm_AnnotInfo& record);
+
+    // The annotations of a page when the first one was looked for.
+    struct PageAnnotations {
+        std::vector<Operation> inOrder;
+        std::map<PDF_Base::IndirectObj, Operation> byReference;
+    };
+
+    qm_Pdffile source_;  // open as long as the editor reads from it
+    std::unique_ptr<Editor> editor_;
+    bool mayEdit_ = false;
+    bool isAttached_ = false;
+    int position_ = 0;  // of the last annotation that was read
+    std::map<const PDF_Base::PDFPage*, PageAnnotations> known_;
+};
+
+}  // namespace QMPlexaCP

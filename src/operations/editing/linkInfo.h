@@ -1,0 +1,173 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "operations/export.h"
+#include "operations/textBuffer.h"
+
+namespace QMPlexaCP {
+
+struct qm_LinkInfo;
+
+enum LINK_DEST_TYPE : std::int32_t {
+    DEST_TYPE_PAGE = 0,
+    DEST_TYPE_OTHER_PDF = 1,
+    DEST_TYPE_LAUNCH = 2,
+    DEST_TYPE_WEB_PAGE = 3,
+};
+// How the page is fitted into the window, and the parameters that count: their places are those of the four
+// of each call.
+enum OUTLINE_VIEW_TYPE : std::int32_t {
+    VIEW_NONE = 0,  // leads nowhere
+    VIEW_XYZ = 1,   // left, top, zoom
+    VIEW_FIT = 2,
+    VIEW_FIT_H = 3,  // top
+    VIEW_FIT_V = 4,  // left
+    VIEW_FIT_R = 5,  // left, bottom, right, top
+    VIEW_FIT_B = 6,  // these as the ones without "B", for the bounding box of the contents
+    VIEW_FIT_BH = 7,
+    VIEW_FIT_BV = 8,
+};
+// A file may have another name for each system.
+enum FILE_SYSTEM_CODE_TYPE : std::int32_t {
+    FILE_SYSTEM_ANY = 0,
+    FILE_SYSTEM_MAC = 1,
+    FILE_SYSTEM_DOS = 2,
+    FILE_SYSTEM_UNIX = 3,
+};
+enum WINAPP_LAUNCH_INFO_TYPE : std::int32_t { WINAPP_OPEN = 0, WINAPP_PRINT = 1 };
+enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
+    LINKED_NEW_WINDOW_NO = 0,
+    LINKED_NEW_WINDOW_NOT_GIVEN = 1,
+    LINKED_NEW_WINDOW_YES = 2,
+};
+
+// Where a bookmark or a link leads: what their descriptions have in common. A description keeps what it was
+// told about each kind of target; the kind decides what is written.
+//
+// Names of files become PDF ones: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts are in the encoding of
+// the product's narrow texts; a null text counts as empty. Buffers take at most size - 1 characters and a
+// terminating zero.
+class QMPLEXACP_EXPORT QmLinkInfo {
+public:
+    std::string getLinkedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(LINKED_FILE, code); }
+    std::u16string getLinkedFileNameW(FILE_SYSTEM_CODE_TYPE code) const { return wide(LINKED_FILE, code); }
+    char* getLinkedFileName(char* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(narrow(LINKED_FILE, code), buffer, size);
+    }
+    char16_t* getLinkedFileNameW(char16_t* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(wide(LINKED_FILE, code), buffer, size);
+    }
+    void setLinkedFileName(const std::string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(LINKED_FILE, text, code);
+    }
+    void setLinkedFileName(const char* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(LINKED_FILE, orEmpty(text), code);
+    }
+    void setLinkedFileNameW(const std::u16string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(LINKED_FILE, text, code);
+    }
+    void setLinkedFileNameW(const char16_t* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(LINKED_FILE, orEmpty(text), code);
+    }
+
+    std::string getFileNameToLaunch(FILE_SYSTEM_CODE_TYPE code) const { return narrow(FILE_TO_LAUNCH, code); }
+    std::u16string getFileNameToLaunchW(FILE_SYSTEM_CODE_TYPE code) const {
+        return wide(FILE_TO_LAUNCH, code);
+    }
+    char* getFileNameToLaunch(char* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(narrow(FILE_TO_LAUNCH, code), buffer, size);
+    }
+    char16_t* getFileNameToLaunchW(char16_t* buffer, int size, FILE_SYSTEM_CODE_TYPE code) const {
+        return copyToBuffer(wide(FILE_TO_LAUNCH, code), buffer, size);
+    }
+    void setFileNameToLaunch(const std::string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(FILE_TO_LAUNCH, text, code);
+    }
+    void setFileNameToLaunch(const char* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(FILE_TO_LAUNCH, orEmpty(text), code);
+    }
+    void setFileNameToLaunchW(const std::u16string& text, FILE_SYSTEM_CODE_TYPE code) {
+        put(FILE_TO_LAUNCH, text, code);
+    }
+    void setFileNameToLaunchW(const char16_t* text, FILE_SYSTEM_CODE_TYPE code) {
+        put(FILE_TO_LAUNCH, orEmpty(text), code);
+    }
+
+    std::string getWebPageURI() const { return narrow(WEB_PAGE); }
+    std::u16string getWebPageURIW() const { return wide(WEB_PAGE); }
+    char* getWebPageURI(char* buffer, int size) const { return copyToBuffer(narrow(WEB_PAGE), buffer, size); }
+    char16_t* getWebPageURIW(char16_t* buffer, int size) const {
+        return copyToBuffer(wide(WEB_PAGE), buffer, size);
+    }
+    void setWebPageURI(const std::string& text) { put(WEB_PAGE, text); }
+    void setWebPageURI(const char* text) { put(WEB_PAGE, orEmpty(text)); }
+    void setWebPageURIW(const std::u16string& text) { put(WEB_PAGE, text); }
+    void setWebPageURIW(const char16_t* text) { put(WEB_PAGE, orEmpty(text)); }
+
+    LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // of another PDF and of files to launch
+    void setLinkedNewWindowType(LINKED_NEW_WINDOW_TYPE type);
+
+    // How Windows is to start the file to launch. With buffers: nothing happens unless all three are there.
+    void getWinAppLaunchInfo(std::string& file, std::string& directory, WINAPP_LAUNCH_INFO_TYPE& operation,
+                             std::string& parameters) const;
+    void getWinAppLaunchInfoW(std::u16string& file, std::u16string& directory,
+                              WINAPP_LAUNCH_INFO_TYPE& operation, std::u16string& parameters) const;
+    void getWinAppLaunchInfo(char* file, int fileSize, char* directory, int directorySize,
+                             WINAPP_LAUNCH_INFO_TYPE& operation, char* parameters, int parametersSize) const;
+    void getWinAppLaunchInfoW(char16_t* file, int fileSize, char16_t* directory, int directorySize,
+                              WINAPP_LAUNCH_INFO_TYPE& operation, char16_t* parameters,
+                              int parametersSize) const;
+    void setWinAppLaunchInfo(const std::string& file, const std::string& directory,
+                             WINAPP_LAUNCH_INFO_TYPE operation, const std::string& parameters);
+    void setWinAppLaunchInfo(const char* file, const char* directory, WINAPP_LAUNCH_INFO_TYPE operation,
+                             const char* parameters);
+    void setWinAppLaunchInfoW(const std::u16string& file, const std::u16string& directory,
+                              WINAPP_LAUNCH_INFO_TYPE operation, const std::u16string& parameters);
+    void setWinAppLaunchInfoW(const char16_t* file, const char16_t* directory,
+                              WINAPP_LAUNCH_INFO_TYPE operation, const char16_t* parameters);
+
+protected:
+    explicit QmLinkInfo(std::unique_ptr<qm_LinkInfo> record);
+    ~QmLinkInfo();
+    QmLinkInfo(const QmLinkInfo&) = delete;
+    QmLinkInfo& operator=(const QmLinkInfo&) = delete;
+
+    enum Text {
+        LINKED_FILE,
+        FILE_TO_LAUNCH,
+        WEB_PAGE,
+        TITLE,
+        CONTENTS,
+        AUTHOR,
+        SUBJECT,
+        NOTE_ICON,
+        STAMP_NAME,
+        ATTACHMENT_ICON,
+        ATTACHED_FILE,
+    };
+    friend struct qm_LinkInfo;
+
+    std::string narrow(Text which, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY) const;
+    std::u16string wide(Text which, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY) const;
+    void put(Text which, const std::string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
+    void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
+    static std::string orEmpty(const char* text) { return text ? text : std::string(); }
+    static std::u16string orEmpty(const char16_t* text) { return text ? text : std::u16string(); }
+
+    // The place of a target in this document or in another PDF.
+    OUTLINE_VIEW_TYPE viewStyle() const;
+    void setView(OUTLINE_VIEW_TYPE style);
+    void viewParameters(float& first, float& second, float& third, float& fourth) const;
+    void setViewParameters(float first, float second, float third, float fourth);
+    void nullStates(bool& first, bool& second, bool& third, bool& fourth) const;
+    void setNullStates(bool first, bool second, bool third, bool fourth);
+    int page() const;
+    void setPage(int page);
+
+    const std::unique_ptr<qm_LinkInfo> record_;
+};
+
+}  // namespace QMPlexaCP

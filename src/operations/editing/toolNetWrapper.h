@@ -1,0 +1,45 @@
+#pragma once
+
+#include <array>
+#include <iosfwd>
+#include <string>
+
+#include "operations/export.h"
+
+namespace QMPlexaCP {
+
+// Strings and file streams for callers that cannot make or free such objects themselves, to be passed to
+// QmToolkit. Each has to be given back to the function that deletes its kind. Narrow texts are in the narrow
+// encoding, but paths are UTF-8.
+class QMPLEXACP_EXPORT QmToolNetWrapper {
+public:
+    QmToolNetWrapper();
+    ~QmToolNetWrapper();
+
+    const char* getTempfile() const;  // always empty
+
+    std::string* newCstring(const char* text);
+    std::string* newCstring(const char16_t* text);
+    void deleteCstring(std::string* text);
+    std::u16string* newWstring(const char* text);
+    std::u16string* newWstring(const char16_t* text);
+    void deleteWstring(std::u16string* text);
+
+    // A stream that couldn't be opened is there, too, in a failed state.
+    std::istream* newIstream(const char* path);
+    std::istream* newIstream(const char16_t* path);
+    std::istream* newIstream(std::string path);
+    std::istream* newIstream(std::u16string path);
+    void deleteIstream(std::istream* stream);
+    // The file at the path changes when the stream is deleted, and only if everything was written.
+    std::ostream* newOstream(const char* path);
+    std::ostream* newOstream(const char16_t* path);
+    std::ostream* newOstream(std::string path);
+    std::ostream* newOstream(std::u16string path);
+    void deleteOstream(std::ostream* stream);
+
+private:
+    std::array<char, 512> temporaryFile_{};
+};
+
+}  // namespace QMPlexaCP
