@@ -47,7 +47,6 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
     buttons->addButton(view, QDialogButtonBox::ActionRole);
     view->setObjectName(QStringLiteral("id1044"));
     buttons->button(QDialogButtonBox::Ok)->setObjectName(QStringLiteral("id1"));
-    buttons->button(QDialogButtonBox::Ok)->setDefault(true);
     buttons->button(QDialogButtonBox::Cancel)->setObjectName(QStringLiteral("id2"));
     connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -58,6 +57,7 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
     layout->addWidget(label);
     layout->addWidget(list_);
     layout->addWidget(buttons);
+    buttons->button(QDialogButtonBox::Ok)->setDefault(true);  // only now it belongs to the dialog
     list_->setFocus();
     resize(QSize(560, 300).expandedTo(sizeHint()));
 }

@@ -25,13 +25,13 @@ CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDial
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
     QPushButton* close = buttons->button(QDialogButtonBox::Ok);
     close->setObjectName(QStringLiteral("id1"));
-    close->setDefault(true);
-    close->setFocus();
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
 
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(lines);
     layout->addWidget(buttons);
+    close->setDefault(true);  // only now it belongs to the dialog
+    close->setFocus();
     resize(QSize(560, 480).expandedTo(sizeHint()));
 }
 

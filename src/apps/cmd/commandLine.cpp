@@ -1,6 +1,9 @@
 #include "apps/cmd/commandLine.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cstdint>
+#include <limits>
 
 namespace quillmark::cmd {
 
@@ -16,6 +19,27 @@ std::string toLowerCase(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), lowerCase);
     return text;
 }
+
+template <typename Number>
+Number decimalNumber(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size()));
+    if (text.starts_with('+')) {
+        text.remove_prefix(1);
+        if (text.starts_with('-')) {
+            return 0;
+        }
+    }
+    Number number = 0;
+    const auto error = std::from_chars(text.data(), text.data() + text.size(), number).ec;
+    if (error == std::errc::result_out_of_range) {
+        using Limits = std::numeric_limits<Number>;
+        return text.starts_with('-') ? Limits::lowest() : Limits::max();
+    }
+    return number;
+}
+template int decimalNumber(std::string_view text);
+template float decimalNumber(std::string_view text);
+template std::uint32_t decimalNumber(std::string_view text);
 
 bool CommandLine::isOption(const std::string& word) const {
     if (!word.starts_with('-')) {

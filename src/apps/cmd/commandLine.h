@@ -11,6 +11,11 @@ namespace quillmark::cmd {
 // ASCII only: the bytes of other letters stay as they are.
 std::string toLowerCase(std::string text);
 
+// As far as the text is a number, with blanks and a sign in front; otherwise 0. Those that are too large
+// become the largest. For int, float and std::uint32_t.
+template <typename Number = int>
+Number decimalNumber(std::string_view text);
+
 // Which words begin an option, and what becomes of words without one.
 enum class OptionRules {
     // "-" and a letter. "-1" and "-" are values. An option that is repeated has several values.

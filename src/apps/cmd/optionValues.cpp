@@ -1,10 +1,8 @@
 #include "apps/cmd/optionValues.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstdlib>
-#include <limits>
 
 #include "platform/paths.h"
 
@@ -16,24 +14,6 @@ constexpr std::string_view blanks = " \t\r\n";
 
 void dropLeading(std::string_view& text, std::string_view characters) {
     text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
-}
-
-template <typename Number>
-Number numberIn(std::string_view text) {
-    dropLeading(text, " \t\r\n\v\f");
-    if (text.starts_with('+')) {
-        text.remove_prefix(1);
-        if (text.starts_with('-')) {
-            return 0;
-        }
-    }
-    Number number = 0;
-    const auto error = std::from_chars(text.data(), text.data() + text.size(), number).ec;
-    if (error == std::errc::result_out_of_range) {
-        using Limits = std::numeric_limits<Number>;
-        return text.starts_with('-') ? Limits::lowest() : Limits::max();
-    }
-    return number;
 }
 
 const NamedValue* find(std::span<const NamedValue> words, std::string_view word) {
@@ -74,12 +54,8 @@ LeadingWord splitLeadingWord(std::string_view text) {
     return {std::string(text.substr(0, end)), std::string(rest)};
 }
 
-int decimalNumber(std::string_view text) {
-    return numberIn<int>(text);
-}
-
 float decimalFraction(std::string_view text) {
-    const float number = numberIn<float>(text);
+    const float number = decimalNumber<float>(text);
     return std::isfinite(number) ? number : 0;  // "nan" and "inf" are no places on a page
 }
 

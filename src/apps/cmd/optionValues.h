@@ -22,9 +22,7 @@ struct LeadingWord {
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// As far as the text is a number, with blanks and a sign in front; otherwise 0. Those that are too large
-// become the largest.
-int decimalNumber(std::string_view text);
+// Like decimalNumber() of the command line.
 float decimalFraction(std::string_view text);
 // With the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
 int numberWithBase(const std::string& text);

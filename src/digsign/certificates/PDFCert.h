@@ -101,7 +101,7 @@ public:
     // "CN" and "commonName" for "2.5.4.3"; "UNDEF" and "undefined" for what is unknown.
     void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
 
-    // In the dialog of the settings program; nothing happens without one (see certificateDialogs.h).
+    // In the dialog that the application brings; nothing happens without one (see certificateDialogs.h).
     void display(void* parentWindow) const;
 
 private:

@@ -107,7 +107,7 @@ public:
     CERT_KEY_USAGE_TYPE getKeyUsage() const;
     QmCertStrings getCrlDistPoint() const;
 
-    // In the dialog of the settings program; nothing happens without one.
+    // In the dialog that the application brings; nothing happens without one.
     void showDialog(void* parentWindow) const;
 
     // --- permissions as a recipient of an encrypted document; all are granted at first

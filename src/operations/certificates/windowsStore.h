@@ -30,7 +30,7 @@ public:
     // By QmCertInfo::getHash().
     QmCertInfo selectCertByHash(const char* hash, CERT_STORE_TYPE store) const;
     QmCertInfo selectCertByHash(const std::string& hash, CERT_STORE_TYPE store) const;
-    // The user chooses, in the dialog of the settings program. `flags` names the columns to hide.
+    // The user chooses, in the dialog that the application brings. `flags` names the columns to hide.
     QmCertInfo selectDialog(const char* title, const char* prompt, int flags, void* parentWindow,
                             CERT_STORE_TYPE store) const;
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,

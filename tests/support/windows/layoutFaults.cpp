@@ -6,6 +6,7 @@
 #include <QGroupBox>
 #include <QKeySequence>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTabBar>
 #include <map>
 
@@ -36,6 +37,10 @@ bool needsItsSize(const QWidget& widget) {
 }
 
 bool isCut(const QWidget& widget) {
+    if (const auto* field = qobject_cast<const QLineEdit*>(&widget)) {
+        const int hint = field->fontMetrics().horizontalAdvance(field->placeholderText());
+        return field->text().isEmpty() && field->width() < hint;
+    }
     if (!needsItsSize(widget)) {
         return false;
     }
@@ -43,7 +48,10 @@ bool isCut(const QWidget& widget) {
     if (label != nullptr && label->wordWrap()) {
         return widget.height() < widget.heightForWidth(widget.width());
     }
-    return widget.width() < widget.sizeHint().width() || widget.height() < widget.sizeHint().height();
+    // A group may squeeze what scrolls in it.
+    const bool isGroup = qobject_cast<const QGroupBox*>(&widget) != nullptr;
+    const QSize needed = isGroup ? widget.minimumSizeHint() : widget.sizeHint();
+    return widget.width() < needed.width() || widget.height() < needed.height();
 }
 
 void examine(const QWidget& parent, std::vector<std::string>& faults,
@@ -55,7 +63,10 @@ void examine(const QWidget& parent, std::vector<std::string>& faults,
             continue;
         }
         if (isCut(*widget)) {
-            faults.push_back("cut: " + nameOf(*widget));
+            const QSize needed = widget->sizeHint();
+            faults.push_back("cut: " + nameOf(*widget) + " " + std::to_string(widget->width()) + " x " +
+                             std::to_string(widget->height()) + " instead of " +
+                             std::to_string(needed.width()) + " x " + std::to_string(needed.height()));
         }
         if (!parent.rect().contains(widget->geometry())) {
             faults.push_back("sticks out: " + nameOf(*widget));

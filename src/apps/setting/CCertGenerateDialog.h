@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+
+#include "operations/certificates/certInfo.h"
+
+class QComboBox;
+class QLineEdit;
+
+namespace quillmark::setting {
+
+// What the dialog proposes; kept from one certificate to the next while the program runs.
+struct CertificateProposal {
+    int serial = 1;
+    int days = 365;
+};
+
+// Asks for the data of a new certificate that is signed by itself.
+class CCertGenerateDialog : public QDialog {
+public:
+    CCertGenerateDialog(const CertificateProposal& proposal, QWidget* owner);
+
+    QMPlexaCP::QmCertNames names() const;
+    CertificateProposal numbers() const;
+    QMPlexaCP::CERT_KEY_TYPE keyType() const;
+    QMPlexaCP::CERT_KEY_USAGE_TYPE keyUsage() const;
+
+private:
+    QLineEdit* field(int id) const;
+    QComboBox* algorithm_;
+    QComboBox* usage_;
+};
+
+// Lets the user describe a certificate, makes it with its key, and puts both into the personal store. Nothing
+// when the user cancels or, after a warning, when that fails.
+std::optional<QMPlexaCP::QmCertInfo> generateCertificate(QWidget* owner, CertificateProposal& proposal);
+
+}  // namespace quillmark::setting

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "apps/setting/CCertGenerateDialog.h"
+#include "apps/setting/settingPage.h"
+
+class QRadioButton;
+
+namespace quillmark::setting {
+
+class ImprintView;
+class LineLabel;
+
+// Who signs, and what a visible signature looks like.
+class CCertInfoPage : public NamedPage<PdfDigSigSub::WynCertInfo> {
+public:
+    CCertInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);
+
+private:
+    void showInfo() override;
+    void takeInfo() override;
+    void updateControls() override;
+    void afterAdding() override { chooseFromStore(); }
+
+    QWidget* makeCertificateGroup();
+    QWidget* makeAppearanceGroup();
+
+    void showCertificateLabel();
+    void setCertificate(const QMPlexaCP::QmCertInfo& certificate);
+    void chooseFromStore();
+    void choosePkcs12File();
+    void generate();
+
+    bool isFileShown() const;
+    void showGraphic();
+    void chooseGraphicFile();
+    // The user pressed one of the three buttons.
+    void changeGraphic();
+
+    QMPlexaCP::QmCertInfo certificate_;  // of the store; empty when the setting names none that can sign
+    CertificateProposal proposal_;
+
+    LineLabel* line_;
+    LineLabel* commonName_;
+    QRadioButton* file_;
+    QRadioButton* name_;
+    QRadioButton* none_;
+    ImprintView* imprint_;
+};
+
+}  // namespace quillmark::setting

@@ -1,0 +1,324 @@
+#include "apps/setting/COutputInfoPage.h"
+
+#include <QCheckBox>
+#include <QFileInfo>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QRadioButton>
+
+#include "apps/setting/CPermissionDialog.h"
+#include "apps/setting/chooseFiles.h"
+#include "platform/paths.h"
+
+namespace quillmark::setting {
+
+using namespace QMPlexaCP;
+using certui::text;
+using PdfDigSigSub::WynEncryptionCert;
+using PdfDigSigSub::WynModuleImpl;
+using PdfDigSigSub::WynWString;
+
+namespace {
+
+constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kind = {
+    &WynModuleImpl::getOutputNames, &WynModuleImpl::getOutputSelectName, &WynModuleImpl::setOutputSelectName,
+    &WynModuleImpl::getOutputInfo,  &WynModuleImpl::setOutputInfo,       &WynModuleImpl::delOutputInfo,
+};
+
+// Empty when the file has none. Anything but a file, such as a pipe, could keep the window waiting.
+QmCertInfo readCertificate(const QString& path) {
+    QmCertInfo certificate;
+    const auto name = pathFromUtf16(path.toStdU16String());
+    if (name && QFileInfo(path).isFile()) {
+        certificate.inputCertFile(name->c_str(), true);
+    }
+    return certificate;
+}
+
+QmCertInfo findCertificate(const PdfDigSigSub::WynCertDefine& define) {
+    QmCertInfo certificate = readCertificate(toQString(define.filePath));
+    const std::string fingerprint = toQString(define.fingerPrint).toStdString();
+    for (const CERT_STORE_TYPE store : {STORE_PERSONAL, STORE_ADDRESS_BOOK}) {
+        if (!certificate.getHasCetificate() && !fingerprint.empty()) {
+            certificate = QmWindowsStore().selectCertByHash(fingerprint, store);
+        }
+    }
+    return certificate;
+}
+
+void showPassword(QCheckBox& box, QLineEdit& field, const WynWString& password) {
+    box.setChecked(!password.empty());
+    showText(field, password);
+}
+
+// What is to be stored, or nothing when the user changed nothing.
+std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit& field,
+                                          const WynWString& old) {
+    if (!box.isChecked()) {
+        return old.empty() ? std::nullopt : std::optional<WynWString>(WynWString());
+    }
+    return field.isModified() ? std::optional(toWide(field.text())) : std::nullopt;
+}
+
+}  // namespace
+
+COutputInfoPage::COutputInfoPage(WynModuleImpl& module, int position)
+    : NamedPage(module, kind, position,
+                {u"Security Settings &Name:", u"セキュリティ設定の名前(&N):", 1000, 1001, 1002}) {
+    page().addWidget(makeSecurityGroup(), 1);
+    auto* options = new QGroupBox(text(u"Output Options", u"出力オプション"));
+    linearize_ = makeBox({1006, 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
+    (new QVBoxLayout(options))->addWidget(linearize_);
+    page().addWidget(options);
+    orderByTab(*this, {1000, 1001, 1002, 1003, 1004, 1017, 1007, 1018, 1008, 1009, 1005, 1010, 1011, 1016,
+                       1012, 1013, 1015, 1014, 1006});
+    connectButtons();
+}
+
+QWidget* COutputInfoPage::makeSecurityGroup() {
+    auto* group = new QGroupBox(text(u"Security", u"セキュリティ"));
+    auto* layout = new QVBoxLayout(group);
+    none_ = named(1003, new QRadioButton(text(u"No Encr&yption", u"暗号化しない(&Y)")));
+    passwords_ = named(1004, new QRadioButton(text(u"&Password Encryption", u"パスワードで暗号化(&P)")));
+    certificates_ = named(1005, new QRadioButton(text(u"&Certificate Encryption", u"証明書で暗号化(&C)")));
+    hasUserPassword_ = makeBox({1017, 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
+    hasOwnerPassword_ =
+        makeBox({1018, 0, u"Password to c&hange permission settings:", u"権限を変更するパスワード(&H):"});
+    userPassword_ = named(1007, new QLineEdit);
+    ownerPassword_ = named(1008, new QLineEdit);
+    list_ = named(1010, new QListWidget);
+    list_->setAccessibleName(text(u"Recipients", u"宛先"));
+    list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list_->setTextElideMode(Qt::ElideNone);
+    list_->setMinimumHeight(4 * fontMetrics().lineSpacing());
+
+    // What belongs to a button stands below it, a little to the right.
+    const auto below = [&](QLayout* inside, int stretch) {
+        auto* line = new QHBoxLayout;
+        line->addSpacing(style()->pixelMetric(QStyle::PM_ExclusiveIndicatorWidth) +
+                         style()->pixelMetric(QStyle::PM_RadioButtonLabelSpacing));
+        line->addLayout(inside);
+        layout->addLayout(line, stretch);
+    };
+    layout->addWidget(none_);
+    layout->addWidget(passwords_);
+    auto* passwords = new QGridLayout;
+    const std::pair<QCheckBox*, QLineEdit*> rows[] = {{hasUserPassword_, userPassword_},
+                                                      {hasOwnerPassword_, ownerPassword_}};
+    for (const auto& [box, field] : rows) {
+        field->setEchoMode(QLineEdit::Password);
+        field->setAccessibleName(box->text().remove(u'&'));
+        const int row = passwords->rowCount();
+        passwords->addWidget(box, row, 0);
+        passwords->addWidget(field, row, 1);
+    }
+    passwords->addWidget(makeButton(1009, u"Pe&rmissions...", u"権限(&R)..."), passwords->rowCount() - 1, 2);
+    below(passwords, 0);
+
+    layout->addWidget(certificates_);
+    auto* recipients = new QVBoxLayout;
+    recipients->addWidget(list_, 1);
+    auto* buttons = new QGridLayout;
+    buttons->addWidget(makeButton(1011, u"Per&missions...", u"権限(&M)..."), 0, 0);
+    buttons->addWidget(makeButton(1016, u"&Show Details...", u"詳細表示(&S)..."), 0, 1);
+    buttons->addWidget(makeButton(1012, u"&Other person's Cert...", u"ほかの人の証明書(&O)..."), 1, 0);
+    buttons->addWidget(makeButton(1013, u"P&ersonal Cert...", u"自分の証明書(&E)..."), 1, 1);
+    buttons->addWidget(makeButton(1015, u"&File...", u"ファイル(&F)..."), 1, 2);
+    buttons->addWidget(makeButton(1014, u"De&lete", u"削除(&L)"), 1, 3);
+    buttons->setColumnStretch(4, 1);
+    recipients->addLayout(buttons);
+    below(recipients, 1);
+    return group;
+}
+
+void COutputInfoPage::connectButtons() {
+    const auto onPress = [this](int id, auto press) {
+        connect(findChild<QAbstractButton*>(QStringLiteral("id%1").arg(id)), &QAbstractButton::clicked, this,
+                press);
+    };
+    for (const int id : {1003, 1004, 1017, 1018}) {
+        onPress(id, [this] { updateControls(); });
+    }
+    onPress(1005, [this] {
+        updateControls();
+        if (recipients_.empty()) {
+            addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK);
+        }
+    });
+    onPress(1009, [this] { editPermissions(); });
+    onPress(1011, [this] { editRecipientPermissions(); });
+    onPress(1016, [this] { showRecipient(); });
+    onPress(1012, [this] { addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK); });
+    onPress(1013, [this] { addFromStore(SELECT_OWN_RECIPIENT, STORE_PERSONAL); });
+    onPress(1015, [this] { addFromFiles(); });
+    onPress(1014, [this] { deleteRecipients(); });
+    connect(list_, &QListWidget::itemSelectionChanged, this, [this] { updateControls(); });
+    connect(list_, &QListWidget::itemDoubleClicked, this, [this] { showRecipient(); });
+}
+
+void COutputInfoPage::showInfo() {
+    (info_.encryptionType == 0   ? none_
+     : info_.encryptionType == 1 ? passwords_
+                                 : certificates_)
+        ->setChecked(true);
+    showPassword(*hasUserPassword_, *userPassword_, info_.getUserPasswd());
+    showPassword(*hasOwnerPassword_, *ownerPassword_, info_.getOwnerPasswd());
+    recipients_.clear();
+    for (int index = 0; index < info_.getCertsNum(); ++index) {
+        const WynEncryptionCert& stored = *info_.getCerts(index);
+        recipients_.push_back({stored, findCertificate(stored.certDefine)});
+    }
+    linearize_->setChecked((info_.linearizeFlags & 1) != 0);
+    fillRecipientList();
+}
+
+void COutputInfoPage::takeInfo() {
+    if (none_->isChecked()) {
+        info_.encryptionType = 0;
+    } else if (passwords_->isChecked()) {
+        info_.encryptionType = 1;
+    } else if (info_.encryptionType == 0 || info_.encryptionType == 1) {
+        info_.encryptionType = 2;
+    }
+    if (const auto password = changedPassword(*hasUserPassword_, *userPassword_, info_.getUserPasswd())) {
+        info_.setUserPasswd(*password);
+    }
+    if (const auto password = changedPassword(*hasOwnerPassword_, *ownerPassword_, info_.getOwnerPasswd())) {
+        info_.setOwnerPasswd(*password);
+    }
+    info_.allocCerts(static_cast<int>(recipients_.size()));
+    for (std::size_t index = 0; index < recipients_.size(); ++index) {
+        info_.certs[index] = recipients_[index].stored;
+    }
+    info_.linearizeFlags = (info_.linearizeFlags & ~1) | (linearize_->isChecked() ? 1 : 0);
+}
+
+void COutputInfoPage::updateControls() {
+    const bool hasPasswords = passwords_->isChecked();
+    const bool hasRecipients = certificates_->isChecked();
+    const std::size_t selected = selectedRecipients().size();
+    enable(*this, {1017, 1018}, hasPasswords);
+    enable(*this, {1007}, hasPasswords && hasUserPassword_->isChecked());
+    enable(*this, {1008, 1009}, hasPasswords && hasOwnerPassword_->isChecked());
+    enable(*this, {1010, 1012, 1013, 1015}, hasRecipients);
+    enable(*this, {1011, 1014}, hasRecipients && selected > 0);
+    enable(*this, {1016}, hasRecipients && selected == 1);
+}
+
+// --- recipients
+
+void COutputInfoPage::fillRecipientList() {
+    list_->clear();
+    for (const Recipient& recipient : recipients_) {
+        const PdfDigSigSub::WynCertDefine& define = recipient.stored.certDefine;
+        const QString line = recipient.certificate.getHasCetificate()
+                                 ? certificateLine(recipient.certificate)
+                                 : toQString(define.filePath.empty() ? define.fingerPrint : define.filePath);
+        auto* item = new QListWidgetItem(certui::lineOf(line), list_);
+        item->setToolTip(certui::toolTipOf(line));
+    }
+    list_->setCurrentRow(recipients_.empty() ? -1 : 0);
+}
+
+std::vector<int> COutputInfoPage::selectedRecipients() const {
+    std::vector<int> rows;
+    for (int row = 0; row < list_->count(); ++row) {
+        if (list_->item(row)->isSelected()) {
+            rows.push_back(row);
+        }
+    }
+    return rows;
+}
+
+void COutputInfoPage::addRecipient(const QmCertInfo& certificate, const QString& path) {
+    Recipient added{.stored = {}, .certificate = certificate};
+    added.stored.certDefine.fingerPrint = toWide(fromNarrow(certificate.getHash()));
+    added.stored.certDefine.filePath = toWide(path);
+    recipients_.push_back(added);
+}
+
+void COutputInfoPage::recipientsChanged() {
+    store();
+    fillRecipientList();
+    updateControls();
+}
+
+void COutputInfoPage::addFromStore(Sentence prompt, CERT_STORE_TYPE from) {
+    const auto chosen = chooseCertificate(this, sentence(prompt), from);
+    if (!chosen) {
+        return;
+    }
+    if (from == STORE_PERSONAL && !chosen->getHasPrivateKey()) {
+        warnById(this, UNUSABLE_CERTIFICATE);
+        return;
+    }
+    addRecipient(*chosen);
+    recipientsChanged();
+}
+
+void COutputInfoPage::addFromFiles() {
+    const QStringList files =
+        chooseFiles(this, sentence(SELECT_CERTIFICATE_FILE),
+                    {text(u"Cert X.509 Files (*.cer *.der)", u"X.509証明書ファイル (*.cer *.der)"),
+                     text(u"All Files (*)", u"すべてのファイル (*)")},
+                    HowMany::several);
+    bool hasWarned = false;
+    for (const QString& file : files) {
+        const QmCertInfo certificate = readCertificate(file);
+        if (certificate.getHasCetificate()) {
+            addRecipient(certificate, file);
+        } else if (!hasWarned) {
+            hasWarned = true;
+            warnById(this, UNREADABLE_FILE);
+        }
+    }
+    if (!files.isEmpty()) {
+        recipientsChanged();
+    }
+}
+
+void COutputInfoPage::deleteRecipients() {
+    const std::vector<int> rows = selectedRecipients();
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        recipients_.erase(recipients_.begin() + *row);
+    }
+    recipientsChanged();
+}
+
+void COutputInfoPage::showRecipient() {
+    const std::vector<int> rows = selectedRecipients();
+    if (rows.empty() || !recipients_[rows.front()].certificate.getHasCetificate()) {
+        warnById(this, UNUSABLE_CERTIFICATE);
+    } else {
+        showCertificate(this, recipients_[rows.front()].certificate);
+    }
+}
+
+// --- permissions
+
+void COutputInfoPage::editPermissions() {
+    CPermissionDialog dialog({.isRestricted = std::nullopt, .bits = info_.userAccessFlag}, this);
+    if (dialog.exec() == QDialog::Accepted) {
+        info_.userAccessFlag = dialog.permissions().bits;
+    }
+}
+
+void COutputInfoPage::editRecipientPermissions() {
+    const std::vector<int> rows = selectedRecipients();
+    if (rows.empty()) {
+        warnById(this, NOTHING_SELECTED);
+        return;
+    }
+    const WynEncryptionCert& first = recipients_[rows.front()].stored;
+    CPermissionDialog dialog({.isRestricted = first.uapUse != 0, .bits = first.userAccessPermissions}, this);
+    if (dialog.exec() == QDialog::Accepted) {
+        const Permissions chosen = dialog.permissions();
+        for (const int row : rows) {
+            recipients_[row].stored.uapUse = chosen.isRestricted.value_or(true) ? 1 : 0;
+            recipients_[row].stored.userAccessPermissions = chosen.bits;
+        }
+    }
+}
+
+}  // namespace quillmark::setting

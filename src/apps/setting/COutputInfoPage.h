@@ -1,0 +1,56 @@
+#pragma once
+
+#include "apps/setting/certificates.h"
+#include "apps/setting/settingPage.h"
+
+class QCheckBox;
+class QLineEdit;
+class QListWidget;
+class QRadioButton;
+
+namespace quillmark::setting {
+
+// How the written document is protected: by passwords, or for the certificates of those who may read it.
+class COutputInfoPage : public NamedPage<PdfDigSigSub::WynOutputInfo> {
+public:
+    COutputInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);
+
+private:
+    // One of the setting's recipients. It stays as it is also when its certificate can't be found now.
+    struct Recipient {
+        PdfDigSigSub::WynEncryptionCert stored;
+        QMPlexaCP::QmCertInfo certificate;
+    };
+
+    void showInfo() override;
+    void takeInfo() override;
+    void updateControls() override;
+
+    QWidget* makeSecurityGroup();
+    void connectButtons();
+
+    void fillRecipientList();
+    std::vector<int> selectedRecipients() const;
+    void addRecipient(const QMPlexaCP::QmCertInfo& certificate, const QString& path = {});
+    void recipientsChanged();
+    void addFromStore(Sentence prompt, QMPlexaCP::CERT_STORE_TYPE from);
+    void addFromFiles();
+    void deleteRecipients();
+    void showRecipient();
+    void editPermissions();
+    void editRecipientPermissions();
+
+    std::vector<Recipient> recipients_;
+
+    QRadioButton* none_;
+    QRadioButton* passwords_;
+    QRadioButton* certificates_;
+    QCheckBox* hasUserPassword_;
+    QLineEdit* userPassword_;
+    QCheckBox* hasOwnerPassword_;
+    QLineEdit* ownerPassword_;
+    QListWidget* list_;
+    QCheckBox* linearize_;
+};
+
+}  // namespace quillmark::setting

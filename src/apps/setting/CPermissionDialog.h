@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+
+class QCheckBox;
+class QComboBox;
+
+namespace quillmark::setting {
+
+// What readers of a document may do with it.
+struct Permissions {
+    // For one recipient only: false when everything is allowed. Nothing for a password's permissions.
+    std::optional<bool> isRestricted;
+    int bits;  // PdfDigSigSub::WynPermissions
+};
+
+class CPermissionDialog : public QDialog {
+public:
+    CPermissionDialog(const Permissions& permissions, QWidget* owner);
+    Permissions permissions() const;
+
+private:
+    void updateControls();
+
+    const Permissions old_;
+    QCheckBox* restrict_;
+    QComboBox* printing_;
+    QComboBox* changes_;
+    QCheckBox* copying_;
+    QCheckBox* accessibility_;
+};
+
+}  // namespace quillmark::setting

@@ -1,0 +1,119 @@
+#include "apps/setting/CSettingSheet.h"
+
+#include <QDialogButtonBox>
+#include <QGuiApplication>
+#include <QTabWidget>
+#include <QWindow>
+
+#include "apps/setting/CCertInfoPage.h"
+#include "apps/setting/COutputInfoPage.h"
+#include "apps/setting/CSignInfoPage.h"
+#include "apps/setting/CVerifyInfoPage.h"
+
+namespace quillmark::setting {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+constexpr qsizetype longestPathInTitle = 43;  // bytes
+
+QString titleFor(const std::string& path) {
+    QString shown = QString::fromStdString(path);
+    if (shown.toUtf8().size() > longestPathInTitle) {
+        while (shown.toUtf8().size() > longestPathInTitle || shown.front().isLowSurrogate()) {
+            shown.remove(0, 1);
+        }
+        shown.prepend(QStringLiteral("..."));
+    }
+    return sentence(SETTINGS_TITLE) +
+           (path.empty() ? QString() : QStringLiteral(" - ") + certui::lineOf(shown));
+}
+
+QString messageOf(const WynModuleImpl& module) {
+    return QString::fromStdU16String(module.getErrorMessage());
+}
+
+bool isWritten(WynErrCode result) {
+    return result == WYN_SUCCESS || result == WYN_ERROR_SETTING_WITHOUT_CERTIFICATE ||
+           result == WYN_ERROR_SECURITY_WITHOUT_PASSWORD || result == WYN_ERROR_SECURITY_WITHOUT_CERTIFICATES;
+}
+
+}  // namespace
+
+CSettingSheet::CSettingSheet(const StartOptions& options)
+    : module_(*WynModuleImpl::getWynModuleImplPtr(ownModule_)) {
+    setWindowTitle(sentence(SETTINGS_TITLE));
+    setWindowTitle(titleFor(load(options.settingsFile)));
+
+    auto* tabs = new QTabWidget;
+    const auto add = [&](SettingPage* page, std::u16string_view english, std::u16string_view japanese) {
+        pages_.push_back(page);
+        tabs->addTab(page, certui::text(english, japanese));
+    };
+    add(new CSignInfoPage(module_, options.signPosition), u"Signature", u"署名");
+    add(new CCertInfoPage(module_, options.certPosition), u"Appearance/Certificate", u"外観/証明書");
+    if (!options.isSecurityOff) {
+        add(new COutputInfoPage(module_, options.outputPosition), u"Security", u"セキュリティ");
+    }
+    add(new CVerifyInfoPage(module_), u"Verifying", u"検証");
+    tabs->setCurrentIndex(options.page < tabs->count() ? options.page : 0);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    QPushButton* save = buttons->addButton(sentence(SAVE_AND_QUIT), QDialogButtonBox::AcceptRole);
+    save->setObjectName(QStringLiteral("id1"));
+    buttons->button(QDialogButtonBox::Cancel)->setObjectName(QStringLiteral("id2"));
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(tabs);
+    layout->addWidget(buttons);
+    save->setDefault(true);  // only now it belongs to the dialog
+}
+
+std::string CSettingSheet::load(const std::string& path) {
+    if (!path.empty()) {
+        if (module_.loadSetting(path.c_str()) == WYN_SUCCESS) {
+            return path;
+        }
+        certui::warn(this, messageOf(module_));
+    }
+    // Also after a failure: these are the settings that a save will change.
+    if (module_.load() != WYN_SUCCESS) {
+        certui::warn(this, messageOf(module_));
+    }
+    return {};
+}
+
+void CSettingSheet::accept() {
+    for (SettingPage* page : pages_) {
+        page->storeSetting();
+    }
+    if (module_.saveCheck() != WYN_SUCCESS) {
+        const QString message = messageOf(module_);
+        if (!message.isEmpty() &&
+            !certui::askOkCancel(this,
+                                 sentence(CAUTION) + message + QStringLiteral("\r\n") + sentence(ASK_SAVE))) {
+            return;
+        }
+    }
+    if (isWritten(module_.save())) {
+        QDialog::accept();
+    } else {
+        certui::warn(this, messageOf(module_));
+    }
+}
+
+int runSheet(const StartOptions& options) {
+    CSettingSheet sheet(options);
+    // Declared later, so that it is gone before the sheet. The window itself isn't ours and stays.
+    const std::unique_ptr<QWindow> owner(options.owner != 0 ? QWindow::fromWinId(options.owner) : nullptr);
+    if (owner) {
+        sheet.winId();  // makes the window
+        sheet.windowHandle()->setTransientParent(owner.get());
+    }
+    return sheet.exec() == QDialog::Accepted ? 0 : 1;
+}
+
+}  // namespace quillmark::setting

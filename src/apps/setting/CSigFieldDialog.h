@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+#include <vector>
+
+#include "signmodule/records/settingValues.h"
+
+class QLineEdit;
+
+namespace quillmark::setting {
+
+// The field that is signed, or made for it. OK changes what the dialog was given.
+class CSigFieldDialog : public QDialog {
+public:
+    // The place on the page can be changed only when the signature has one.
+    CSigFieldDialog(PdfDigSigSub::WynSigField& field, bool hasPlace, QWidget* owner);
+
+private:
+    void accept() override;
+
+    PdfDigSigSub::WynSigField& field_;
+    QLineEdit* name_;
+    QLineEdit* page_;
+    std::vector<QLineEdit*> corners_;
+};
+
+}  // namespace quillmark::setting

@@ -1,0 +1,216 @@
+#include "apps/setting/CSignInfoPage.h"
+
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLineEdit>
+
+#include "apps/setting/CSigFieldDialog.h"
+#include "platform/language.h"
+
+namespace quillmark::setting {
+
+using certui::text;
+using PdfDigSigSub::WynModuleImpl;
+
+namespace {
+
+constexpr KindOfSetting<PdfDigSigSub::WynSignInfo> kind = {
+    &WynModuleImpl::getSignNames, &WynModuleImpl::getSignSelectName, &WynModuleImpl::setSignSelectName,
+    &WynModuleImpl::getSignInfo,  &WynModuleImpl::setSignInfo,       &WynModuleImpl::delSignInfo,
+};
+
+// A type of signature is a number for its purpose and digest; what a certification permits is another.
+enum Purpose { FIELD_ONLY = 0, APPROVAL = 1, CERTIFICATION = 2 };
+constexpr int defaultPermission = 2;
+
+constexpr Choice types[] = {
+    {FIELD_ONLY, u"Signature Field Only", u"署名フィールドのみ作成"},
+    {APPROVAL, u"Normal Signature", u"通常の署名"},
+    {CERTIFICATION, u"MDP - No changes permitted", u"証明(MDP) - 変更を許可しない"},
+    {CERTIFICATION + 1, u"MDP - Permit change to form field and signing",
+     u"証明(MDP) - フォームの入力と署名を許可"},
+    {CERTIFICATION + 2, u"MDP - Permit change to form field, annotation and signing",
+     u"証明(MDP) - フォームの入力、注釈、署名を許可"},
+};
+constexpr Choice digests[] = {
+    {0, u"RSA-SHA1 signature", u"RSA-SHA1署名"},
+    {1, u"RSA-SHA256 signature", u"RSA-SHA256署名"},
+    {2, u"RSA-SHA512 signature", u"RSA-SHA512署名"},
+};
+constexpr Choice appearances[] = {
+    {0, u"No Appearance - Invisible Signature", u"外観なし - 不可視署名"},
+    {1, u"Appearance specifies as Widget annotation", u"署名フィールドに外観を表示"},
+    {2, u"Appearance is Graphic that is embedded at specified position", u"指定した位置に画像を埋め込む"},
+};
+constexpr Choice timeStamps[] = {
+    {0, u"Do not include Timestamp in Signed Data", u"タイムスタンプを付けない"},
+    {1, u"Includes RFC3161 SHA-1 standard timestamp in Signed Data",
+     u"RFC3161標準タイムスタンプ(SHA-1)を付ける"},
+    {2, u"Includes RFC3161 SHA-2(512bit) standard timestamp in Signed Data",
+     u"RFC3161標準タイムスタンプ(SHA-2 512bit)を付ける"},
+};
+constexpr int paidWithoutUrl = 10;
+constexpr int paidWithLicence = 11;
+constexpr Choice japaneseTimeStamps[] = {
+    {paidWithoutUrl, u"", u"PFUタイムスタンプサービス(有償)"},
+    {paidWithLicence, u"", u"アマノタイムスタンプサービス3161(有償)"},
+};
+
+bool isCertification(int signType) {
+    return signType == 2 || signType == 4 || signType == 6;
+}
+
+QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_view japanese = u"") {
+    auto* field = named(id, new QLineEdit);
+    field->setPlaceholderText(text(english, japanese));
+    return field;
+}
+
+}  // namespace
+
+CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
+    : NamedPage(module, kind, position,
+                {u"Signature Settings &Name:", u"署名設定の名前(&N):", 1019, 1017, 1018}),
+      type_(makeChoices(1004, types)),
+      digest_(makeChoices(1005, digests)),
+      appearance_(makeChoices(1003, appearances)),
+      chain_(makeBox({1026, 1, u"Includes All Certificate &Chains in Signed Data",
+                      u"署名に証明書チェーンをすべて含める(&C)"})),
+      reason_(makeField(1020, u"reason for the signing,'I agree ...', etc.",
+                        u"署名する理由(「承認します」など)")),
+      location_(makeField(1021, u"physical location of the signing, etc.", u"署名する場所など")),
+      contact_(makeField(1022, u"phone number, etc.", u"電話番号など")),
+      timeStamp_(makeChoices(1039, timeStamps)),
+      url_(makeField(1012)),
+      user_(makeField(1014)),
+      password_(makeField(1015)) {
+    if (isJapaneseUser()) {
+        addChoices(*timeStamp_, japaneseTimeStamps);
+    }
+    digest_->setAccessibleName(text(u"Digest", u"ハッシュ方式"));
+    password_->setEchoMode(QLineEdit::Password);
+
+    form().addFields(text(u"&Signature Type:", u"署名の種類(&S):"), {type_});
+    form().addWidget(digest_, form().rowCount(), 1);
+    QPushButton* field = makeButton(1025, u"Signature &Field...", u"署名フィールド(&F)...");
+    auto* fieldLine = new QHBoxLayout;
+    fieldLine->addWidget(field);
+    fieldLine->addWidget(makeNote(u"(optional)\nSetting when signing takes priority over this setting.",
+                                  u"(省略可)\n署名するときの指定が優先されます。"),
+                         1);
+    form().addLayout(fieldLine, form().rowCount(), 1);
+    form().addFields(text(u"A&ppearance Type:", u"外観の種類(&P):"), {appearance_});
+    form().addWidget(chain_, form().rowCount(), 1);
+
+    auto* dictionary = new QGroupBox(text(u"Signature Dictionary (optional)", u"署名に記録する情報(省略可)"));
+    auto* texts = new Form(dictionary);
+    texts->addFields(text(u"&Reason:", u"理由(&R):"), {reason_});
+    texts->addFields(text(u"&Location:", u"場所(&L):"), {location_});
+    texts->addFields(text(u"Contact &Info:", u"連絡先(&I):"), {contact_});
+    page().addWidget(dictionary);
+
+    auto* group = new QGroupBox(text(u"Timestamp (optional)", u"タイムスタンプ(省略可)"));
+    auto* stamp = new Form(group);
+    stamp->addFields(text(u"&Timestamp Type:", u"種類(&T):"), {timeStamp_});
+    stamp->addFields(text(u"Ser&ver URL:", u"サーバーURL(&V):"), {url_});
+    userLabel_ = named(1040, makeLabel({}));
+    userLabel_->setBuddy(user_);
+    QLabel* passwordLabel = makeLabel(text(u"Pass&word:", u"パスワード(&W):"));
+    passwordLabel->setBuddy(password_);
+    auto* authentication = new QHBoxLayout;
+    authentication->addWidget(userLabel_);
+    authentication->addWidget(user_, 1);
+    authentication->addWidget(passwordLabel);
+    authentication->addWidget(password_, 1);
+    const int row = stamp->rowCount();
+    stamp->addWidget(makeLabel(text(u"Authentication:", u"認証:")), row, 0);
+    stamp->addLayout(authentication, row, 1);
+    page().addWidget(group);
+    page().addStretch();
+    alignForms(*this);
+    orderByTab(*this,
+               {1019, 1017, 1018, 1004, 1005, 1025, 1003, 1026, 1020, 1021, 1022, 1039, 1012, 1014, 1015});
+
+    connect(type_, &QComboBox::activated, this, [this] {
+        if (digest_->currentIndex() < 0) {
+            digest_->setCurrentIndex(0);
+        }
+        updateControls();
+    });
+    connect(timeStamp_, &QComboBox::activated, this, [this] { updateControls(); });
+    connect(field, &QPushButton::clicked, this, [this] { editField(); });
+}
+
+void CSignInfoPage::showInfo() {
+    const int type = info_.signType;
+    const int permission = info_.mdpPermissionType;
+    if (type < 0 || type > 6) {
+        showNoChoice(*type_, type);
+        showNoChoice(*digest_, type);
+    } else {
+        digest_->setCurrentIndex(type == 0 ? 0 : (type - 1) / 2);
+        if (!isCertification(type)) {
+            showChoice(*type_, type == 0 ? FIELD_ONLY : APPROVAL);
+        } else if (permission >= 1 && permission <= 3) {
+            showChoice(*type_, permission - 1 + CERTIFICATION);
+        } else {
+            showNoChoice(*type_, permission);
+        }
+    }
+    showChoice(*appearance_, info_.appearanceType);
+    chain_->setChecked((info_.addCert & 1) != 0);
+    showText(*reason_, info_.reason);
+    showText(*location_, info_.location);
+    showText(*contact_, info_.contactInfo);
+    showChoice(*timeStamp_, info_.timestampType);
+    showText(*url_, info_.timestampUrl);
+    showText(*user_, info_.timestampUserId);
+    showText(*password_, info_.timestampPasswd);
+}
+
+void CSignInfoPage::takeTypes() {
+    const int digest = digest_->currentIndex();
+    const int type = takeChoice(*type_, -1);
+    if (type < 0) {
+        // The permission has no entry, or the whole type hasn't.
+        if (isCertification(info_.signType)) {
+            info_.signType = 2 + 2 * digest;
+        }
+    } else if (type >= CERTIFICATION) {
+        info_.signType = 2 + 2 * digest;
+        info_.mdpPermissionType = type - CERTIFICATION + 1;
+    } else {
+        info_.signType = type == FIELD_ONLY ? 0 : 1 + 2 * digest;
+        info_.mdpPermissionType = defaultPermission;
+    }
+    info_.appearanceType = takeChoice(*appearance_, info_.appearanceType);
+}
+
+void CSignInfoPage::takeInfo() {
+    takeTypes();
+    info_.addCert = (info_.addCert & ~1) | (chain_->isChecked() ? 1 : 0);
+    takeText(*reason_, info_.reason);
+    takeText(*location_, info_.location);
+    takeText(*contact_, info_.contactInfo);
+    info_.timestampType = timeStampType();
+    takeText(*url_, info_.timestampUrl);
+    takeText(*user_, info_.timestampUserId);
+    takeText(*password_, info_.timestampPasswd);
+}
+
+void CSignInfoPage::updateControls() {
+    const bool isSigning = takeChoice(*type_, -1) != FIELD_ONLY;
+    enable(*this, {1005, 1003, 1026, 1020, 1021, 1022, 1039}, isSigning);
+    const int stamp = timeStampType();
+    enable(*this, {1040, 1014, 1015}, isSigning && stamp != 0);
+    enable(*this, {1012}, isSigning && stamp != 0 && stamp != paidWithoutUrl);
+    userLabel_->setText(stamp == paidWithLicence && isJapaneseUser() ? QStringLiteral("ライセンス(&U):")
+                                                                     : text(u"&User ID:", u"ユーザID(&U):"));
+}
+
+void CSignInfoPage::editField() {
+    takeTypes();
+    CSigFieldDialog(info_.sigField, info_.appearanceType != 0 || info_.signType == 0, this).exec();
+}
+
+}  // namespace quillmark::setting

@@ -1,0 +1,112 @@
+#include "apps/setting/certificates.h"
+
+#include "apps/certui/CCertSelectDialog.h"
+#include "apps/certui/CCertViewDialog.h"
+#include "apps/certui/texts.h"
+#include "apps/setting/busyCursor.h"
+#include "apps/setting/sentences.h"
+#include "platform/textEncoding.h"
+
+namespace quillmark::setting {
+
+using namespace QMPlexaCP;
+using certui::text;
+
+namespace {
+
+bool isValid(const QmCertInfo& certificate) {
+    QmCertInfos chain;
+    return QmWindowsStore().getChain(certificate, chain) != CHAIN_BROKEN &&
+           certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0);
+}
+
+QString usageOf(const QmCertInfo& certificate) {
+    switch (certificate.getKeyUsage()) {
+        case USAGE_SIGN:
+            return QStringLiteral("Digital Signature");
+        case USAGE_ENCRYPT:
+            return QStringLiteral("Data Encipherment");
+        case USAGE_SIGN_AND_ENCRYPT:
+            return QStringLiteral("Digital Signature, Data Encipherment");
+    }
+    return {};
+}
+
+QString detailsOf(const QmCertInfo& certificate) {
+    if (!certificate.getHasCetificate()) {
+        return text(u"No Info.", u"情報がありません。");
+    }
+    QString details = text(u"[Certificate information]\n\n", u"[証明書の情報]\n\n");
+    if (certificate.getHasPrivateKey()) {
+        details += text(u"Private key : I have.\n", u"秘密鍵: あります\n");
+    }
+    details += isValid(certificate) ? text(u"Validity : Valid.\n\n", u"有効性: 有効です\n\n")
+                                    : text(u"Validity : Invalid.\n\n", u"有効性: 有効ではありません\n\n");
+    const auto add = [&](std::u16string_view english, std::u16string_view japanese, const QString& value) {
+        details += text(english, japanese) + value + u'\n';
+    };
+    add(u"Version : ", u"バージョン: ", fromNarrow(certificate.getVersion()));
+    add(u"Serial Number : ", u"シリアル番号: ", fromNarrow(certificate.getSerialNumber()));
+    add(u"Signature algorithm : ", u"署名アルゴリズム: ", fromNarrow(certificate.getSignAlgorithm()));
+    add(u"Issuer : ", u"発行者: ", fromNarrow(certificate.getIssuer().getAllNames()));
+    add(u"Valid from : ", u"有効期限の開始: ", fromNarrow(certificate.getNotBefore()));
+    add(u"Valid to : ", u"有効期限の終了: ", fromNarrow(certificate.getNotAfter()));
+    add(u"Subject : ", u"サブジェクト: ", fromNarrow(certificate.getSubject().getAllNames()));
+    add(u"Public key : ", u"公開キー: ", fromNarrow(certificate.getPublicKeyAlgorithm()));
+    add(u"", u"", fromNarrow(certificate.getPublicKey()));
+    add(u"Key usage : ", u"キー使用法: ", usageOf(certificate));
+    add(u"Thumbprint algorithm : ", u"拇印アルゴリズム: ", QStringLiteral("sha1"));
+    add(u"Thumbprint : ", u"拇印: ", fromNarrow(certificate.getHash()));
+    const QmCertStrings addresses = certificate.getCrlDistPoint();
+    for (int index = 0; index < addresses.size(); ++index) {
+        add(u"CRL distribution point : ", u"CRL配布ポイント: ", fromNarrow(addresses[index]));
+    }
+    return details;
+}
+
+}  // namespace
+
+QString fromNarrow(const std::string& text) {
+    return QString::fromStdU16String(decodeText(text, narrowEncoding()).value_or(std::u16string()));
+}
+
+QString displayName(const QmCertNames& names) {
+    for (const CERT_NAME_TYPE type :
+         {CERT_NAME_COMMON_NAME, CERT_NAME_ORGANIZATIONAL_UNIT, CERT_NAME_ORGANIZATION}) {
+        const std::string name = names.getName(type);
+        if (!name.empty()) {
+            return fromNarrow(name);
+        }
+    }
+    return {};
+}
+
+QString certificateLine(const QmCertInfo& certificate) {
+    return sentence(OWNER) + u' ' + displayName(certificate.getSubject()) + QStringLiteral(" / ") +
+           sentence(ISSUER) + u' ' + displayName(certificate.getIssuer());
+}
+
+std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt, CERT_STORE_TYPE store) {
+    QmCertInfos offered;
+    std::vector<certui::CertificateRow> rows;
+    {
+        const BusyCursor busy;
+        offered = QmWindowsStore().selectCertByName("", store);
+        for (int index = 0; index < offered.size(); ++index) {
+            rows.push_back({displayName(offered[index].getSubject()), displayName(offered[index].getIssuer()),
+                            certui::expirationDate(fromNarrow(offered[index].getNotAfter()))});
+        }
+    }
+    certui::CCertSelectDialog dialog(
+        prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner);
+    if (dialog.exec() != QDialog::Accepted) {
+        return std::nullopt;
+    }
+    return offered[dialog.chosenPosition()];
+}
+
+void showCertificate(QWidget* owner, const QmCertInfo& certificate) {
+    certui::CCertViewDialog(detailsOf(certificate), owner).exec();
+}
+
+}  // namespace quillmark::setting

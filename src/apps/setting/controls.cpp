@@ -1,0 +1,171 @@
+#include "apps/setting/controls.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <algorithm>
+#include <vector>
+
+#include "apps/certui/texts.h"
+
+namespace quillmark::setting {
+
+using PdfDigSigSub::WynWString;
+
+namespace {
+
+constexpr const char* formLabel = "formLabel";
+
+QWidget& find(const QWidget& page, int id) {
+    return *page.findChild<QWidget*>(QStringLiteral("id%1").arg(id));
+}
+
+// How far right of the page's edge a label begins.
+int insetOf(const QWidget& label, const QWidget& page) {
+    int inset = 0;
+    for (const QWidget* parent = label.parentWidget(); parent != nullptr; parent = parent->parentWidget()) {
+        inset += parent->contentsMargins().left() +
+                 (parent->layout() != nullptr ? parent->layout()->contentsMargins().left() : 0);
+        if (parent == &page) {
+            break;
+        }
+    }
+    return inset;
+}
+
+}  // namespace
+
+QString toQString(const WynWString& text) {
+    return text.empty() ? QString() : QString::fromUtf16(text.c_str());
+}
+
+WynWString toWide(const QString& text) {
+    return text.toStdU16String().c_str();
+}
+
+QComboBox* makeChoices(int id, std::span<const Choice> choices) {
+    auto* box = named(id, new QComboBox);
+    // AdjustToContents would also shrink the box to its text, whatever its layout gives it.
+    box->setSizeAdjustPolicy(QComboBox::AdjustToContentsOnFirstShow);
+    addChoices(*box, choices);
+    return box;
+}
+
+void addChoices(QComboBox& box, std::span<const Choice> choices) {
+    for (const Choice& choice : choices) {
+        box.addItem(certui::text(choice.english, choice.japanese), choice.value);
+    }
+}
+
+void showChoice(QComboBox& box, int value) {
+    const int position = box.findData(value);
+    if (position < 0) {
+        showNoChoice(box, value);
+    } else {
+        box.setCurrentIndex(position);
+    }
+}
+
+void showNoChoice(QComboBox& box, int number) {
+    box.setPlaceholderText(QString::number(number));
+    box.setCurrentIndex(-1);
+}
+
+int takeChoice(const QComboBox& box, int stored) {
+    return box.currentIndex() < 0 ? stored : box.currentData().toInt();
+}
+
+QCheckBox* makeBox(const BitBox& box) {
+    return named(box.id, new QCheckBox(certui::text(box.english, box.japanese)));
+}
+
+void showBits(const QWidget& page, std::span<const BitBox> boxes, unsigned int bits) {
+    for (const BitBox& box : boxes) {
+        static_cast<QCheckBox&>(find(page, box.id)).setChecked((bits & box.bit) != 0);
+    }
+}
+
+unsigned int checkedBits(const QWidget& page, std::span<const BitBox> boxes) {
+    unsigned int bits = 0;
+    for (const BitBox& box : boxes) {
+        bits |= static_cast<QCheckBox&>(find(page, box.id)).isChecked() ? box.bit : 0;
+    }
+    return bits;
+}
+
+void showText(QLineEdit& field, const WynWString& text) {
+    field.setText(toQString(text));
+    field.setCursorPosition(0);
+    field.setModified(false);
+}
+
+void takeText(const QLineEdit& field, WynWString& text) {
+    // A field holds one line of limited length.
+    if (field.isModified()) {
+        text = toWide(field.text());
+    }
+}
+
+QPushButton* makeButton(int id, std::u16string_view english, std::u16string_view japanese) {
+    return named(id, new QPushButton(certui::text(english, japanese)));
+}
+
+QLabel* makeLabel(const QString& text) {
+    auto* label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setText(text);
+    return label;
+}
+
+QLabel* makeNote(std::u16string_view english, std::u16string_view japanese) {
+    QLabel* note = makeLabel(certui::text(english, japanese));
+    note->setWordWrap(true);
+    return note;
+}
+
+QLabel* Form::addFields(const QString& text, std::initializer_list<QWidget*> fields) {
+    QLabel* label = makeLabel(text);
+    label->setProperty(formLabel, true);
+    label->setBuddy(*fields.begin());
+    const int row = rowCount();
+    addWidget(label, row, 0);
+    if (fields.size() == 1) {
+        addWidget(*fields.begin(), row, 1);
+        return label;
+    }
+    auto* line = new QHBoxLayout;
+    for (QWidget* field : fields) {
+        line->addWidget(field, field == *fields.begin() ? 1 : 0);
+    }
+    addLayout(line, row, 1);
+    return label;
+}
+
+void alignForms(QWidget& page) {
+    std::vector<std::pair<QLabel*, int>> labels;
+    int end = 0;
+    for (QLabel* label : page.findChildren<QLabel*>()) {
+        if (label->property(formLabel).toBool()) {
+            labels.emplace_back(label, insetOf(*label, page));
+            end = std::max(end, labels.back().second + label->sizeHint().width());
+        }
+    }
+    for (const auto& [label, inset] : labels) {
+        label->setMinimumWidth(end - inset);
+    }
+}
+
+void orderByTab(const QWidget& page, std::initializer_list<int> ids) {
+    for (auto id = ids.begin(); id + 1 < ids.end(); ++id) {
+        QWidget::setTabOrder(&find(page, *id), &find(page, *(id + 1)));
+    }
+}
+
+void enable(const QWidget& page, std::initializer_list<int> ids, bool isEnabled) {
+    for (const int id : ids) {
+        find(page, id).setEnabled(isEnabled);
+    }
+}
+
+}  // namespace quillmark::setting

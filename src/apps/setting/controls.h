@@ -1,0 +1,83 @@
+#pragma once
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <initializer_list>
+#include <span>
+#include <string_view>
+
+#include "signmodule/records/wideString.h"
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
+// The controls of pages and dialogs. Each has the name "id" and its number. Showing a value and taking it
+// back changes nothing that the user left alone, even if the control can't show it as it is.
+namespace quillmark::setting {
+
+QString toQString(const PdfDigSigSub::WynWString& text);
+PdfDigSigSub::WynWString toWide(const QString& text);
+
+template <typename Control>
+Control* named(int id, Control* control) {
+    control->setObjectName(QStringLiteral("id%1").arg(id));
+    return control;
+}
+
+// --- one of several values
+
+struct Choice {
+    int value;
+    std::u16string_view english;
+    std::u16string_view japanese;
+};
+
+QComboBox* makeChoices(int id, std::span<const Choice> choices);
+void addChoices(QComboBox& box, std::span<const Choice> choices);
+// A value without an entry is shown as a number in place of one, and is what takeChoice() leaves alone.
+void showChoice(QComboBox& box, int value);
+void showNoChoice(QComboBox& box, int number);
+int takeChoice(const QComboBox& box, int stored);
+
+// --- bits
+
+struct BitBox {
+    int id;
+    unsigned int bit;
+    std::u16string_view english;
+    std::u16string_view japanese;
+};
+
+QCheckBox* makeBox(const BitBox& box);
+void showBits(const QWidget& page, std::span<const BitBox> boxes, unsigned int bits);
+// The bits of the checked boxes.
+unsigned int checkedBits(const QWidget& page, std::span<const BitBox> boxes);
+
+// --- texts
+
+void showText(QLineEdit& field, const PdfDigSigSub::WynWString& text);
+void takeText(const QLineEdit& field, PdfDigSigSub::WynWString& text);
+
+QPushButton* makeButton(int id, std::u16string_view english, std::u16string_view japanese);
+QLabel* makeLabel(const QString& text);
+// A remark that is as wide as the window allows.
+QLabel* makeNote(std::u16string_view english, std::u16string_view japanese);
+
+// Rows of a label and its fields, the first of which takes the free width. The label's letter leads there.
+class Form : public QGridLayout {
+public:
+    explicit Form(QWidget* parent = nullptr) : QGridLayout(parent) { setColumnStretch(1, 1); }
+    QLabel* addFields(const QString& label, std::initializer_list<QWidget*> fields);
+    void addWide(QWidget* widget) { addWidget(widget, rowCount(), 0, 1, 2); }
+};
+
+// Gives all labels of the forms in a page one column, also across its groups. Call it when all are there.
+void alignForms(QWidget& page);
+// The order in which the Tab key goes through a page.
+void orderByTab(const QWidget& page, std::initializer_list<int> ids);
+
+void enable(const QWidget& page, std::initializer_list<int> ids, bool isEnabled);
+
+}  // namespace quillmark::setting

@@ -1,0 +1,103 @@
+#include "everyWindow.h"
+
+#include <QApplication>
+#include <QListWidget>
+#include <QPainter>
+
+#include "apps/certui/texts.h"
+#include "settingsUser.h"
+#include "signmodule/api/WynModuleImpl.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+WynWString wide(const std::string& text) {
+    return QString::fromStdString(text).toStdU16String().c_str();
+}
+
+// The settings of somebody who has used the program for a while.
+void writeSettings(const SettingsUser& user) {
+    const std::string own =
+        user.makeCertificate(quillmark::certui::text(u"Ann Example", u"山田 花子").toStdString());
+    const std::string friendOf = user.stores.put("ADDRESSBOOK", TestPki::signer());
+    QImage seal(200, 160, QImage::Format_RGB32);
+    seal.fill(Qt::white);
+    QPainter painter(&seal);
+    painter.setPen(QPen(Qt::red, 12));
+    painter.drawEllipse(20, 10, 140, 140);
+    painter.end();
+    const std::string picture = user.folder.file("seal.jpg");
+    seal.save(QString::fromStdString(picture));
+
+    WynModuleImpl module;
+    module.load();
+    WynSignInfo sign;
+    module.getSignInfo(module.getSignSelectName(), sign);
+    sign.signType = 3;
+    sign.timestampType = 2;
+    sign.timestampUrl = u"http://timestamp.example/rfc3161";
+    sign.sigField.name = u"Signature1";
+    sign.sigField.ax = 72.5F;
+    module.setSignInfo(module.getSignSelectName(), sign);
+    module.setSignInfo(u"Contracts", sign);
+    WynCertInfo cert;
+    module.getCertInfo(module.getCertSelectName(), cert);
+    cert.certDefine.fingerPrint = wide(own);
+    cert.graphicType = 3;
+    cert.filePath = wide(picture);
+    module.setCertInfo(module.getCertSelectName(), cert);
+    WynOutputInfo output;
+    module.getOutputInfo(module.getOutputSelectName(), output);
+    output.encryptionType = 2;
+    output.allocCerts(3);
+    output.certs[0].certDefine.fingerPrint = wide(own);
+    output.certs[1].certDefine.fingerPrint = wide(friendOf);
+    output.certs[2].certDefine.filePath = u"/media/usb/partners/accounting.cer";
+    module.setOutputInfo(module.getOutputSelectName(), output);
+    module.save();
+}
+
+}  // namespace
+
+void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& visit) {
+    const EnvironmentVariable language("LC_ALL", qEnvironmentVariable("LC_ALL").toStdString());
+    const SettingsUser user(qgetenv("LC_ALL").constData());
+    writeSettings(user);
+
+    const auto see = [&](const char* name, bool isOk = false) -> Answers::Answer {
+        return [&visit, name, isOk](QWidget& window) {
+            visit(name, window);
+            isOk ? pressOk(window) : pressCancel(window);
+        };
+    };
+    const auto use = [&](QWidget& sheet) {
+        QWidget& signature = openPage(sheet, 0);
+        visit("page-signature", sheet);
+        press(signature, "id1017");
+        press(signature, "id1025");
+        press(signature, "id1018");
+        QWidget& certificate = openPage(sheet, 1);
+        visit("page-certificate", sheet);
+        press(certificate, "id1003");
+        press(certificate, "id1005");
+        press(certificate, "id1006");
+        QWidget& security = openPage(sheet, 2);
+        visit("page-security", sheet);
+        press(security, "id1011");
+        control<QListWidget>(security, "id1010").setCurrentRow(2);
+        press(security, "id1016");
+        press(security, "id1004");
+        visit("page-security-passwords", sheet);
+        QWidget& verifying = openPage(sheet, 3);
+        visit("page-verifying", sheet);
+        press(verifying, "id1009");
+        press(sheet, "id1");
+        press(sheet, "id2");
+    };
+    useSheet({}, use,
+             {see("dialog-new-name"), see("dialog-signature-field"), see("message-delete"),
+              see("dialog-select-certificate"), see("dialog-generate"), see("dialog-certificate", true),
+              see("dialog-permissions"), see("message-unusable-certificate", true),
+              see("message-clear-cache"), see("message-save")});
+}

@@ -1,0 +1,297 @@
+// How the pages show values and take them back, and what their buttons do.
+#include <sys/stat.h>
+
+#include <QComboBox>
+#include <QImage>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+
+#include "apps/setting/CCertInfoPage.h"
+#include "apps/setting/COutputInfoPage.h"
+#include "apps/setting/CPermissionDialog.h"
+#include "apps/setting/CSignInfoPage.h"
+#include "apps/setting/CVerifyInfoPage.h"
+#include "apps/setting/ImprintView.h"
+#include "settingsUser.h"
+#include "support/runTool.h"
+
+using namespace PdfDigSigSub;
+using namespace quillmark::setting;
+
+namespace {
+
+class SettingPages : public testing::Test {
+protected:
+    SettingPages() { module.load(); }
+    const SettingsUser user;
+    WynModuleImpl module;
+};
+
+bool isEnabled(const QWidget& page, const char* name) {
+    return control(page, name).isEnabled();
+}
+
+std::vector<std::string> linesOf(const QWidget& page) {
+    std::vector<std::string> lines;
+    const auto& list = control<QListWidget>(page, "id1010");
+    for (int row = 0; row < list.count(); ++row) {
+        lines.push_back(list.item(row)->text().toStdString());
+    }
+    return lines;
+}
+
+}  // namespace
+
+TEST_F(SettingPages, TypesOfSignaturesComeBack) {
+    struct Case {
+        int type, permission, purposeEntry, digestEntry;
+    };
+    const Case cases[] = {{0, 2, 0, 0}, {1, 2, 1, 0},   {2, 1, 2, 0},    {2, 2, 3, 0},
+                          {2, 3, 4, 0}, {3, 2, 1, 1},   {4, 3, 4, 1},    {5, 2, 1, 2},
+                          {6, 1, 2, 2}, {7, 1, -1, -1}, {-1, 1, -1, -1}, {4, 9, -1, 1}};
+    for (const Case& one : cases) {
+        WynSignInfo info;
+        info.signType = one.type;
+        info.mdpPermissionType = one.permission;
+        module.setSignInfo(u"default", info);
+        CSignInfoPage page(module, -1);
+        page.show();
+        EXPECT_EQ(control<QComboBox>(page, "id1004").currentIndex(), one.purposeEntry) << one.type;
+        EXPECT_EQ(control<QComboBox>(page, "id1005").currentIndex(), one.digestEntry) << one.type;
+        EXPECT_EQ(isEnabled(page, "id1003"), one.type != 0);
+        page.storeSetting();
+        module.getSignInfo(u"default", info);
+        EXPECT_EQ(std::pair(info.signType, info.mdpPermissionType), std::pair(one.type, one.permission));
+    }
+}
+
+TEST_F(SettingPages, TimeStampsDecideWhatIsAsked) {
+    CSignInfoPage page(module, -1);
+    page.show();
+    const auto enabled = [&] {
+        return std::tuple(isEnabled(page, "id1012"), isEnabled(page, "id1014"), isEnabled(page, "id1015"));
+    };
+    EXPECT_EQ(enabled(), std::tuple(false, false, false));
+    choose(page, "id1039", 1);
+    EXPECT_EQ(enabled(), std::tuple(true, true, true));
+
+    const EnvironmentVariable japanese("LC_ALL", "ja_JP.UTF-8");
+    CSignInfoPage japanesePage(module, -1);
+    japanesePage.show();
+    choose(japanesePage, "id1039", 3);
+    EXPECT_FALSE(isEnabled(japanesePage, "id1012"));
+    EXPECT_TRUE(isEnabled(japanesePage, "id1014"));
+    choose(japanesePage, "id1039", 4);
+    EXPECT_EQ(control<QLabel>(japanesePage, "id1040").text(), QStringLiteral("ライセンス(&U):"));
+    japanesePage.storeSetting();
+    WynSignInfo info;
+    module.getSignInfo(module.getSignSelectName(), info);
+    EXPECT_EQ(info.timestampType, 11);
+}
+
+TEST_F(SettingPages, PermissionsComeBack) {
+    for (const int changes : {0, 0x400, 0x100, 0x120, 0x528, 0x28}) {
+        for (const int printing : {0, 0x4, 0x804}) {
+            for (const int reading : {0, 0x200, 0x210}) {
+                const int bits = WYN_PERMIT_NOTHING | changes | printing | reading;
+                for (const std::optional<bool> restricted : {std::optional<bool>(), std::optional(true)}) {
+                    const Permissions shown = CPermissionDialog({restricted, bits}, nullptr).permissions();
+                    EXPECT_EQ(shown.bits, bits);
+                    EXPECT_EQ(shown.isRestricted, restricted);
+                }
+            }
+        }
+    }
+}
+
+TEST_F(SettingPages, BitsComeBack) {
+    const std::string fingerprint = user.makeCertificate("Ann");
+    for (unsigned int bit = 1; bit <= 0x80; bit *= 2) {
+        WynCertInfo info;
+        info.textFlag = bit;
+        module.setCertInfo(u"default", info);
+        CCertInfoPage page(module, -1);
+        page.show();
+        page.storeSetting();
+        module.getCertInfo(u"default", info);
+        EXPECT_EQ(info.textFlag, bit);
+    }
+    for (unsigned int bit = 1; bit <= 0x10; bit *= 2) {
+        module.setDefaultCertFlag(bit, bit);
+        CVerifyInfoPage page(module);
+        page.show();
+        page.storeSetting();
+        EXPECT_EQ(module.getDefaultCertFlag(false), bit == WYN_VERIFY_DATE ? 0 : bit);
+        EXPECT_EQ(module.getDefaultCertFlag(true), bit);
+    }
+}
+
+TEST_F(SettingPages, NamesAreAddedResetAndDeleted) {
+    CSignInfoPage page(module, 7);  // beyond the list: the first
+    page.show();
+    EXPECT_FALSE(isEnabled(page, "id1018"));
+    const auto name = [](const char16_t* text) -> Answers::Answer {
+        return [text](QWidget& dialog) {
+            EXPECT_FALSE(isEnabled(dialog, "id1"));
+            type(dialog, "id1024", QString::fromUtf16(text));
+            press(dialog, "id1");
+        };
+    };
+    Answers answers({name(u"契約 %s <b>"), name(u"default"), pressCancel, name(u"default"), pressOk,
+                     readMessage(QStringLiteral("Delete setting name default\ndo you agree?"))});
+    type(page, "id1020", QStringLiteral("old"));
+    press(page, "id1017");
+    EXPECT_EQ(control<QLineEdit>(page, "id1020").text(), QString());
+    type(page, "id1020", QStringLiteral("new"));
+    WynSignInfo info;
+    press(page, "id1017");
+    module.getSignInfo(u"default", info);
+    EXPECT_TRUE(info.reason == u"old");
+    press(page, "id1017");
+    module.getSignInfo(u"default", info);
+    EXPECT_TRUE(info.reason.empty());
+    press(page, "id1018");
+    EXPECT_FALSE(isEnabled(page, "id1018"));
+    EXPECT_EQ(control<QLineEdit>(page, "id1020").text(), QStringLiteral("new"));
+}
+
+TEST_F(SettingPages, ACertificateIsChosenFromStoreOrFile) {
+    CCertInfoPage page(module, -1);
+    page.show();
+    EXPECT_FALSE(isEnabled(page, "id1015"));
+    user.stores.put("MY", TestPki::signer());  // without its key
+    const std::string file = user.folder.file("me & you.p12");
+    writeFile(file, "anything");
+    Answers answers({[](QWidget& chooser) { press(chooser, "id1"); },
+                     readMessage(QStringLiteral("Cannot use or display the certificate")),
+                     giveFiles({file})});
+    press(page, "id1003");
+    EXPECT_FALSE(isEnabled(page, "id1015"));
+    press(page, "id1004");
+    EXPECT_TRUE(isEnabled(page, "id1015"));
+    EXPECT_FALSE(isEnabled(page, "id1006"));
+    EXPECT_EQ(control<QLabel>(page, "id1030").accessibleName().toStdString(), "<Certificate Common Name>");
+    WynCertInfo info;
+    module.getCertInfo(u"default", info);
+    EXPECT_EQ(toQString(info.certDefine.filePath).toStdString(), file);
+    EXPECT_TRUE(info.certDefine.fingerPrint.empty());
+}
+
+TEST_F(SettingPages, GraphicsKeepTheirKindAndPath) {
+    WynCertInfo info;
+    info.certDefine.filePath = u"/me.p12";
+    module.setCertInfo(u"default", info);
+    CCertInfoPage page(module, -1);
+    page.show();
+    const std::string pdf = user.folder.file("SEAL.PDF");
+    writeFile(pdf, "%PDF");
+    Answers answers({[](QWidget& dialog) { dialog.close(); }, giveFiles({pdf})});
+    press(page, "id1015");
+    EXPECT_TRUE(control<QAbstractButton>(page, "id1014").isChecked());
+    press(page, "id1015");
+    const auto stored = [&] {
+        page.storeSetting();
+        module.getCertInfo(u"default", info);
+        return std::pair(info.graphicType, toQString(info.filePath).toStdString());
+    };
+    EXPECT_EQ(stored(), std::pair(4, pdf));
+    press(page, "id1016");
+    EXPECT_EQ(stored(), std::pair(2, pdf));
+    press(page, "id1015");
+    EXPECT_EQ(stored(), std::pair(4, pdf));
+}
+
+TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
+    std::vector<std::string> files;
+    int number = 0;
+    for (const TestIdentity* identity :
+         {&TestPki::root(), &TestPki::intermediate(), &TestPki::signer(), &TestPki::secondSigner()}) {
+        files.push_back(user.folder.file(std::to_string(++number) + ".cer"));
+        writeFile(files.back(), number % 2 == 0 ? identity->certificateDer() : identity->certificatePem());
+    }
+    const std::string text = user.folder.file("text.cer");
+    writeFile(text, "no certificate");
+    COutputInfoPage page(module, -1);
+    page.show();
+    const auto change = [](QWidget& dialog) {
+        press(dialog, "id1013");
+        choose(dialog, "id1035", 1);
+        press(dialog, "id1");
+    };
+    Answers answers(
+        {pressCancel, giveFiles({text, files[0], text}),
+         readMessage(QStringLiteral("Cannot open the file\nPlease confirm file format or password")),
+         giveFiles({files[1], files[2], files[3]}), change});
+    press(page, "id1005");  // the list is empty, so a certificate is asked for at once
+    press(page, "id1015");
+    EXPECT_EQ(linesOf(page).size(), 1U);
+    press(page, "id1015");
+    const std::vector<std::string> four = linesOf(page);
+    ASSERT_EQ(four.size(), 4U);
+
+    auto& list = control<QListWidget>(page, "id1010");
+    list.item(0)->setSelected(false);
+    EXPECT_FALSE(isEnabled(page, "id1011"));
+    list.item(1)->setSelected(true);
+    list.item(2)->setSelected(true);
+    EXPECT_FALSE(isEnabled(page, "id1016"));
+    press(page, "id1011");
+    page.storeSetting();
+    WynOutputInfo info;
+    module.getOutputInfo(u"default", info);
+    std::vector<int> permissions;
+    for (int index = 0; index < info.getCertsNum(); ++index) {
+        permissions.push_back(info.getCerts(index)->userAccessPermissions - WYN_PERMIT_NOTHING);
+        EXPECT_EQ(info.getCerts(index)->uapUse, index == 1 || index == 2 ? 1 : 0);
+    }
+    EXPECT_EQ(permissions, (std::vector<int>{0, 4, 4, 0}));
+    press(page, "id1014");
+    EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
+}
+
+TEST_F(SettingPages, HostileCertificatesAndPicturesDoNoHarm) {
+    const std::string name = "<img src='file:///etc/hostname'>" + std::string(100'000, 'x');
+    const TestIdentity hostile =
+        issueCertificate({.subject = {{"2.5.4.3", name, V_ASN1_UTF8STRING}}, .storedKey = "signer"});
+    const std::string file = user.folder.file("hostile.cer");
+    writeFile(file, hostile.certificateDer());
+    COutputInfoPage page(module, -1);
+    page.show();
+    Answers answers({pressCancel, giveFiles({file}), pressOk});
+    press(page, "id1005");
+    press(page, "id1015");
+    ASSERT_EQ(linesOf(page).size(), 1U);
+    EXPECT_LT(linesOf(page)[0].size(), 1000U);
+    EXPECT_FALSE(control<QListWidget>(page, "id1010").item(0)->toolTip().contains(QStringLiteral("<img")));
+    press(page, "id1016");
+
+    ImprintView view;
+    view.show();
+    const auto colours = [&](const std::string& path) {
+        view.showFile(QString::fromStdString(path));
+        const QImage shown = view.grab().toImage();
+        return std::pair(shown.pixelColor(36, 36).name().toStdString(),
+                         shown.pixelColor(1, 1).name().toStdString());
+    };
+    QImage red(2000, 1000, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    const std::string jpeg = user.folder.file("red.jpg");
+    ASSERT_TRUE(red.save(QString::fromStdString(jpeg), nullptr, 100));
+    EXPECT_EQ(colours(jpeg), std::pair(std::string("#fe0000"), std::string("#ffffff")));
+    const std::string white = "#ffffff";
+    const std::string cut = user.folder.file("cut.jpg");
+    writeFile(cut, readFile(jpeg).substr(0, 100));
+    EXPECT_EQ(colours(cut), std::pair(white, white));
+    const std::string gif = user.folder.file("large.gif");
+    const char header[] =
+        "GIF89a\xE8\xFD\xE8\xFD\x80\x00\x00\x00\x00\x00\xFF\xFF\xFF,"
+        "\x00\x00\x00\x00\xE8\xFD\xE8\xFD\x00\x02\x02\x44\x01\x00;";
+    writeFile(gif, std::string(header, sizeof(header) - 1));
+    EXPECT_EQ(colours(gif), std::pair(white, white));
+    const std::string pipe = user.folder.file("pipe.gif");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    for (const std::string& none : {pipe, user.folder.path(), user.folder.file("missing.bmp")}) {
+        EXPECT_EQ(colours(none).second, "#c0c0c0") << none;
+    }
+}

@@ -1,0 +1,313 @@
+// What reaches the settings file, as other programs read it.
+#include <sys/resource.h>
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <csignal>
+
+#include "settingsUser.h"
+#include "signmodule/api/WynModuleImpl.h"
+#include "support/pdfBuilder.h"
+#include "support/runTool.h"
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+// The values that -show prints, without the explanations that may follow a number.
+void expectLines(const std::string& output, const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) {
+        EXPECT_NE(output.find(line), std::string::npos) << line << "\n in \n" << output;
+    }
+}
+
+// Without what may differ: the selected names, and the passwords, which are scrambled anew each time.
+std::string comparable(std::string xml) {
+    for (const std::string attribute : {" selected=\"", "-passwd=\""}) {
+        for (std::size_t at = 0; (at = xml.find(attribute, at)) != std::string::npos;) {
+            at += attribute.size();
+            xml.erase(at, xml.find('"', at) - at);
+        }
+    }
+    return xml;
+}
+
+// Settings that no page can show as they are.
+void writeOddSettings(const SettingsUser& user) {
+    WynModuleImpl module;
+    module.load();
+    WynSignInfo sign;
+    sign.timestampType = 10;
+    sign.timestampUserId = u"me";
+    sign.reason = u"line\nline";
+    sign.addCert = 3;
+    sign.sigField.ax = 0.1F;
+    module.setSignInfo(u"a", sign);
+    sign.signType = 9;
+    sign.appearanceType = 7;
+    module.setSignInfo(u"b", sign);
+    sign.signType = 4;
+    sign.mdpPermissionType = 8;
+    module.setSignInfo(u"c", sign);
+
+    WynCertInfo cert;
+    cert.certDefine.fingerPrint = u"00ff";
+    cert.graphicType = 3;
+    cert.filePath = u"/media/usb/seal.jpg";
+    cert.textFlag = 0x85;
+    module.setCertInfo(u"a", cert);
+    cert.certDefine.filePath = u"/media/usb/me.p12";
+    cert.graphicType = 2;
+    module.setCertInfo(u"b", cert);
+
+    WynOutputInfo output;
+    output.encryptionType = 2;
+    output.linearizeFlags = 5;
+    output.allocCerts(3);
+    output.certs[0].certDefine.filePath = u"/media/usb/friend.cer";
+    output.certs[0].userAccessPermissions = 0x3c;
+    output.certs[1].certDefine.fingerPrint = u"0123";
+    output.certs[1].uapUse = 1;
+    const std::string known = user.stores.put("ADDRESSBOOK", TestPki::signer());
+    output.certs[2].certDefine.fingerPrint = QString::fromStdString(known).toLower().toStdU16String().c_str();
+    module.setOutputInfo(u"a", output);
+    output.encryptionType = 1;
+    output.userAccessFlag = 0x3c;
+    output.setOwnerPasswd(u"秘密 secret");
+    module.setOutputInfo(u"b", output);
+    module.save();
+}
+
+}  // namespace
+
+TEST(SettingSaving, OtherProgramsReadWhatWasEdited) {
+    const SettingsUser user;
+    const std::string fingerprint = user.makeCertificate("Ann");
+    const auto use = [](QWidget& sheet) {
+        QWidget& sign = openPage(sheet, 0);
+        choose(sign, "id1004", 3);
+        choose(sign, "id1005", 2);
+        choose(sign, "id1003", 2);
+        control<QAbstractButton>(sign, "id1026").click();
+        type(sign, "id1020", QStringLiteral("I agree"));
+        type(sign, "id1021", QStringLiteral("東京"));
+        type(sign, "id1022", QStringLiteral("123"));
+        choose(sign, "id1039", 2);
+        type(sign, "id1012", QStringLiteral("http://ts.example/"));
+        type(sign, "id1014", QStringLiteral("ann"));
+        type(sign, "id1015", QStringLiteral("p<&>w"));
+        press(sign, "id1025");
+        QWidget& cert = openPage(sheet, 1);
+        press(cert, "id1003");
+        press(cert, "id1014");
+        press(cert, "id1032");
+        press(cert, "id1022");
+        QWidget& output = openPage(sheet, 2);
+        press(output, "id1004");
+        press(output, "id1017");
+        type(output, "id1007", QStringLiteral("open"));
+        press(output, "id1018");
+        type(output, "id1008", QStringLiteral("change"));
+        press(output, "id1009");
+        press(output, "id1006");
+        QWidget& verify = openPage(sheet, 3);
+        press(verify, "id1014");
+        press(verify, "id1019");
+    };
+    const auto field = [](QWidget& dialog) {
+        type(dialog, "id1024", QStringLiteral("Field 1"));
+        type(dialog, "id1019", QStringLiteral("12"));
+        type(dialog, "id1020", QStringLiteral("0,5"));
+        press(dialog, "id1");  // warns and stays
+        type(dialog, "id1020", QStringLiteral("0.5"));
+        type(dialog, "id1023", QStringLiteral("99"));
+        press(dialog, "id1");
+    };
+    const auto permissions = [](QWidget& dialog) {
+        EXPECT_FALSE(control<QAbstractButton>(dialog, "id1013").isEnabled());
+        choose(dialog, "id1035", 2);
+        choose(dialog, "id1010", 3);
+        press(dialog, "id1");
+    };
+    ASSERT_EQ(useSheet({}, use,
+                       {field, readMessage(QStringLiteral("Please enter a number.")), pressOk, permissions}),
+              0);
+
+    expectLines(
+        user.wynCmd({"-sinfo", "-show", "default"}),
+        {"sign-type = 6 ", "sig-name = Field 1\n", "sig-page = 12\n", "sig-ax = 0.5\n", "sig-by = 99\n",
+         "ap-type = 2 ", "add-flag = 0x1 ", "reason = I agree\n", "location = 東京\n", "contact = 123\n",
+         "ts-type = 2 ", "ts-url = http://ts.example/\n", "ts-userid = ann\n", "ts-passwd = ****"});
+    expectLines(user.wynCmd({"-cinfo", "-show", "default"}),
+                {fingerprint, "graphic-type = 1 ", "text-flag = 0x7e "});
+    expectLines(user.wynCmd({"-oinfo", "-show", "default"}), {"encrypt-type = 1 ", "perm-flag = 0xfffff9e4"});
+    expectLines(user.wynCmd({"-vinfo", "-show"}), {"sign-flag = 0x3", "vrfy-flag = 0xc"});
+    EXPECT_EQ(runTool({"xmllint", "--noout", user.file}).exitCode, 0);
+
+    WynModuleImpl module;
+    module.load();
+    WynSignInfo info;
+    module.getSignInfo(u"default", info);
+    EXPECT_EQ(info.mdpPermissionType, 2);
+    EXPECT_TRUE(info.timestampPasswd == u"p<&>w");
+    WynOutputInfo output;
+    module.getOutputInfo(u"default", output);
+    EXPECT_TRUE(output.getUserPasswd() == u"open" && output.getOwnerPasswd() == u"change");
+    EXPECT_EQ(output.linearizeFlags, 1);
+}
+
+TEST(SettingSaving, ANewCertificateSigns) {
+    const SettingsUser user;
+    const auto use = [](QWidget& sheet) {
+        QWidget& cert = openPage(sheet, 1);
+        press(cert, "id1005");
+        press(cert, "id1005");
+        press(openPage(sheet, 3), "id1014");  // nobody vouches for the certificate
+    };
+    const auto make = [](const char* serial) -> Answers::Answer {
+        return [serial](QWidget& dialog) {
+            auto& number = control<QLineEdit>(dialog, "id1039");
+            EXPECT_EQ(number.text().toStdString(), serial);
+            type(dialog, "id1037", QStringLiteral("山田 Ann"));
+            for (const char* wrong : {"", "0", "-3", "1.5", "2147483648"}) {
+                number.setText(QString::fromLatin1(wrong));
+                EXPECT_FALSE(control<QAbstractButton>(dialog, "id1").isEnabled()) << wrong;
+            }
+            number.setText(QString::fromLatin1(serial));
+            press(dialog, "id1");
+        };
+    };
+    ASSERT_EQ(useSheet({}, use, {make("1"), make("2")}), 0);
+
+    int certificates = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(user.stores.folder.file("MY"))) {
+        if (entry.path().extension() == ".crt") {
+            ++certificates;
+            const ToolResult text = runTool({"openssl", "x509", "-in", entry.path(), "-noout", "-serial",
+                                             "-subject", "-nameopt", "utf8,sep_comma_plus"});
+            EXPECT_EQ(text.exitCode, 0);
+            EXPECT_NE(text.output.find("山田 Ann"), std::string::npos) << text.output;
+        } else {
+            EXPECT_EQ(runTool({"openssl", "pkey", "-in", entry.path(), "-noout"}).exitCode, 0)
+                << entry.path();
+        }
+    }
+    EXPECT_EQ(certificates, 2);
+
+    const std::string input = user.folder.file("in.pdf");
+    const std::string signedFile = user.folder.file("out.pdf");
+    writeFile(input, PdfBuilder::withPages(1).build());
+    const std::string said =
+        user.wynCmd({"-sign", "-addnew", "S", "-sf", "S", "-in", input, "-out", signedFile});
+    EXPECT_NE(runTool({"pdfsig", "-nocert", signedFile}).output.find("Signature is Valid."),
+              std::string::npos)
+        << said;
+}
+
+TEST(SettingSaving, LookingLosesNothing) {
+    for (const char* language : {"C", "ja_JP.UTF-8"}) {
+        const SettingsUser user(language);
+        writeOddSettings(user);
+        const std::string old = readFile(user.file);
+        const auto lookAtAll = [](QWidget& sheet) {
+            for (int position = 0; position < 4; ++position) {
+                QWidget& page = openPage(sheet, position);
+                const char* const lists[] = {"id1019", "id1009", "id1000"};
+                for (int entry = 0; position < 3 && entry < control<QComboBox>(page, lists[position]).count();
+                     ++entry) {
+                    choose(page, lists[position], entry);
+                }
+            }
+        };
+        EXPECT_EQ(useSheet({}, lookAtAll, {pressOk}), 0);
+        EXPECT_EQ(comparable(readFile(user.file)), comparable(old)) << language;
+        WynModuleImpl module;
+        module.load();
+        WynOutputInfo info;
+        module.getOutputInfo(u"b", info);
+        EXPECT_TRUE(info.getOwnerPasswd() == u"秘密 secret");
+    }
+}
+
+TEST(SettingSaving, UnopenedPagesChangeNothing) {
+    const SettingsUser user;
+    writeOddSettings(user);
+    const std::string old = comparable(readFile(user.file));
+    EXPECT_EQ(useSheet({.page = 3}, [](QWidget& sheet) { press(openPage(sheet, 3), "id1014"); }, {pressOk}),
+              0);
+    const std::string now = comparable(readFile(user.file));
+    EXPECT_EQ(now.substr(0, now.find("<vrfy-setting")), old.substr(0, old.find("<vrfy-setting")));
+    EXPECT_NE(now, old);
+}
+
+TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
+    const SettingsUser user;
+    writeOddSettings(user);
+    const std::string old = comparable(readFile(user.file));
+    const Answers::Answer readWarning = readMessage(QStringLiteral("Cannot open setting file."));
+    const auto use = [](QWidget& sheet) {
+        EXPECT_EQ(sheet.windowTitle().toStdString(), "PDF Digital Signature Settings");
+        type(openPage(sheet, 0), "id1021", QStringLiteral("here"));
+    };
+    // The warning comes before the sheet.
+    Answers user2({readWarning,
+                   [&](QWidget& sheet) {
+                       use(sheet);
+                       press(sheet, "id1");
+                   },
+                   pressOk});
+    EXPECT_EQ(quillmark::setting::runSheet({.settingsFile = user.folder.file("mistyped.xml")}), 0);
+    const std::string now = comparable(readFile(user.file));
+    EXPECT_EQ(now.size(), old.size() + 4);
+    EXPECT_NE(now.find("location=\"here\""), std::string::npos);
+}
+
+TEST(SettingSaving, ADamagedFileIsKept) {
+    const SettingsUser user;
+    writeFile(user.file, "<wyn-config><sign-");
+    Answers answers({pressOk, [](QWidget& sheet) { press(sheet, "id1"); }, pressOk});
+    EXPECT_EQ(quillmark::setting::runSheet({}), 0);
+    EXPECT_EQ(readFile(user.file + ".bak"), "<wyn-config><sign-");
+}
+
+TEST(SettingSaving, AFullDiskIsNoSuccess) {
+    const SettingsUser user;
+    writeOddSettings(user);
+    const std::string old = readFile(user.file);
+    const auto save = [](QWidget& sheet) {
+        const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limit{};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit full{.rlim_cur = 100, .rlim_max = limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        press(sheet, "id1");
+        setrlimit(RLIMIT_FSIZE, &limit);
+        std::signal(SIGXFSZ, ignored);
+        EXPECT_TRUE(sheet.isVisible());
+        press(sheet, "id2");
+    };
+    EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(QStringLiteral("Cannot open the setting file."))}), 1);
+    EXPECT_EQ(readFile(user.file), old);
+}
+
+TEST(SettingSaving, ANamedFileIsShownInTheTitleAndSaved) {
+    const SettingsUser user;
+    WynModuleImpl().save();
+    for (const auto& [name, shown] :
+         {std::pair("short.xml", ""), std::pair("設定設定設定設定設定設定設定設定.xml", "...")}) {
+        const std::string path = user.folder.file(name);
+        std::filesystem::copy_file(user.file, path);
+        const auto use = [&](QWidget& sheet) {
+            const std::string title = sheet.windowTitle().toStdString();
+            const std::string part = title.substr(std::string("PDF Digital Signature Settings - ").size());
+            EXPECT_TRUE(part.starts_with(shown) &&
+                        path.ends_with(part.substr(part.starts_with("...") ? 3 : 0)))
+                << title;
+            EXPECT_LE(part.size(), 46U);
+            type(openPage(sheet, 0), "id1021", QStringLiteral("here"));
+        };
+        EXPECT_EQ(useSheet({.settingsFile = path}, use, {pressOk}), 0);
+        EXPECT_NE(readFile(path).find("here"), std::string::npos);
+        EXPECT_EQ(readFile(user.file).find("here"), std::string::npos);
+    }
+}
