@@ -32,7 +32,8 @@ public:
     bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
     // Those whose subject contains `name`, all for an empty one. The result is their number.
     int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);
-    // The user chooses in the dialog that the application brings; false without one (see certificateDialogs.h).
+    // The user chooses in the dialog that the application brings; false without one (see
+    // certificateDialogs.h).
     bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
                   void* parentWindow, int storeType);
 
