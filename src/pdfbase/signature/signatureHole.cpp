@@ -63,7 +63,7 @@ bool findObjects(std::istream& file, std::vector<std::int64_t>& found) {
 // Sorted.
 struct ObjectExtents {
     std::vector<Extent> stated;           // objects that a cross-reference section leads to
-    std::vector<Extent> streams;          // all others that have a content
+    std::vector<Extent> others;           // that nothing leads to
     std::vector<std::int64_t> positions;  // of SourceState::statedPositions, and wherever "1 0 obj" stands
     bool isComplete = true;
 };
@@ -76,9 +76,8 @@ public:
         : document_(document), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
 
     // Nothing where no object is.
-    std::optional<Extent> read(std::int64_t position, bool& isStream) {
+    std::optional<Extent> read(std::int64_t position) {
         cursor_.seek(position);
-        isStream = false;
         if (!readInteger(cursor_) || !readInteger(cursor_) || readToken(cursor_) != "obj") {
             return std::nullopt;
         }
@@ -96,7 +95,6 @@ public:
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
         if (readToken(cursor_) == "stream") {
-            isStream = true;
             cursor_.skip('\r');
             cursor_.skip('\n');
             const std::int64_t content = cursor_.position();
@@ -189,9 +187,8 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ExtentReader reader(document, file);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
-    bool isStream = false;
     for (const std::int64_t position : extents.positions) {
-        if (const auto extent = reader.hasTime() ? reader.read(position, isStream) : std::nullopt) {
+        if (const auto extent = reader.hasTime() ? reader.read(position) : std::nullopt) {
             extents.stated.push_back(*extent);
         }
     }
@@ -208,9 +205,9 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     }
     for (const std::int64_t position : others) {
         const bool isNew = !std::ranges::binary_search(extents.positions, position);
-        const auto extent = isNew && reader.hasTime() ? reader.read(position, isStream) : std::nullopt;
-        if (extent && isStream && !std::ranges::binary_search(extents.stated, *extent)) {
-            extents.streams.push_back(*extent);
+        const auto extent = isNew && reader.hasTime() ? reader.read(position) : std::nullopt;
+        if (extent && !std::ranges::binary_search(extents.stated, *extent)) {
+            extents.others.push_back(*extent);
         }
     }
     extents.isComplete = isRead && reader.hasTime();
@@ -247,7 +244,7 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     const auto own = std::ranges::find_if(known->stated, reachesHole);
     if (!known->isComplete || !hasFindableReferences(*document.getIstream(), range.end()) ||
         own == known->stated.end() || std::any_of(own + 1, known->stated.end(), reachesHole) ||
-        std::ranges::any_of(known->streams, reachesHole)) {
+        std::ranges::any_of(known->others, reachesHole)) {
         return true;
     }
     const auto next = std::ranges::upper_bound(known->positions, own->start);
