@@ -68,14 +68,19 @@ PDFStream* PDFContents::getContentsStream() const {
     return stream;
 }
 
-void PDFContents::outputContents() {
+void PDFContents::outputContents(Layer layer) {
     if (!page_) {
         throw std::runtime_error("The document has no such page");
     }
     requireSavedStates(1);
     restoreState();
     const PDFSmartPtr<PDFStream> stream(getContentsStream());
-    page_->addPDFContent(getDocument()->addObject(stream.get()).get());
+    const auto reference = getDocument()->addObject(stream.get());
+    if (layer == BEHIND) {
+        page_->putContentFirst(reference.get());
+    } else {
+        page_->addPDFContent(reference.get());
+    }
 }
 
 }  // namespace PDF_Base

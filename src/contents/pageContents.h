@@ -9,8 +9,8 @@ namespace PDF_Base {
 class PDFPage;
 class PDFStream;
 
-// Draws on a page, in front of what it shows. Draw, then call outputContents() once; without it the page
-// stays as it was.
+// Draws on a page, in front of what it shows or behind it. Draw, then call outputContents() once; without it
+// the page stays as it was.
 //
 // Many producers leave the coordinates changed at the end of a page. Call PDFPage::savePageContentState()
 // first, once a page, or the drawing may land anywhere.
@@ -37,7 +37,8 @@ public:
     PDFStream* getContentsStream() const;
     // Puts the drawing on the page. Throws, with the page unchanged, when states are still saved, when it was
     // called before, and when the document has no such page.
-    void outputContents();
+    enum Layer { IN_FRONT, BEHIND };
+    void outputContents(Layer layer = IN_FRONT);
 
 private:
     std::unique_ptr<PageResources> resources_;

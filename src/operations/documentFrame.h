@@ -39,7 +39,9 @@ inline constexpr FailureCodes settings{1000, 1000};  // reading and changing the
 inline constexpr FailureCodes digsign{179, 179};     // all signature operations
 inline constexpr FailureCodes merge{101, 101};       // merging documents
 inline constexpr FailureCodes outline{161, 161};     // the document held open for changes
+inline constexpr FailureCodes waterMark{1000, 1000};
 // Steps within them
+inline constexpr FailureCodes stamp{104, 104};
 inline constexpr FailureCodes readInfo{1000, 100};
 inline constexpr FailureCodes readSecurity{170, 170};
 inline constexpr FailureCodes linearize{1000, 103};

@@ -20,8 +20,11 @@ class QmFileInfo;
 class QmOutlineInfo;
 class QmStreamObject;
 class QmStringObject;
+class QmWaterMarkInfo;
 class SigningContext;
 struct MergeState;
+
+enum WATERMARK_IMAGE_TYPE : std::int32_t;
 
 // What outputSignDigsign() puts into the signature field. The dummy signatures leave the signature's room
 // empty, for one that is made elsewhere.
@@ -95,6 +98,84 @@ public:
                            std::ostream& output, const QmFileInfo& settings);
     void changeInformationSub(std::istream& input, const std::string& password, int length,
                               std::ostream& output, const QmFileInfo& settings);
+
+    // --- watermarks: a PDF file's first page, or a picture, on chosen pages of a document. The whole
+    // document is written anew, which ends the validity of its signatures; what the settings don't say stays
+    // as it is.
+
+    void addPDFWaterMark(const char* input, const char* password, const char* source,
+                         const char* sourcePassword, const char* output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(const char16_t* input, const char16_t* password, const char16_t* source,
+                         const char16_t* sourcePassword, const char16_t* output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(const std::string& input, const std::string& password, const std::string& source,
+                         const std::string& sourcePassword, const std::string& output,
+                         const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addPDFWaterMark(const std::u16string& input, const std::u16string& password,
+                         const std::u16string& source, const std::u16string& sourcePassword,
+                         const std::u16string& output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(std::istream& input, const std::string& password, std::istream& source,
+                         const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(std::istream& input, const std::u16string& password, std::istream& source,
+                         const std::u16string& sourcePassword, std::ostream& output,
+                         const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addPDFWaterMark(std::istream& input, const char* password, std::istream& source,
+                         const char* sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(std::istream& input, const char16_t* password, std::istream& source,
+                         const char16_t* sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
+    void addPDFWaterMark(const char* input, const unsigned char* password, int length, const char* source,
+                         const unsigned char* sourcePassword, int sourceLength, const char* output,
+                         const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addPDFWaterMark(const char16_t* input, const unsigned char* password, int length,
+                         const char16_t* source, const unsigned char* sourcePassword, int sourceLength,
+                         const char16_t* output, const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addPDFWaterMark(std::istream& input, const unsigned char* password, int length, std::istream& source,
+                         const unsigned char* sourcePassword, int sourceLength, std::ostream& output,
+                         const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addImageWaterMark(const char* input, const char* password, WATERMARK_IMAGE_TYPE type,
+                           const char* image, const char* output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(const char16_t* input, const char16_t* password, WATERMARK_IMAGE_TYPE type,
+                           const char16_t* image, const char16_t* output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(const std::string& input, const std::string& password, WATERMARK_IMAGE_TYPE type,
+                           const std::string& image, const std::string& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(const std::u16string& input, const std::u16string& password,
+                           WATERMARK_IMAGE_TYPE type, const std::u16string& image,
+                           const std::u16string& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(std::istream& input, const std::string& password, WATERMARK_IMAGE_TYPE type,
+                           std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(std::istream& input, const std::u16string& password, WATERMARK_IMAGE_TYPE type,
+                           std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(std::istream& input, const char* password, WATERMARK_IMAGE_TYPE type,
+                           std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(std::istream& input, const char16_t* password, WATERMARK_IMAGE_TYPE type,
+                           std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
+                           const QmFileInfo& settings);
+    void addImageWaterMark(const char* input, const unsigned char* password, int length,
+                           WATERMARK_IMAGE_TYPE type, const char* image, const char* output,
+                           const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addImageWaterMark(const char16_t* input, const unsigned char* password, int length,
+                           WATERMARK_IMAGE_TYPE type, const char16_t* image, const char16_t* output,
+                           const QmWaterMarkInfo& info, const QmFileInfo& settings);
+    void addImageWaterMark(std::istream& input, const unsigned char* password, int length,
+                           WATERMARK_IMAGE_TYPE type, std::istream& image, std::ostream& output,
+                           const QmWaterMarkInfo& info, const QmFileInfo& settings);
+
+    void addWaterMarkSub(std::istream& input, const std::string& password, int length,
+                         WATERMARK_IMAGE_TYPE type, std::istream& source, const std::string& sourcePassword,
+                         int sourceLength, std::ostream& output, const QmWaterMarkInfo& info,
+                         const QmFileInfo& settings);
 
     // --- signatures: open a document, with a password or with the certificate that it is encrypted for
 

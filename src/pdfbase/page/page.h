@@ -118,6 +118,7 @@ public:
 
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
     bool addPDFContent(PDFIndirect* stream);  // behind what is there; always true
+    void putContentFirst(PDFIndirect* stream);  // what is there paints over it
     // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
     bool savePageContentState();
 

@@ -56,6 +56,15 @@ bool PDFPage::addPDFContent(PDFIndirect* stream) {
     return true;
 }
 
+void PDFPage::putContentFirst(PDFIndirect* stream) {
+    const PDFSmartPtr<PDFIndirect> held(stream);
+    if (PDFObjectArray* const array = ownContentArray()) {
+        insertInto(*array, 0, stream);
+    } else {
+        putObject("/Contents", stream);
+    }
+}
+
 PDFSmartPtr<PDFIndirect> PDFPage::newContent(std::string_view text) {
     const auto stream = makeObject<PDFStream>(new PDFDictionary);
     stream->setContent(text.data(), static_cast<long>(text.size()));

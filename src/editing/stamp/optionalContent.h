@@ -1,0 +1,14 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include "pdfbase/object/reference.h"
+
+namespace PDFWaterMark {
+
+// A new group of optional contents, with the document's own ones left as they are: what names it is seen only
+// on the screen, or only in print. Viewers switch it by themselves.
+PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> addOptionalContent(PDF_Base::PDFDocument& document,
+                                                                bool isViewed, bool isPrinted);
+
+}  // namespace PDFWaterMark

@@ -1,0 +1,15 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <string_view>
+#include <vector>
+
+namespace PDFWaterMark {
+
+struct DestPageInfoTD;
+
+// The chosen pages of a document of so many, in their order; none for a list that cannot be read.
+std::vector<int> selectedPages(const DestPageInfoTD& wanted, int pageCount);
+
+}  // namespace PDFWaterMark

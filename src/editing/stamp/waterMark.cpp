@@ -1,0 +1,305 @@
+// The mark is read when it is given. The first output draws it into one form and places that on the pages;
+// everything is measured before, so that no page changes when one of them has no room. CPDFEncryptFile opens
+// and writes the document.
+
+#include "editing/stamp/waterMark.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <stdexcept>
+#include <vector>
+
+#include "contents/mark.h"
+#include "contents/pageContents.h"
+#include "editing/stamp/applicationData.h"
+#include "editing/stamp/optionalContent.h"
+#include "editing/stamp/pageSelection.h"
+#include "editing/stamp/stampForm.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "pdfbase/page/pageGeometry.h"
+
+namespace PDFWaterMark {
+
+using namespace PDF_Base;
+using PLEXO_ENCRYPT::CPDFEncryptFile;
+
+namespace {
+
+constexpr const char* lowestVersion = "%PDF-1.5";
+
+CPDFEncryptFile openFile(std::istream& stream, const PdfCommon::PassWordTD& password) {
+    const std::string text(password.text());  // ends with a zero
+    return CPDFEncryptFile(stream, reinterpret_cast<const unsigned char*>(text.c_str()),
+                           static_cast<unsigned>(text.size()));
+}
+
+}  // namespace
+
+struct CWaterMark::Sources {
+    CPDFEncryptFile document;
+    std::optional<CPDFEncryptFile> markFile;  // of a PDF page
+    std::unique_ptr<Mark> mark;               // that of a PDF page comes with the first output
+    ApplicationData markData, catalogData;
+};
+
+// Where a page gets the mark, as its reader sees it.
+struct CWaterMark::Area {
+    PDFPage* page;
+    int number;
+    PageGeometry geometry;
+    Rectangle box;
+};
+
+CWaterMark::CWaterMark() = default;
+CWaterMark::~CWaterMark() = default;
+
+bool CWaterMark::InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
+                         const PdfCommon::PassWordTD& sourcePassword, const ImageType& type) {
+    state_ = UNMARKED;
+    sources_ = std::make_unique<Sources>(Sources{openFile(document, password), {}, {}, {}, {}});
+    if (!sources_->document.getDocument()) {
+        failure_ = "The document cannot be opened";
+        sources_.reset();
+        return false;
+    }
+    SetPDFVersion(lowestVersion);
+    if (type == PDF_FILE) {
+        sources_->markFile = openFile(source, sourcePassword);
+        return true;
+    }
+    try {
+        sources_->mark = std::make_unique<Mark>(sources_->document.getDocument(), source);
+    } catch (const MarkError& error) {
+        failure_ = error.what();
+        sources_.reset();
+    }
+    return sources_ != nullptr;
+}
+
+CPDFEncryptFile* CWaterMark::fileOf(PDFType which) const {
+    if (!sources_ || which != MARK_SOURCE) {
+        return sources_ ? &sources_->document : nullptr;
+    }
+    return sources_->markFile ? &*sources_->markFile : nullptr;
+}
+
+PdfCommon::PassWordTypeOU CWaterMark::SetSourcePassword(const PDFType& which) const {
+    const CPDFEncryptFile* const file = fileOf(which);
+    return file ? file->SetSourcePassword() : PdfCommon::PASSWORD_NONE_FITS;
+}
+
+bool CWaterMark::GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const {
+    const CPDFEncryptFile* const file = fileOf(which);
+    return file && file->GetSourceFileInfo(info);
+}
+
+// --- settings
+
+void CWaterMark::setPatternSize(const float& width, const float& height) {
+    tileWidth_ = width;
+    tileHeight_ = height;
+}
+
+void CWaterMark::SetStencilMaskColor(const unsigned char& red, const unsigned char& green,
+                                     const unsigned char& blue) {
+    ink_ = {red, green, blue};
+}
+
+void CWaterMark::setXObjectAppData(const std::string& application, const std::string& key,
+                                   const std::string& text) {
+    if (sources_) {
+        sources_->markData = {application, key, text};
+    }
+}
+
+void CWaterMark::setCatalogAppData(const std::string& application, const std::string& key,
+                                   const std::string& text) {
+    if (sources_) {
+        sources_->catalogData = {application, key, text};
+    }
+}
+
+void CWaterMark::SetPDFVersion(const char* header) {
+    if (sources_) {
+        const bool isEnough =
+            CPDFEncryptFile::CheckPDFVersion(header) >= CPDFEncryptFile::CheckPDFVersion(lowestVersion);
+        sources_->document.SetPDFVersion(isEnough ? header : lowestVersion);
+    }
+}
+
+void CWaterMark::SetDestInfo(const PdfCommon::PdfInfoDic& information) {
+    if (sources_) {
+        sources_->document.SetDestInfoDic(information);
+    }
+}
+
+bool CWaterMark::SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option) {
+    return sources_ && sources_->document.SetDestEncryptOption(option);
+}
+
+long CWaterMark::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
+    const auto& [toolbar, menubar, window, fits, centres, title, rightToLeft, mode] = preference;
+    const bool isEmpty = !toolbar && !menubar && !window && !fits && !centres && !title && !rightToLeft &&
+                         (mode < 0 || mode > 4);
+    return sources_ && !isEmpty && sources_->document.SetViewPrefer(preference) ? 1 : 0;
+}
+
+void CWaterMark::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
+    if (sources_) {
+        sources_->document.SetPageLayout(layout);
+    }
+}
+
+void CWaterMark::SetPageMode(const PdfCommon::PDFPageMode& mode) {
+    if (sources_) {
+        sources_->document.SetPageMode(mode);
+    }
+}
+
+void CWaterMark::SetFirstPage(const unsigned& page) {
+    if (sources_) {
+        sources_->document.SetFirstPage(page);
+    }
+}
+
+void CWaterMark::SetDisplayPos(PdfCommon::DisplayPos* position) {
+    if (sources_ && position && *position != PdfCommon::DisplayPos()) {
+        sources_->document.SetDisplayPos(position);
+    }
+}
+
+void CWaterMark::SetUriEntry(const PdfCommon::URIEntry& entry) {
+    if (sources_) {
+        sources_->document.SetUriEntry(entry);
+    }
+}
+
+bool CWaterMark::setPDFUserInfo(const std::string& bytes) {
+    return sources_ && sources_->document.setPDFUserInfo(bytes);
+}
+
+// --- output
+
+bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
+    if (!sources_ || state_ == FAILED) {
+        return false;
+    }
+    failure_.clear();
+    try {
+        if (state_ == UNMARKED) {
+            state_ = FAILED;  // a page may be marked already when another one fails
+            markPages();
+            state_ = MARKED;
+        }
+        return sources_->document.DoEncryptFile(output) == 0;
+    } catch (const std::exception& error) {
+        failure_ = error.what();
+    } catch (const B_PlexaErr&) {
+        failure_ = "The document cannot be read";
+    }
+    return false;
+}
+
+CWaterMark::Area CWaterMark::areaOn(int number) const {
+    PDFPage* const page = sources_->document.getDocument()->getPage(number);
+    if (!page) {
+        throw std::runtime_error("A page of the document is damaged");
+    }
+    const PageGeometry geometry(page);
+    Rectangle box(margin_.left, margin_.bottom, static_cast<float>(geometry.width()) - margin_.right,
+                  static_cast<float>(geometry.height()) - margin_.top, 0);
+    if (block_ == IN_RECTANGLE) {
+        const RectangleAnnot seen = geometry.toReader(
+            {margin_.left, margin_.top, margin_.right, margin_.bottom}, PageGeometry::TURNING);
+        box = Rectangle(seen.left, seen.bottom, seen.right, seen.top, 0);
+    }
+    // In the middle of a page there is always room.
+    const bool needsRoom = isTiled_ || block_ == FITTED || block_ == IN_RECTANGLE || block_ == STRETCHED;
+    if (needsRoom && !(box.urx > box.llx && box.ury > box.lly)) {
+        throw std::runtime_error("Page " + std::to_string(number) + " has no room for the mark");
+    }
+    return {page, number, geometry, box};
+}
+
+void CWaterMark::markPages() {
+    PDFDocument& document = *sources_->document.getDocument();
+    std::vector<Area> areas;
+    std::set<const PDFDictionary*> known;  // a page may be in the document twice
+    for (const int number : selectedPages(pages_, document.getPageNum())) {
+        Area area = areaOn(number);
+        if (known.insert(area.page->getPageDic()).second) {
+            areas.push_back(std::move(area));
+        }
+    }
+    if (areas.empty()) {
+        throw std::runtime_error("The document has none of the pages to mark");
+    }
+    if (document.CheckDestFilePDFVersion() < 105) {
+        document.setVersion(lowestVersion);  // decides how pictures are stored
+    }
+
+    if (sources_->markFile) {
+        PDFDocument* const source = sources_->markFile->getDocument();
+        sources_->mark = std::make_unique<Mark>(&document, source ? source->getPage(1) : nullptr);
+    }
+    Mark& mark = *sources_->mark;
+    mark.paintInkOnly(Color(ink_[0], ink_[1], ink_[2]));
+    const float opacity = std::isnan(opacity_) ? 1 : std::clamp(opacity_, 0.0F, 1.0F);
+    const float scale = static_cast<float>(scale_ < 1 ? 100 : scale_) / 100;
+    const Size size{mark.width() * scale, mark.height() * scale};
+    std::unique_ptr<DrawnForm> form;
+    if (isTiled_) {
+        Size largest;
+        for (const Area& area : areas) {
+            largest.width = std::max(largest.width, area.box.urx - area.box.llx);
+            largest.height = std::max(largest.height, area.box.ury - area.box.lly);
+        }
+        const bool hasOwnSize = tileWidth_ > 0 && tileHeight_ > 0;
+        form = makeTiles(document, mark, opacity, hasOwnSize ? Size{tileWidth_, tileHeight_} : size, largest);
+    } else {
+        form = makeStamp(document, mark, opacity);
+    }
+    PDFIndirect reference = form->getIndirectReference();
+    auto& entries = *objectAs<PDFStream>(document.parseIndirectObj(&reference))->getParam();
+    if (!isViewed_ || !isPrinted_) {
+        entries.put("/OC", addOptionalContent(document, isViewed_, isPrinted_).get());
+    }
+    if (!sources_->markData.application.empty()) {
+        putApplicationData(entries, sources_->markData, document);
+    }
+    if (!sources_->catalogData.application.empty() && document.getCatalog()) {
+        putApplicationData(*document.getCatalog(), sources_->catalogData, document);
+    }
+
+    for (const Area& area : areas) {
+        if (order_ == ABOVE_CONTENTS) {
+            area.page->savePageContentState();
+        }
+        PDFContents canvas(&document, area.number, Rectangle(0, 0));
+        const auto& [a, b, c, d, e, f] = area.geometry.toPageMatrix();
+        canvas.concatCTM(static_cast<float>(a), static_cast<float>(b), static_cast<float>(c),
+                         static_cast<float>(d), static_cast<float>(e), static_cast<float>(f));
+        const Rectangle& box = area.box;
+        if (isTiled_) {
+            canvas.rectangle(box.llx, box.lly, box.urx - box.llx, box.ury - box.lly);
+            canvas.clip();
+            canvas.newPath();
+            canvas.addTemplate(form.get(), box.llx, box.lly);
+        } else if (block_ == STRETCHED) {
+            canvas.addTemplate(form.get(), box);
+        } else if (block_ == FITTED || block_ == IN_RECTANGLE) {
+            canvas.addTemplate(form.get(), mark.fittedInto(box));
+        } else {
+            const float x = (box.llx + box.urx - size.width) / 2;
+            const float y = (box.lly + box.ury - size.height) / 2;
+            canvas.addTemplate(form.get(), Rectangle(x, y, x + size.width, y + size.height, 0));
+        }
+        canvas.outputContents(order_ == ABOVE_CONTENTS ? PDFContents::IN_FRONT : PDFContents::BEHIND);
+    }
+}
+
+}  // namespace PDFWaterMark

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "operations/export.h"
+
+namespace QMPlexaCP {
+
+class QmPDFColor;
+class QmPDFRect;
+struct qm_WaterMarkInfo;
+
+enum WATERMARK_BLOCK_TYPE : std::int32_t {
+    WATERMARK_CENTRED = 0,
+    WATERMARK_FITTED = 1,
+    WATERMARK_IN_RECTANGLE = 2,  // that of setImageRect()
+    WATERMARK_STRETCHED = 3,
+    WATERMARK_CENTRED_TOO = 4,
+};
+enum WATERMARK_ORDER_TYPE : std::int32_t { WATERMARK_ABOVE = 0, WATERMARK_BELOW = 1 };
+enum WATERMARK_PAGE_TYPE : std::int32_t {
+    WATERMARK_ALL_PAGES = 0,
+    WATERMARK_FIRST_PAGE = 1,
+    WATERMARK_LAST_PAGE = 2,
+    WATERMARK_ODD_PAGES = 3,
+    WATERMARK_EVEN_PAGES = 4,
+    WATERMARK_LISTED_PAGES = 5,  // those of setOutputPageNo()
+};
+// A picture's format is told by its contents; any other value than these stands for a PDF file.
+enum WATERMARK_IMAGE_TYPE : std::int32_t {
+    WATERMARK_PDF = 0,
+    WATERMARK_RASTER = 1,
+    WATERMARK_JPEG = 2,
+    WATERMARK_TIFF = 3,
+    WATERMARK_GIF = 4,
+    WATERMARK_PNG = 5,
+    WATERMARK_BMP = 6,
+};
+
+// Where and how QmToolkit stamps a mark. At first it is centred on all pages, opaque, in its own size.
+class QMPLEXACP_EXPORT QmWaterMarkInfo {
+public:
+    QmWaterMarkInfo();
+    QmWaterMarkInfo(const QmWaterMarkInfo& other);
+    QmWaterMarkInfo& operator=(const QmWaterMarkInfo& other);
+    ~QmWaterMarkInfo();
+
+    const qm_WaterMarkInfo* getWaterMarkInfo() const { return record_; }
+
+    void setBlockType(WATERMARK_BLOCK_TYPE type);
+    void setOrderType(WATERMARK_ORDER_TYPE type);
+    void setOutputPageType(WATERMARK_PAGE_TYPE type);
+    void setNotInFirstPage(bool isLeftOut);
+    void setNotInLastPage(bool isLeftOut);
+    // "1,3-5"; "0" stands for all.
+    void setOutputPageNo(const std::string& pages);
+    void setOutputPageNo(const char* pages);
+    void setOutputPageNoW(const std::u16string& pages);
+    void setOutputPageNoW(const char16_t* pages);
+
+    // Margins and rectangle are the same four numbers: the later call wins. Margins count from the edges of
+    // the page as its reader sees it, the rectangle is in the page's own coordinates.
+    void setMargin(float left, float bottom, float right, float top);
+    void setImageRect(const QmPDFRect& rectangle);
+
+    // Takes the place of black in black-and-white pictures without colours of their own.
+    void setStencilMaskColor(const QmPDFColor& color);
+    void setTiling(bool isTiled);
+    void setTilingPatternSize(float width, float height);
+    void setScale(int percent);
+    void setTransparence(float opacity);  // 1 is opaque
+    void setViewWaterMark(bool isViewed);
+    void setPrintWaterMark(bool isPrinted);
+    // A text that an application leaves in the mark, under its name and a key.
+    void setXObjectAppDataString(const std::string& application, const std::string& key,
+                                 const std::string& text);
+
+private:
+    qm_WaterMarkInfo* record_;  // owned
+};
+
+}  // namespace QMPlexaCP
