@@ -15,19 +15,6 @@ using namespace PDF_Base;
 
 namespace {
 
-// 20 x 10 dots: red, with green in the upper left and blue in the lower right corner.
-std::string flag() {
-    std::string points = "P6 20 10 255\n";
-    for (int y = 0; y < 10; ++y) {
-        for (int x = 0; x < 20; ++x) {
-            points += x < 5 && y < 5      ? std::string("\0\xFF\0", 3)
-                      : x >= 15 && y >= 5 ? std::string("\0\0\xFF", 3)
-                                          : std::string("\xFF\0\0", 3);
-        }
-    }
-    return points;
-}
-
 PdfBuilder pages(const std::vector<std::string>& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(static_cast<int>(entries.size()));
     for (std::size_t page = 0; page < entries.size(); ++page) {
@@ -58,7 +45,7 @@ std::string flagPage() {
 
 TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
     const TemporaryFolder folder;
-    writeFile(folder.file("flag.png"), runPipeline({{"pnmtopng"}}, flag()));
+    writeFile(folder.file("flag.png"), runPipeline({{"pnmtopng"}}, flagPicture()));
     std::istringstream source(flagPage());
     PDFDocument shown;
     ASSERT_EQ(shown.load(source), LOAD_DONE);
@@ -81,16 +68,12 @@ TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
         const std::string saved = form.save(false);
         EXPECT_EQ(complaints(saved), "");
         const std::string first = picture(saved, 1);
-        const auto colorAt = [&first](int x, int y) {
-            const std::size_t header = first.size() - std::size_t{3} * 300 * 200;
-            return first.substr(header + 3 * static_cast<std::size_t>(y * 300 + x), 3);
-        };
         // 80 x 60 points, less the margin: the flag is 72.8 wide and 36.4 high.
-        EXPECT_EQ(colorAt(106, 94), std::string("\0\xFF\0", 3));
-        EXPECT_EQ(colorAt(174, 126), std::string("\0\0\xFF", 3));
-        EXPECT_EQ(colorAt(174, 94), std::string("\xFF\0\0", 3));
-        EXPECT_EQ(colorAt(140, 88), "\xFF\xFF\xFF");
-        EXPECT_EQ(colorAt(101, 110), "\xFF\xFF\xFF");
+        EXPECT_EQ(colorAt(first, 106, 94), "00ff00");
+        EXPECT_EQ(colorAt(first, 174, 126), "0000ff");
+        EXPECT_EQ(colorAt(first, 174, 94), "ff0000");
+        EXPECT_EQ(colorAt(first, 140, 88), "ffffff");
+        EXPECT_EQ(colorAt(first, 101, 110), "ffffff");
         for (int page = 2; page <= static_cast<int>(turnedPages.size()); ++page) {
             const std::string other = picture(saved, page);
             ASSERT_EQ(other.size(), first.size()) << page;
@@ -106,7 +89,7 @@ TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
 
 TEST(Graphic, IsRefusedWhenItCannotBeRead) {
     const TemporaryFolder folder;
-    const std::string png = runPipeline({{"pnmtopng"}}, flag());
+    const std::string png = runPipeline({{"pnmtopng"}}, flagPicture());
     std::string huge = png;
     huge.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));  // 60,000 x 60,000
     const OpenForm form(pages({"/MediaBox[0 0 300 200]"}).build());
@@ -124,10 +107,10 @@ TEST(Graphic, IsRefusedWhenItCannotBeRead) {
 // Old viewers know no soft masks, so the document must become a newer one.
 TEST(Graphic, WithAlphaRaisesTheVersion) {
     const TemporaryFolder folder;
-    writeFile(folder.file("points.ppm"), flag());
+    writeFile(folder.file("points.ppm"), flagPicture());
     writeFile(folder.file("alpha.pgm"), "P5 20 10 255\n" + std::string(200, '\x80'));
     writeFile(folder.file("flag.png"),
-              runPipeline({{"pnmtopng", "-alpha=" + folder.file("alpha.pgm")}}, flag()));
+              runPipeline({{"pnmtopng", "-alpha=" + folder.file("alpha.pgm")}}, flagPicture()));
     PdfBuilder old = pages({"/MediaBox[0 0 300 200]"});
     old.header = "%PDF-1.3";
     const OpenForm form(old.build());

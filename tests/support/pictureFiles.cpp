@@ -102,6 +102,20 @@ std::string pnmPicture(int components, int largest) {
     return text;
 }
 
+std::string flagPicture() {
+    std::string points = "P6 20 10 255\n";
+    for (int y = 0; y < 10; ++y) {
+        for (int x = 0; x < 20; ++x) {
+            const bool isGreen = x < 5 && y < 5;
+            const bool isBlue = x >= 15 && y >= 5;
+            points += isGreen || isBlue ? '\0' : '\xFF';
+            points += isGreen ? '\xFF' : '\0';
+            points += isBlue ? '\xFF' : '\0';
+        }
+    }
+    return points;
+}
+
 std::vector<PictureFile> pictureFiles() {
     const std::string colors = pnmPicture(3);
     const std::string greys = pnmPicture(1);

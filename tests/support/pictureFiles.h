@@ -10,6 +10,9 @@ std::string runPipeline(const Pipeline& pipeline, const std::string& input);
 
 // A small picture of ramps with some hard edges as PGM (1 component) or PPM (3).
 std::string pnmPicture(int components, int largest = 255);
+// A picture of 20 x 10 dots as PPM that shows how it lies: red, with green in the upper left corner and blue
+// in the lower right one.
+std::string flagPicture();
 inline constexpr int pictureColumns = 37;  // no multiple of 8
 inline constexpr int pictureRows = 23;
 

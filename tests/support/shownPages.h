@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -36,4 +37,18 @@ inline std::string picture(const std::string& bytes, int page) {
     EXPECT_EQ(result.exitCode, 0) << result.errors;
     EXPECT_FALSE(result.output.empty());
     return result.output;
+}
+
+// A point of what picture() gives, counted from the upper left, as in "ff0000".
+inline std::string colorAt(const std::string& picture, int x, int y) {
+    int width = 0, height = 0;
+    if (std::sscanf(picture.c_str(), "P6 %d %d", &width, &height) != 2 || x >= width || y >= height) {
+        return "outside";
+    }
+    const std::size_t start = picture.size() - std::size_t{3} * static_cast<std::size_t>(width * height);
+    char text[8];
+    const auto* const dot =
+        reinterpret_cast<const unsigned char*>(&picture[start + 3 * static_cast<std::size_t>(y * width + x)]);
+    std::snprintf(text, sizeof text, "%02x%02x%02x", dot[0], dot[1], dot[2]);
+    return text;
 }

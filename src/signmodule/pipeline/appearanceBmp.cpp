@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "imaging/picture.h"
+#include "pdfbase/io/readBytes.h"
 
 namespace PdfDigSigSub {
 
@@ -55,21 +56,6 @@ constexpr std::size_t strideOf(std::size_t width, std::size_t bits) {
     return (width * bits + 31) / 32 * 4;
 }
 
-// Takes memory only for bytes that are there.
-bool readUpTo(std::istream& stream, std::size_t size, std::string& bytes) {
-    constexpr std::size_t block = std::size_t{1} << 20;
-    while (bytes.size() < size) {
-        const std::size_t before = bytes.size();
-        const std::size_t wanted = std::min(block, size - before);
-        bytes.resize(before + wanted);
-        stream.read(bytes.data() + before, static_cast<std::streamsize>(wanted));
-        if (static_cast<std::size_t>(stream.gcount()) != wanted) {
-            return false;
-        }
-    }
-    return true;
-}
-
 // Dots of blue, green and red; rows are counted from the top.
 struct Scan {
     std::string file;
@@ -85,7 +71,8 @@ struct Scan {
 
 std::optional<Scan> readScan(std::istream& stream) {
     Scan scan;
-    if (!readUpTo(stream, headerSize, scan.file)) {
+    scan.file = PDF_Base::readBytes<std::string>(stream, headerSize);
+    if (scan.file.size() < headerSize) {
         return std::nullopt;
     }
     const std::size_t size = numberAt(scan.file, 2, 4);
@@ -101,11 +88,11 @@ std::optional<Scan> readScan(std::istream& stream) {
     const std::size_t stride = strideOf(scan.width, 24);
     const std::size_t offset = numberAt(scan.file, 10, 4);
     scan.start = offset >= headerSize && offset <= size ? offset : headerSize;
-    if (scan.height > qmgs::largestPicture / stride || scan.height * stride > size - scan.start ||
-        !readUpTo(stream, size, scan.file)) {
+    if (scan.height > qmgs::largestPicture / stride || scan.height * stride > size - scan.start) {
         return std::nullopt;
     }
-    return scan;
+    scan.file += PDF_Base::readBytes<std::string>(stream, static_cast<std::int64_t>(size - headerSize));
+    return scan.file.size() == size ? std::optional(std::move(scan)) : std::nullopt;
 }
 
 // --- where the ink is

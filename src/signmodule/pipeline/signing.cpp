@@ -12,6 +12,7 @@
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
+#include "signmodule/pipeline/imageStamp.h"
 #include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/outputProtection.h"
 #include "signmodule/pipeline/signatureDescription.h"
@@ -25,7 +26,7 @@ namespace {
 
 class Signing {
 public:
-    Signing(const Job& job, std::istream& input) : job_(job), input_(input), protection_(job.outputInfo) {}
+    Signing(const Job& job, std::istream& input) : job_(job), input_(&input), protection_(job.outputInfo) {}
 
     WynErrCode run();
     // After a failure.
@@ -42,7 +43,7 @@ private:
 
     bool mayEdit(DOC_EDIT_TYPE edit) const;
     bool mayChangeInput();
-    WynErrCode stampImage();
+    bool putImageOnPage();
     WynErrCode createField(const WynSigField& field);
     WynErrCode writeUnsigned();
     WynErrCode writeSigned();
@@ -52,7 +53,8 @@ private:
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
 
     const Job& job_;
-    std::istream& input_;
+    std::istream* input_;              // the job's, or the copy with the image
+    TrelCommon::LxMemStream stamped_;  // outlives the toolkit, which reads it until the output
     OutputProtection protection_;
     int fieldCount_ = 0;
     const WynSigField* fields_ = nullptr;
@@ -69,7 +71,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(input_, protection_);
+                reason_ = inputObstacle(*input_, protection_);
             }
             return failure;
         }
@@ -102,7 +104,7 @@ WynErrCode Signing::useExistingField() {
     try {
         QmToolkit toolkit;
         QmDigsignInfo field;
-        toolkit.inputDigsign(input_, protection_.password(), protection_.key);
+        toolkit.inputDigsign(*input_, protection_.password(), protection_.key);
         if (toolkit.getDigsign(field, job_.fieldName->c_str()) && !field.getHasSigDict()) {
             fieldCount_ = 0;
             fields_ = nullptr;
@@ -122,22 +124,21 @@ WynErrCode Signing::checkImage() {
     if (!job_.certInfo) {
         return WYN_ERROR_NO_CERT_INFO;
     }
-    return job_.certInfo->graphicType == imageFile && !job_.certInfo->filePath.empty()
-               ? WYN_SUCCESS
-               : WYN_ERROR_APPEARANCE_FILE;
+    if (job_.certInfo->graphicType != imageFile || job_.certInfo->filePath.empty()) {
+        return WYN_ERROR_APPEARANCE_FILE;
+    }
+    return fields_ ? WYN_SUCCESS : WYN_ERROR_NO_FIELDS;
 }
 
 WynErrCode Signing::openInput() {
     try {
-        if (PDF_Base::lengthOf(input_) < 0 || !mayChangeInput()) {
+        if (PDF_Base::lengthOf(*input_) < 0 || !mayChangeInput()) {
             return WYN_ERROR_SIGN_INPUT;
         }
-        if (hasImage_) {
-            if (const WynErrCode failure = stampImage(); failure != WYN_SUCCESS) {
-                return failure;
-            }
+        if (hasImage_ && !putImageOnPage()) {
+            return WYN_ERROR_APPEARANCE;
         }
-        toolkit_.inputDigsign(input_, protection_.password(), protection_.key);
+        toolkit_.inputDigsign(*input_, protection_.password(), protection_.key);
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
     } catch (...) {
         return WYN_ERROR_SIGN_INPUT;
@@ -162,9 +163,9 @@ bool Signing::mayChangeInput() {
         return isInDate(protection_.key) && protection_.key.getHasPrivateKey();
     }
     QmFileInfo document;
-    input_.clear();
-    input_.seekg(0);
-    QmToolkit().getFileInfo(input_, protection_.password(), document);
+    input_->clear();
+    input_->seekg(0);
+    QmToolkit().getFileInfo(*input_, protection_.password(), document);
     if (*protection_.password() != '\0') {
         if (document.getHaveOwnerPassword()) {
             return protection_.isForOwner && document.getHaveOpenOwnerPassword();
@@ -176,9 +177,26 @@ bool Signing::mayChangeInput() {
     return mayEdit(document.getDocEdit());
 }
 
-// Images cannot be put on a page yet.
-WynErrCode Signing::stampImage() {
-    return WYN_ERROR_APPEARANCE;
+// The document is written anew, which would end the signatures that it has.
+bool Signing::putImageOnPage() {
+    {
+        QmToolkit original;
+        original.inputDigsign(*input_, protection_.password(), protection_.key);
+        if (original.getMaxVer() > 0 || original.hasUnreadableSignature()) {
+            reason_ = "The document is signed: a picture can only go into the signature's field.";
+            return false;
+        }
+    }
+    const WynSigField* const end = fields_ + fieldCount_;
+    const WynSigField* const named = std::find_if(fields_, end, [this](const WynSigField& field) {
+        return viewOf(field.name) == viewOf(*fieldToSign_);
+    });
+    if (!stampImage(*input_, protection_.password(), named == end ? *fields_ : *named,
+                    job_.certInfo->filePath, stamped_, reason_)) {
+        return false;
+    }
+    input_ = &stamped_;
+    return true;
 }
 
 WynErrCode Signing::createFields() {
