@@ -31,7 +31,7 @@ void checkDocument(QmToolkit& toolkit, InputDocument& document, const std::strin
 template <typename Source, typename Password>
 auto stampPage(QmToolkit& toolkit, Source& source, const Password& sourcePassword,
                const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    return [&, markPassword = passwordText(sourcePassword)](
+    return [&, markPassword = callerText(sourcePassword)](
                InputDocument& document, const std::string& password, std::ostream& result) {
         checkDocument(toolkit, document, password, settings);
         InputDocument mark(source);
