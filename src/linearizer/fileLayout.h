@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "linearizer/sections.h"
@@ -15,6 +16,7 @@ struct FileItem {
     bool isObjectStream = false;
     unsigned number = 0;
     std::int64_t length = 0;  // up to the next one; known after measuring
+    std::string text = {};    // kept by measuring, when it was short
 };
 
 struct ItemRange {

@@ -26,6 +26,9 @@ namespace {
 
 constexpr std::int64_t largestPosition = std::numeric_limits<std::uint32_t>::max();
 
+// Objects cost more to read than to keep as text, up to this many bytes.
+constexpr std::int64_t mostKept = 8 * 1024 * 1024;
+
 // References as the file has them.
 class NewNumbers : public ReferenceNumbers {
 public:
@@ -90,17 +93,28 @@ public:
     }
 
     void measure() {
-        std::ostringstream nowhere;
-        PDFWriter writer(nowhere, numbers_, contents_.security(), form(true));
+        std::int64_t total = 0;
+        std::ostringstream text;
+        PDFWriter writer(text, numbers_, contents_.security(), form(false));
+        PDFWriter counter(text, numbers_, contents_.security(), form(true));
         for (FileItem& item : layout_.items) {
-            const std::int64_t start = writer.position();
-            writeItem(writer, item);
-            item.length = writer.position() - start;
+            const bool isContent = !item.isObjectStream && use_.objects()[item.objects.front()].isStream;
+            const bool isKept = !isContent && writer.position() < mostKept;
+            PDFWriter& used = isKept ? writer : counter;
+            const std::int64_t start = used.position();
+            writeItem(used, item);
+            item.length = used.position() - start;
+            total += item.length;
+            if (isKept) {
+                writer.finish();
+                item.text = text.str();
+                text.str({});
+            }
         }
-        checkLength(writer.position());
+        checkLength(total);
         frontLength_ = frontPosition_ + roomForReferences();
         makeHintStream();
-        const std::int64_t endOfItems = frontLength_ + hintLength() + writer.position();
+        const std::int64_t endOfItems = frontLength_ + hintLength() + total;
         checkLength(endOfItems);
         makeMainReferences(endOfItems);
         fileLength_ = endOfItems + static_cast<std::int64_t>(mainReferences_.size());
@@ -116,7 +130,11 @@ public:
         std::int64_t expected = preambleLength() + frontLength_ + hintLength();
         for (const FileItem& item : layout_.items) {
             checkPosition(writer, expected);
-            writeItem(writer, item);
+            if (item.text.empty()) {
+                writeItem(writer, item);
+            } else {
+                writer.put(item.text);
+            }
             expected += item.length;
         }
         checkPosition(writer, expected);

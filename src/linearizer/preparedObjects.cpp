@@ -4,7 +4,6 @@
 #include "linearizer/preparedObjects.h"
 
 #include <algorithm>
-#include <set>
 
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -73,11 +72,14 @@ IndirectObj PreparedObjects::needObject(PDFDictionary& holder, const IndirectObj
 void PreparedObjects::readTree() {
     PDFSmartPtr<PDFDictionary> dictionary(contents_.load(catalog_).get());
     const IndirectObj root = needObject(*dictionary, catalog_, "/Pages");
-    std::set<IndirectObj> visited = {root};
     dictionary = contents_.load(root).get();
     if (!dictionary) {
         return;
     }
+    // An object may be nothing but a reference to another one: such a node has two numbers, and keeps one.
+    std::map<IndirectObj, IndirectObj> visited = {{root, root}};
+    std::map<const PDFDictionary*, IndirectObj> numbers = {{dictionary.get(), root}};
+    std::vector<PDFSmartPtr<PDFDictionary>> originals = {dictionary};  // so that no other takes their place
     std::vector<Node> open;
     open.push_back(enter(root, *dictionary, 0));
     while (!open.empty()) {
@@ -105,10 +107,20 @@ void PreparedObjects::readTree() {
         }
         const PDFName* const type = typeOf(*dictionary);
         const bool isNode = type ? *type == "/Pages" : dictionary->getValueOf("/Kids") != nullptr;
-        if (isNode && visited.insert(reference).second) {
-            const std::size_t inherited = node.inherited;
-            open.push_back(enter(reference, *dictionary, inherited));
-        } else if (!isNode && (!type || *type == "/Page")) {
+        if (isNode) {
+            const auto [kept, isNew] = visited.try_emplace(reference, reference);
+            if (isNew) {
+                kept->second = numbers.try_emplace(dictionary.get(), reference).first->second;
+            }
+            if (kept->second != reference) {
+                node.kids->elements[place] = makeObject<PDFIndirect>(kept->second);
+                node.hasNewKids = true;
+            } else if (isNew) {
+                originals.push_back(dictionary);
+                const std::size_t inherited = node.inherited;
+                open.push_back(enter(reference, *dictionary, inherited));
+            }
+        } else if (!type || *type == "/Page") {
             addPage(node, reference, place);
         }
     }

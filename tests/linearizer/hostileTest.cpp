@@ -1,6 +1,8 @@
 // Files that make a careless program run for ever or use up its stack: they end quickly, with a good file or
 // an error.
 
+#include <cstdio>
+#include <ctime>
 #include <functional>
 
 #include "linearizer/optimized.h"
@@ -69,10 +71,10 @@ TEST(HostileFiles, EndQuickly) {
         const std::string source = make().build();
         for (const bool packs : {false, true}) {
             SCOPED_TRACE(what);
-            const auto start = std::chrono::steady_clock::now();
+            const std::clock_t start = std::clock();
             const std::string file = optimized(source, {.packsObjects = packs});
-            std::printf("%s: %.1f s\n", what,
-                        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+            std::printf("%s: %.1f s of processor time\n", what,
+                        static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
             std::istringstream in(file);
             PDF_Base::PDFDocument document;
             EXPECT_EQ(document.load(in), PDF_Base::LOAD_DONE);

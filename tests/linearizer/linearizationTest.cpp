@@ -294,6 +294,37 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
               0U);
 }
 
+TEST(Linearization, TakesPagesOfOtherDocuments) {
+    std::istringstream first(inheriting().build());
+    std::istringstream second(withEverything().build());
+    std::istringstream third(withThumbnails().build());
+    PDF_Base::PDFDocument sources[2];
+    ASSERT_EQ(sources[0].load(second), PDF_Base::LOAD_DONE);
+    ASSERT_EQ(sources[1].load(third), PDF_Base::LOAD_DONE);
+    for (const bool isNew : {false, true}) {
+        PDF_Base::PDFDocument target;
+        if (!isNew) {
+            ASSERT_EQ(target.load(first), PDF_Base::LOAD_DONE);
+        }
+        for (PDF_Base::PDFDocument& source : sources) {
+            for (const int page : {3, 1, 2, 1}) {
+                ASSERT_TRUE(target.addPage(source.getPage(page)));
+            }
+        }
+        target.movePage(target.getPageNum(), 1);
+        std::ostringstream plain;
+        target.save(plain, false);
+        for (const bool packs : {false, true}) {
+            SCOPED_TRACE(packs);
+            PDF_Linearizer::Linearization arrangement({.packsObjects = packs});
+            std::ostringstream out;
+            target.save(out, arrangement);
+            EXPECT_EQ(complaintsAbout(out.str()), "");
+            EXPECT_EQ(textOf(out.str()), textOf(plain.str()));
+        }
+    }
+}
+
 TEST(Linearization, PackingMakesTextSmaller) {
     const std::string source = PdfBuilder::withPages(500).build();
     EXPECT_LT(optimized(source, {.packsObjects = true}).size(), optimized(source).size() * 9 / 10);
