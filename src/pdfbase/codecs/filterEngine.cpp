@@ -1,11 +1,13 @@
 #include "pdfbase/codecs/filterEngine.h"
 
+#include <algorithm>
 #include <limits>
 #include <new>
 
 #include "pdfbase/codecs/asciiFilters.h"
 #include "pdfbase/codecs/ccitt.h"
 #include "pdfbase/codecs/flate.h"
+#include "pdfbase/codecs/jbig2/decoder.h"
 #include "pdfbase/codecs/jpeg.h"
 #include "pdfbase/codecs/jpeg2000.h"
 #include "pdfbase/codecs/lzw.h"
@@ -34,6 +36,21 @@ int resultOf(ByteView input, Codec codec) {
     }
 }
 
+int decodeJbig2(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
+    jbig2::Decoder decoder(output.limit());
+    const auto globals = static_cast<std::size_t>(std::max(parameters.jbig2GlobalsLength, 0));
+    int result = decoder.run({parameters.jbig2Globals, globals});
+    if (result == jbig2::JBIG2_SUCCESS) {
+        result = decoder.run(input);
+    }
+    if (result == jbig2::JBIG2_SUCCESS) {
+        result = decoder.takeFirstPage(output);
+    }
+    return result == jbig2::JBIG2_SUCCESS         ? FILTER_SUCCESS
+           : result == jbig2::JBIG2_OUT_OF_MEMORY ? FILTER_NO_MEMORY
+                                                  : FILTER_JBIG2_ERROR;
+}
+
 int decodeWithCodec(ByteView input, FtCParamTD parameters, FilterOutput& output) {
     switch (parameters.type) {
         case FILTER_FLATE:
@@ -53,6 +70,7 @@ int decodeWithCodec(ByteView input, FtCParamTD parameters, FilterOutput& output)
         case FILTER_JPX:
             return FtCJpxDecode(input, parameters, output);
         case FILTER_JBIG2:
+            return decodeJbig2(input, parameters, output);
         case FILTER_UNSUPPORTED:
             return FILTER_NOT_SUPPORTED;
         default:

@@ -19,6 +19,7 @@ class FilterOutput {
 public:
     explicit FilterOutput(std::size_t limit = maximumFilterOutput) : limit_(limit) {}
 
+    std::size_t limit() const { return limit_; }
     std::size_t size() const { return bytes_.size(); }
     std::uint8_t* data() { return bytes_.data(); }
     ByteView view() const { return bytes_; }

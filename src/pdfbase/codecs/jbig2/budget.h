@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "pdfbase/codecs/jbig2/result.h"
+
+namespace jbig2 {
+
+// A few bytes of JBIG2 can ask for hours of work and all memory. One decoder may spend `limit` units of work,
+// and what it holds at a time may take a quarter of that in bytes. A pixel that is decoded is a unit, and so
+// are eight that are copied. Every loop whose count comes from the data spends something.
+class Budget {
+public:
+    // For a number, a symbol, one of its instances or a cell of a grid.
+    static constexpr std::uint64_t unitsOfItem = 64;
+
+    explicit Budget(std::size_t limit) : unitsLeft_(limit), bytesLeft_(limit / 4) {}
+    Budget(const Budget&) = delete;
+    Budget& operator=(const Budget&) = delete;
+
+    void spend(std::uint64_t units) {
+        require(units <= unitsLeft_);
+        unitsLeft_ -= units;
+    }
+    void spendItems(std::uint64_t count) {
+        requireItems(count);
+        unitsLeft_ -= count * unitsOfItem;
+    }
+    // For a number of items that each will be paid when its turn comes.
+    void requireItems(std::uint64_t count) const { require(count <= unitsLeft_ / unitsOfItem); }
+
+private:
+    friend class HeldBytes;
+    std::uint64_t unitsLeft_;
+    std::uint64_t bytesLeft_;
+};
+
+// Bytes that count as held until the end of this object.
+class HeldBytes {
+public:
+    HeldBytes(Budget& budget, std::uint64_t bytes) : budget_(budget) { add(bytes); }
+    ~HeldBytes() { budget_.bytesLeft_ += bytes_; }
+    HeldBytes(const HeldBytes&) = delete;
+    HeldBytes& operator=(const HeldBytes&) = delete;
+
+    void add(std::uint64_t bytes) {
+        require(bytes <= budget_.bytesLeft_);
+        budget_.bytesLeft_ -= bytes;
+        bytes_ += bytes;
+    }
+    Budget& budget() const { return budget_; }
+
+private:
+    Budget& budget_;
+    std::uint64_t bytes_ = 0;
+};
+
+}  // namespace jbig2

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <variant>
+#include <vector>
+
+#include "pdfbase/codecs/jbig2/halftoneRegion.h"
+#include "pdfbase/codecs/jbig2/segments.h"
+#include "pdfbase/codecs/jbig2/symbolDictionary.h"
+#include "pdfbase/export.h"
+
+extern "C" {
+// Decodes embedded data or a file. 0, and the dots of the first page in memory that the caller gives to
+// free(): rows of whole bytes, 1 for black. 1 and nothing stored after any failure.
+PDFCORE_EXPORT int FtCJbig2Decode(const std::uint8_t* data, std::int32_t size, std::uint8_t** outBuffer,
+                                  std::uint32_t* outSize);
+}
+
+namespace jbig2 {
+
+struct Page {
+    Bitmap bitmap;
+    bool isBlack = false;    // before anything is drawn
+    bool growsDown = false;  // its height isn't known at the beginning
+    std::int64_t endOfStripes = 0;
+};
+
+// The pictures of JBIG2 data. `limit` bounds work and memory, see Budget.
+class PDFCORE_EXPORT Decoder {
+public:
+    explicit Decoder(std::size_t limit) : budget_(limit) {}
+
+    // Segments may refer to those of earlier calls, as pages do to a document's global ones. Gives a
+    // JBIG2_RESULT and throws nothing.
+    int run(ByteView data);
+    // Appends the dots of the first page.
+    int takeFirstPage(PDF_Base::FilterOutput& output) const;
+
+    const std::vector<Page>& pages() const { return pages_; }
+
+private:
+    using Kept = std::variant<SymbolDictionary, PatternDictionary, SharedTable, Bitmap>;
+
+    void decodeSegment(const Segment& segment);
+    void decodeRegion(const Segment& segment, int kind);
+    Bitmap decodeRefinement(const SegmentHeader& header, DataView data, const RegionInfo& info);
+    void keepSymbols(const Segment& segment);
+    void beginPage(DataView data);
+    void endStripe(DataView data);
+    void draw(const Bitmap& region, const RegionInfo& info, Operator with);
+
+    Page& currentPage();
+    const Kept& referred(std::uint32_t number) const;
+    std::vector<Bitmap> symbolsOf(const SegmentHeader& header);
+    std::vector<SharedTable> tablesOf(const SegmentHeader& header) const;
+
+    Budget budget_;
+    std::vector<Page> pages_;
+    std::map<std::uint32_t, Kept> kept_;
+};
+
+}  // namespace jbig2

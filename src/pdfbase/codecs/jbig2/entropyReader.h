@@ -1,0 +1,70 @@
+#pragma once
+
+#include <initializer_list>
+#include <variant>
+
+#include "pdfbase/codecs/jbig2/arithmeticDecoder.h"
+#include "pdfbase/codecs/jbig2/huffman.h"
+#include "pdfbase/codecs/jbig2/refinementRegion.h"
+
+namespace jbig2 {
+
+// A kind of number in the data of symbols and text. Either coding uses its own half.
+struct Number {
+    SharedTable table;
+    IntegerDecoder arithmetic;
+};
+
+// Reads the numbers of a segment in the one coding or the other.
+class EntropyReader {
+public:
+    EntropyReader(bool isHuffman, ByteView data, Budget& budget);
+
+    bool isHuffman() const { return std::holds_alternative<HuffmanReader>(coding_); }
+    HuffmanReader& huffman() { return std::get<HuffmanReader>(coding_); }
+    ArithDecoder& arithmetic() { return std::get<ArithDecoder>(coding_); }
+    Budget& budget() const { return budget_; }
+
+    std::optional<std::int64_t> readOrEnd(Number& kind);
+    std::int64_t read(Number& kind);  // out-of-band is a fault
+
+    // Refined symbols among Huffman codes have a length and data of their own.
+    Bitmap readRefinement(const RefinementParams& parameters, Number& size, Contexts& contexts);
+
+private:
+    Budget& budget_;
+    std::variant<ArithDecoder, HuffmanReader> coding_;
+};
+
+// The numbers by which text names its symbols.
+class SymbolIds {
+public:
+    // All have the same length.
+    SymbolIds(int bits, EntropyReader& reader);
+    // Each symbol has its own code.
+    explicit SymbolIds(SharedTable table) : table_(std::move(table)) {}
+
+    std::uint64_t read(EntropyReader& reader);
+
+private:
+    int bits_ = 0;
+    SharedTable table_;
+    std::optional<IdDecoder> arithmetic_;
+};
+
+// The smallest number of bits that tells so many things apart.
+int bitsFor(std::uint64_t count);
+
+// Hands out the tables that a segment refers to, each once.
+class TableChoice {
+public:
+    explicit TableChoice(std::vector<SharedTable> custom) : custom_(std::move(custom)) {}
+    // `choice` counts through the standard tables; `customChoice` takes the next of the others.
+    SharedTable choose(unsigned choice, std::initializer_list<int> standard, unsigned customChoice = 3);
+
+private:
+    std::vector<SharedTable> custom_;
+    std::size_t used_ = 0;
+};
+
+}  // namespace jbig2

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+
+#include "pdfbase/codecs/jbig2/arithmeticDecoder.h"
+#include "pdfbase/codecs/jbig2/bitmap.h"
+
+namespace jbig2 {
+
+// Where a pixel is that the coder looks at, seen from the one that it decodes.
+struct Offset {
+    int x = 0;
+    int y = 0;
+    bool operator==(const Offset&) const = default;
+};
+
+struct GenericParams {
+    std::int64_t width = 0;
+    std::int64_t height = 0;
+    int contextTemplate = 0;           // 0 to 3
+    bool typicalRows = false;          // rows may be marked as equal to the one above
+    std::array<Offset, 4> adaptive{};  // template 0 has four, the others the first
+    const Bitmap* skip = nullptr;      // pixels that are left out
+};
+
+// How many adaptive pixels a template has, and where most encoders leave them.
+constexpr int adaptivePixels(int contextTemplate) {
+    return contextTemplate == 0 ? 4 : 1;
+}
+std::array<Offset, 4> usualAdaptive(int contextTemplate);
+
+// Bitmaps in arithmetic coding, pixel by pixel. Several can share a decoder, and what it has learned.
+class GenericRegion {
+public:
+    static Contexts newContexts(int contextTemplate, Budget& budget);
+    static Bitmap decode(const GenericParams& parameters, ArithDecoder& decoder, Contexts& contexts);
+
+    // The same picture in fax coding. `used` tells how many bytes it took with its end mark.
+    static Bitmap decodeFax(std::int64_t width, std::int64_t height, ByteView data, Budget& budget,
+                            std::size_t* used = nullptr);
+};
+
+}  // namespace jbig2

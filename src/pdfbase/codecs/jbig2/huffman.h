@@ -1,0 +1,70 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "pdfbase/codecs/bitReader.h"
+#include "pdfbase/codecs/jbig2/budget.h"
+
+namespace jbig2 {
+
+using PDF_Base::ByteView;
+
+// A range of numbers that share a prefix. The number within the range follows in `rangeLength` bits.
+struct HuffmanLine {
+    enum Kind : std::uint8_t { NORMAL, LOWER, UPPER, OUT_OF_BAND };
+
+    int prefixLength = 0;  // 0: has no code
+    int rangeLength = 0;
+    std::int32_t rangeLow = 0;  // of LOWER: the highest number, from which is counted down
+    Kind kind = NORMAL;
+};
+
+// Gives each line its prefix: shorter ones first, and within a length in the order of the lines.
+class HuffmanTable {
+public:
+    explicit HuffmanTable(std::span<const HuffmanLine> lines);
+
+private:
+    friend class HuffmanReader;
+    static constexpr int longestPrefix = 32;
+    static constexpr int quickBits = 8;
+
+    struct Length {
+        std::uint32_t firstCode = 0;
+        std::uint32_t count = 0;
+        std::uint32_t firstLine = 0;
+    };
+    std::vector<HuffmanLine> lines_;  // with codes, in their order
+    std::array<Length, longestPrefix + 1> lengths_{};
+    // Where the line of a short prefix is, plus 1, by the next bits.
+    std::array<std::uint16_t, 1 << quickBits> quick_{};
+};
+using SharedTable = std::shared_ptr<const HuffmanTable>;
+
+// Reads bits and numbers in Huffman coding. Behind the data there are zeros.
+class HuffmanReader {
+public:
+    HuffmanReader(ByteView data, Budget& budget) : data_(data), bits_(data), budget_(budget) {}
+
+    std::uint32_t readBits(int count);
+    // Nothing for the value out-of-band.
+    std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
+
+    // Passes `count` bytes from the next whole one on, and gives them.
+    ByteView takeBytes(std::uint64_t count);
+    void alignToByte() { bits_.alignToByte(); }
+
+private:
+    ByteView data_;
+    PDF_Base::BitReader bits_;
+    Budget& budget_;
+};
+
+// The table in a code table segment.
+SharedTable readCodeTable(ByteView data, Budget& budget);
+
+}  // namespace jbig2

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <optional>
+
+#include "pdfbase/codecs/jbig2/dataView.h"
+
+namespace jbig2 {
+
+// The types that mean something to the decoder. The others are passed over.
+enum SegmentType : int {
+    SYMBOL_DICTIONARY = 0,
+    TEXT_REGION = 4,  // these are kept; the same plus 2 or 3 is drawn at once
+    PATTERN_DICTIONARY = 16,
+    HALFTONE_REGION = 20,
+    GENERIC_REGION = 36,
+    REFINEMENT_REGION = 40,
+    PAGE_INFORMATION = 48,
+    END_OF_PAGE = 49,
+    END_OF_STRIPE = 50,
+    END_OF_FILE = 51,
+    TABLES = 53,
+};
+
+struct SegmentHeader {
+    std::uint32_t number = 0;
+    int type = 0;
+    std::vector<std::uint32_t> references;
+    std::uint32_t length = 0;
+
+    static constexpr std::uint32_t unknownLength = 0xFFFFFFFF;
+};
+
+struct Segment {
+    SegmentHeader header;
+    ByteView data;
+    // Of a region whose length wasn't known when it began: the rows that it really has.
+    std::optional<std::uint32_t> rows;
+};
+
+// Where every region begins: its place on the page, and how it is drawn there.
+struct RegionInfo {
+    std::int64_t width = 0;
+    std::int64_t height = 0;
+    std::int64_t x = 0;
+    std::int64_t y = 0;
+    Operator combination = Operator::OR;
+
+    static constexpr std::size_t size = 17;
+    static RegionInfo read(DataView& data);
+};
+
+// Whether data begins with the identifier of JBIG2 files.
+bool isFile(ByteView data);
+
+// The segments of a file, or of data as it is embedded in other files, one after the other. All views are
+// into `data`.
+class SegmentReader {
+public:
+    explicit SegmentReader(ByteView data);
+    // Nothing at the end.
+    std::optional<Segment> next();
+
+private:
+    SegmentHeader readHeader();
+    void readFileHeader();
+    void findEnd(Segment& segment);
+
+    DataView data_;
+    // In files of random access, all headers come first.
+    bool headersFirst_ = false;
+    std::vector<SegmentHeader> headers_;
+    std::size_t nextHeader_ = 0;
+};
+
+}  // namespace jbig2

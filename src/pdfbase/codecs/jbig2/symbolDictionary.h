@@ -1,0 +1,28 @@
+#pragma once
+
+#include "pdfbase/codecs/jbig2/dataView.h"
+#include "pdfbase/codecs/jbig2/entropyReader.h"
+
+namespace jbig2 {
+
+// What one dictionary has learned and another may go on with.
+struct LearnedContexts {
+    explicit LearnedContexts(Budget& budget) : held(budget, 0) {}
+    HeldBytes held;
+    Contexts generic;
+    Contexts refinement;
+};
+
+// The forms that text is made of, each once.
+struct SymbolDictionary {
+    std::vector<Bitmap> symbols;
+    std::shared_ptr<const LearnedContexts> learned;
+
+    // `known` are the symbols of the dictionaries that the segment refers to, and `before` is the last of
+    // these, if any.
+    static SymbolDictionary decodeSegment(DataView data, std::vector<Bitmap> known,
+                                          std::vector<SharedTable> tables, const SymbolDictionary* before,
+                                          Budget& budget);
+};
+
+}  // namespace jbig2

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "pdfbase/codecs/jbig2/dataView.h"
+#include "pdfbase/codecs/jbig2/entropyReader.h"
+
+namespace jbig2 {
+
+// Where in a symbol its given place is, and in which direction text runs.
+enum class Corner { BOTTOM_LEFT, TOP_LEFT, BOTTOM_RIGHT, TOP_RIGHT };
+
+struct TextRegionParams {
+    std::int64_t width = 0;
+    std::int64_t height = 0;
+    std::uint32_t instances = 0;
+    bool refines = false;
+    int refinementTemplate = 0;
+    std::array<Offset, 2> refinementAdaptive{};
+    int stripBits = 0;  // of the place within a strip
+    Corner corner = Corner::TOP_LEFT;
+    bool isTransposed = false;
+    Operator combination = Operator::OR;
+    bool isBlack = false;
+    int spacing = 0;  // added to each distance
+};
+
+// What reading text learns; aggregates of a dictionary go on with it.
+struct TextRegionCoders {
+    explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
+
+    SymbolIds ids;
+    Number stripDistance, first, distance, placeInStrip;
+    Number isRefined, addedWidth, addedHeight, shiftX, shiftY, refinementSize;
+    Contexts refinement;
+};
+
+// A bitmap of symbols, set strip by strip.
+class TextRegion {
+public:
+    static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
+                         EntropyReader& reader, TextRegionCoders& coders);
+    // From the data behind the region's size. `tables` are those that the segment refers to.
+    static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
+                                std::span<const Bitmap> symbols, std::vector<SharedTable> tables,
+                                Budget& budget);
+};
+
+}  // namespace jbig2

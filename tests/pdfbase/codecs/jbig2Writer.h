@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "bitmaps.h"
+#include "pdfbase/codecs/jbig2/arithmeticDecoder.h"
+
+// Writes JBIG2 data with features that no file at hand has. It works from the definitions, pixel by pixel;
+// other programs tell whether it is right.
+class Jbig2Encoder {
+public:
+    void bit(jbig2::Context& context, unsigned value);
+    // Kinds of numbers are told apart by their names. Nothing stands for out-of-band.
+    void number(const std::string& kind, std::optional<int> value);
+    void id(int bits, unsigned value);
+
+    // `typical` marks rows that repeat the one above.
+    void picture(const DotPicture& picture, int contextTemplate, bool typical = false);
+    void refinement(const DotPicture& picture, const DotPicture& reference, int contextTemplate,
+                    int shiftX = 0, int shiftY = 0);
+
+    // The bytes so far. What was learned stays for the next ones.
+    Bytes finish();
+    void forgetNumbers() { numbers_.clear(); }
+
+private:
+    void writeByte();
+    void renormalize();
+
+    std::uint32_t code_ = 0, interval_ = 0x8000;
+    int free_ = 12;
+    Bytes bytes_{0};
+    std::map<std::string, std::array<jbig2::Context, 512>> numbers_;
+    std::map<int, jbig2::Contexts> ids_, generic_, refinement_;
+};
+
+Bytes bigEndianBytes(std::uint64_t value, int width);
+void append(Bytes& bytes, const Bytes& more);
+Bytes joined(const std::vector<Bytes>& parts);
+
+// `length` in place of the real one.
+Bytes segmentOf(std::uint32_t number, int type, const Bytes& references, const Bytes& data,
+                std::optional<std::uint32_t> length = {});
+Bytes pageSegment(std::uint32_t width, std::uint32_t height, int flags = 0, int striping = 0);
+Bytes regionInfo(std::uint32_t width, std::uint32_t height, int x = 0, int y = 0, int operation = 0);
+// The flags of a generic region, and its adaptive pixels at their usual places.
+Bytes genericStart(int contextTemplate, bool typical);
+Bytes usualAdaptivePixels(int contextTemplate);
+
+// The file that ITU-T T.88 gives as an example: three pages with every kind of segment.
+Bytes annexH();
