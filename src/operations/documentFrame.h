@@ -48,6 +48,7 @@ inline constexpr FailureCodes linearize{1000, 103};
 inline constexpr FailureCodes rewriteSecurity{1000, 170};
 inline constexpr FailureCodes checkInput{1000, 1000};
 inline constexpr FailureCodes join{102, 102};
+inline constexpr FailureCodes pageEdit{162, 162};
 }  // namespace failures
 
 // Lets only a QmToolException out.

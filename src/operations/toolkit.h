@@ -16,6 +16,7 @@ class QmAnnotInfo;
 class QmCertInfo;
 class QmCertInfos;
 class QmDigsignInfo;
+class QmEditItem;
 class QmFileInfo;
 class QmOutlineInfo;
 class QmStreamObject;
@@ -315,8 +316,39 @@ public:
     bool addEncryptDictionaryData(const char16_t* name, QmStreamObject& values);
     void outputTopPagePreviewData(const char*, const char*, const char*, int);  // does nothing
 
+    // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
+    // when one can't be made; then there is no output. The output is a whole new file, so signatures end. The
+    // owner's password is needed, whatever the permissions.
+
+    void editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
+                 const QmFileInfo& settings);
+    void editPDF(const char16_t* input, const char16_t* password, const char16_t* output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(const std::string& input, const std::string& password, const std::string& output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(const std::u16string& input, const std::u16string& password, const std::u16string& output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(std::istream& input, const std::string& password, std::ostream& output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(std::istream& input, const std::u16string& password, std::ostream& output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(std::istream& input, const char* password, std::ostream& output, const QmEditItem& edits,
+                 const QmFileInfo& settings);
+    void editPDF(std::istream& input, const char16_t* password, std::ostream& output, const QmEditItem& edits,
+                 const QmFileInfo& settings);
+    void editPDF(const char* input, const unsigned char* password, int length, const char* output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(const char16_t* input, const unsigned char* password, int length, const char16_t* output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+    void editPDF(std::istream& input, const unsigned char* password, int length, std::ostream& output,
+                 const QmEditItem& edits, const QmFileInfo& settings);
+
 private:
     void outputOutlineSub(std::ostream& output, const QmFileInfo& settings);
+    void editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
+                    const QmEditItem& edits, const QmFileInfo& settings);
+    auto editWith(const QmEditItem& edits, const QmFileInfo& settings);
+    void writeEdited(EditingContext& context, std::ostream& output, const QmFileInfo& settings);
 
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;

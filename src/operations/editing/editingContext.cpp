@@ -40,8 +40,9 @@ void EditingContext::open(std::shared_ptr<InputDocument> source, const std::stri
     }
 }
 
-void EditingContext::attach(PDF_Base::PDFDocument& document) {
+void EditingContext::attach(PDF_Base::PDFDocument& document, const std::string& password) {
     close();
+    source_.password = password.substr(0, longestPassword);
     editor_ = std::make_unique<Editor>(document);
     isAttached_ = true;
     checkOwner();

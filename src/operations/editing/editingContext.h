@@ -26,7 +26,7 @@ public:
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
     // The document must outlive this. Annotations that were described by another editor of the same file are
     // then found, too.
-    void attach(PDF_Base::PDFDocument& document);
+    void attach(PDF_Base::PDFDocument& document, const std::string& password);
     void close();
 
     Editor& editor() const;

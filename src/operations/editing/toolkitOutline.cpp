@@ -65,18 +65,19 @@ void QmToolkit::closeOutline() {
     edit([&] { outlineEditing_->close(); });
 }
 
+void QmToolkit::writeEdited(EditingContext& context, std::ostream& output, const QmFileInfo& settings) {
+    if (!settings.getWebOptimize()) {
+        context.write(output, settings);
+        return;
+    }
+    TrelCommon::LxMemStream plain;  // protected like the source
+    context.write(plain, settings);
+    plain.seekg(0);
+    const std::string& password = context.password();
+    changeInformationSub(plain, password, static_cast<int>(password.size()), output, settings);
+}
 void QmToolkit::outputOutlineSub(std::ostream& output, const QmFileInfo& settings) {
-    withFailures(failures::settings, [&] {
-        if (!settings.getWebOptimize()) {
-            outlineEditing_->write(output, settings);
-            return;
-        }
-        TrelCommon::LxMemStream plain;  // protected like the source
-        outlineEditing_->write(plain, settings);
-        plain.seekg(0);
-        const std::string& password = outlineEditing_->password();
-        changeInformationSub(plain, password, static_cast<int>(password.size()), output, settings);
-    });
+    withFailures(failures::settings, [&] { writeEdited(*outlineEditing_, output, settings); });
 }
 void QmToolkit::outputOutline(const char* path, const QmFileInfo& settings) {
     writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });

@@ -92,6 +92,10 @@ int BaseFont::widthOfCode(std::uint8_t code) const {
     return info_->FS_QueryGlyphExists(character) ? info_->FS_GetCharWidth(character) : 0;
 }
 
+float BaseFont::ascentPoint(float size) const {
+    return static_cast<float>(info_->FS_GetOutlineTextMetrics().ascent) * 0.001F * size;
+}
+
 std::array<float, 256> BaseFont::getWidths() const {
     std::array<float, 256> widths;
     for (std::size_t code = 0; code < widths.size(); ++code) {

@@ -92,6 +92,8 @@ public:
     float getWidthPoint(const icu::UnicodeString& text, float size) const {
         return getWidth(text) * 0.001F * size;
     }
+    // How far the face reaches above its base line, in points.
+    float ascentPoint(float size) const;
     // Of the codes of a simple font; 0 for those without a character.
     std::array<float, 256> getWidths() const;
 

@@ -126,8 +126,8 @@ public:
 
     // Turns the page to this angle, or by it.
     void setPDFRotation(const int& value, bool relative);
-    // Resizes the page with everything on it, and what leads to places on it. False means that nothing
-    // changed.
+    // Gives the page this size, as its reader sees it, with everything on it and what leads to places on it.
+    // False means that nothing changed.
     bool setPageSize(const float& width, const float& height);
     // Its steps, with the factors of both directions.
     bool changeAllAnnotationSize(float horizontal, float vertical);

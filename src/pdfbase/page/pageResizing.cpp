@@ -11,6 +11,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineItem.h"
+#include "pdfbase/page/pageGeometry.h"
 
 namespace PDF_Base {
 
@@ -43,11 +44,38 @@ std::string sixDecimals(float value) {
     return {text.data(), end.ptr};
 }
 
-// Puts the corners in the usual order.
-void sortCorners(PDFRect& box) {
-    for (const std::size_t side : {0U, 1U}) {
-        if (box.elements[side] > box.elements[side + 2]) {
-            std::swap(box.elements[side], box.elements[side + 2]);
+using Factors = std::array<float, 2>;  // of x and y, which alternate in all lists of points
+
+std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        points[i] *= factors[i % 2];
+    }
+    return points;
+}
+
+// The places of an annotation. What holds anything but numbers stays as it is.
+void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors& factors) {
+    for (const char* const key : {"/Rect", "/QuadPoints", "/L", "/Vertices", "/CL"}) {
+        if (const auto points = numbersOf(&annotation, key, document)) {
+            putNumbers(annotation, key, scaled(*points, factors));
+        }
+    }
+    constexpr std::size_t mostNumbers = 10'000'000;  // a list may name one long line again and again
+    for (const char* const key : {"/InkList", "/Path"}) {
+        const auto* const lines = entry<PDFObjectArray>(&annotation, key, document);
+        const auto result = makeObject<PDFObjectArray>();
+        std::size_t numbers = 0;
+        for (std::size_t i = 0; lines && i < lines->elements.size() && numbers <= mostNumbers; ++i) {
+            const auto line = numbersIn(lines->elements[i].get(), document);
+            numbers += line ? line->size() : mostNumbers + 1;
+            const auto points = makeObject<PDFObjectArray>();
+            for (const float number : scaled(line.value_or(std::vector<float>()), factors)) {
+                storeIn(*points, new PDFNumeric(number));
+            }
+            storeIn(*result, points.get());
+        }
+        if (lines && numbers <= mostNumbers) {
+            annotation.put(key, result.get());
         }
     }
 }
@@ -120,13 +148,13 @@ void PDFPage::setPDFRotation(const int& value, bool relative) {
 }
 
 bool PDFPage::changeAllAnnotationSize(float horizontal, float vertical) {
-    if (initAnnotation()) {
-        for (PDFAnnotation* const annotation : annotations_) {
-            clearFlag(*annotation, noZoom);
-            RectTD box;
-            annotation->getRect(box.left, box.bottom, box.right, box.top);
-            annotation->setRect(box.left * horizontal, box.bottom * vertical, box.right * horizontal,
-                                box.top * vertical);
+    const auto* const array = objectAs<PDFObjectArray>(getAnnots());
+    std::set<const PDFDictionary*> done;  // some files name an annotation twice
+    for (std::size_t i = 0; array && i < array->elements.size(); ++i) {
+        const PDFSmartPtr<PDFDictionary> annotation(followed(array->elements[i].get(), owner_));
+        if (annotation && done.insert(annotation.get()).second) {
+            clearFlag(PDFAnnotation(annotation, owner_), noZoom);
+            scalePoints(*annotation, owner_, {horizontal, vertical});
         }
     }
     return true;
@@ -157,22 +185,21 @@ bool PDFPage::changeDestPageOutlines(float horizontal, float vertical) {
 }
 
 bool PDFPage::setPageSize(const float& width, const float& height) {
-    const float newWidth = width;
-    const float newHeight = height;
-    PDFRect mediaBox(0, 0, 0, 0);
-    if (!owner_ || !getBox(MEDIA_BOX, mediaBox)) {
-        return false;
-    }
-    sortCorners(mediaBox);
-    const auto& corners = mediaBox.elements;
-    const float horizontal = newWidth / (corners[2] - corners[0]);
-    const float vertical = newHeight / (corners[3] - corners[1]);
+    const PageGeometry geometry(this);
+    float horizontal = width / static_cast<float>(geometry.width());
+    float vertical = height / static_cast<float>(geometry.height());
     const bool isPossible =
         std::isfinite(horizontal) && std::isfinite(vertical) && horizontal > 0 && vertical > 0;
     PDFObject* const entry = getObject("/Contents", false);
     const bool hasContents = entry && !entry->isA(OBJ_NULL);
-    if (!isPossible || (hasContents && !getContents())) {
+    if (!owner_ || !isPossible || (hasContents && !getContents())) {
         return false;
+    }
+    if (horizontal == 1 && vertical == 1) {
+        return true;
+    }
+    if (geometry.rotation() % 180 != 0) {
+        std::swap(horizontal, vertical);
     }
 
     changeAllAnnotationSize(horizontal, vertical);
@@ -191,17 +218,14 @@ bool PDFPage::setPageSize(const float& width, const float& height) {
         const std::string matrix = sixDecimals(horizontal) + " 0 0 " + sixDecimals(vertical) + " 0 0 cm\n";
         insertInto(*ownContentArray(), 0, newContent(matrix).get());
     }
-    const auto resize = [&](const PDFName& key, PDFRect& box) {
-        box.elements[2] = box.elements[0] + newWidth;
-        box.elements[3] = box.elements[1] + newHeight;
-        putObject(key, box.clone(true).get());
-    };
-    PDFRect cropBox(0, 0, 0, 0);
-    const bool hasCropBox = getBox(CROP_BOX, cropBox);
-    sortCorners(cropBox);
-    resize("/MediaBox", mediaBox);
-    if (hasCropBox) {
-        resize("/CropBox", cropBox);
+    for (const auto& [box, key] : {std::pair(MEDIA_BOX, "/MediaBox"), std::pair(CROP_BOX, "/CropBox")}) {
+        PDFRect corners(0, 0, 0, 0);
+        if (getBox(box, corners)) {
+            for (std::size_t i = 0; i < corners.elements.size(); ++i) {
+                corners.elements[i] *= i % 2 == 0 ? horizontal : vertical;
+            }
+            putObject(key, corners.clone(true).get());
+        }
     }
     for (const char* const box : {"/BleedBox", "/TrimBox", "/ArtBox"}) {
         getPageDic()->remove(box);

@@ -121,7 +121,7 @@ TEST(PageResizing, BoxesAndContents) {
     };
     EXPECT_THAT(elementsOf(annotation(0)->getValueOf("/Rect")), ElementsAre(5, 10, 15, 20));
     EXPECT_EQ(numberIn(annotation(0)->getValueOf("/F"))->getInt(), 22);
-    EXPECT_THAT(elementsOf(annotation(1)->getValueOf("/Rect")), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(elementsOf(annotation(1)->getValueOf("/Rect")), ElementsAre(0.5, 1, 1.5, 2));
     EXPECT_EQ(picture(saved(open.document, false), "144"), picture(source, "72"));
 }
 

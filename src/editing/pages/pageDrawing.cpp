@@ -1,0 +1,156 @@
+// Everything is drawn in the reader's coordinates, under the matrix that leads from there to the page.
+
+#include <algorithm>
+#include <array>
+#include <exception>
+
+#include "contents/drawnForm.h"
+#include "contents/pageContents.h"
+#include "editing/pages/pageEdit.h"
+#include "editing/pages/quarterTurns.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fonts/font.h"
+#include "pdfbase/page/page.h"
+#include "pdfbase/page/pageGeometry.h"
+
+namespace PDFPageEdit {
+
+using PDF_Base::Color;
+using PDF_Base::Font;
+using PDF_Base::PageGeometry;
+using PDF_Base::PDFContentByte;
+using PDF_Base::PDFContents;
+using PDF_Base::Rectangle;
+
+namespace {
+
+constexpr int regular = 400;
+
+const char16_t* familyOf(const CFontInfo& font) {
+    return font.name.empty() ? u"Helvetica" : font.name.c_str();
+}
+
+icu::UnicodeString oneLine(const char16_t* text) {
+    icu::UnicodeString line(text ? text : u"");
+    for (int i = 0; i < line.length(); ++i) {
+        const char16_t c = line[i];
+        if (c < 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029) {
+            line.setCharAt(i, u' ');
+        }
+    }
+    return line;
+}
+
+Rectangle sorted(const Rectangle& box) {
+    const auto [left, right] = std::minmax(box.llx, box.urx);
+    const auto [bottom, top] = std::minmax(box.lly, box.ury);
+    return {left, bottom, right, top, 0};
+}
+
+// Only what differs from the beginning.
+void setSpacing(PDFContentByte& writer, const CFontInfo& font) {
+    if (font.charSpace != 0) {
+        writer.setCharacterSpacing(font.charSpace);
+    }
+    if (font.wordSpace != 0) {
+        writer.setWordSpacing(font.wordSpace);
+    }
+}
+
+// Puts the beginning of a line into its corner of the box, and its ascent onto the edge there.
+void placeLine(PDFContentByte& writer, const Rectangle& box, int degrees, float ascent) {
+    switch (degrees) {
+        case 90:
+            writer.setTextMatrix(0, -1, 1, 0, box.urx - ascent, box.ury);
+            break;
+        case 180:
+            writer.setTextMatrix(-1, 0, 0, -1, box.urx, box.lly + ascent);
+            break;
+        case 270:
+            writer.setTextMatrix(0, 1, -1, 0, box.llx + ascent, box.lly);
+            break;
+        default:
+            writer.setTextMatrix(box.llx, box.ury - ascent);
+    }
+}
+
+}  // namespace
+
+template <typename Draw>
+bool CPDFPageEdit::drawOn(int page, Draw draw) {
+    PDF_Base::PDFPage* const found = document_.getPage(page);
+    if (!found) {
+        return false;
+    }
+    try {
+        PDFContents contents(&document_, page, Rectangle(0, 0, 0, 0, 0));
+        const PageGeometry geometry(found);
+        std::array<float, 6> m{};
+        std::copy(geometry.toPageMatrix().begin(), geometry.toPageMatrix().end(), m.begin());
+        contents.concatCTM(m[0], m[1], m[2], m[3], m[4], m[5]);
+        draw(contents);
+        if (fenced_.insert(found).second) {
+            found->savePageContentState();
+        }
+        contents.outputContents();
+        return true;
+    } catch (const std::exception&) {  // a number that is none, a font without a program
+        return false;
+    }
+}
+
+bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& info, int rotation,
+                               const char16_t* text) {
+    const std::optional<int> degrees = degreesOf(rotation);
+    Font* const font =
+        degrees ? document_.createFont(familyOf(info), regular, false, false, info.embed) : nullptr;
+    if (!font || !font->good()) {
+        return false;
+    }
+    font->setSize(info.size);
+    return drawOn(page, [&](PDFContents& contents) {
+        contents.beginText();
+        contents.setColorFill(info.color);
+        contents.setFont(font);
+        setSpacing(contents, info);
+        const float ascent = font->getFontDetail()->getBaseFont()->ascentPoint(info.size);
+        placeLine(contents, sorted(rectangle), *degrees, ascent);
+        contents.showText(oneLine(text));
+        contents.endText();
+    });
+}
+
+float CPDFPageEdit::getStringWidth(const char16_t* text, const CFontInfo& info) {
+    Font font(nullptr, familyOf(info), regular, false, false, info.embed);
+    if (!font.good()) {
+        return 0;
+    }
+    font.setSize(info.size);
+    try {
+        PDF_Base::DrawnForm ruler(nullptr);
+        ruler.setFont(&font);
+        setSpacing(ruler, info);
+        return ruler.getEffectiveStringWidth(oneLine(text));
+    } catch (const std::exception&) {
+        return 0;
+    }
+}
+
+bool CPDFPageEdit::FillRect(int page, Rectangle rectangle, Color fill, Color edge) {
+    return drawOn(page, [&](PDFContents& contents) {
+        const Rectangle box = sorted(rectangle);
+        const float width = box.urx - box.llx, height = box.ury - box.lly;
+        contents.setColorFill(fill);
+        contents.rectangle(box.llx, box.lly, width, height);
+        contents.fill();
+        const float line = std::min({1.0F, width / 2, height / 2});
+        if (!fill.equals(edge) && line > 0) {
+            contents.setColorStroke(edge);
+            contents.setLineWidth(line);
+            contents.rectangle(box.llx + line / 2, box.lly + line / 2, width - line, height - line);
+            contents.stroke();
+        }
+    });
+}
+
+}  // namespace PDFPageEdit

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "operations/editing/collections.h"
+
+namespace QMPlexaCP {
+
+struct qm_EditItem;
+
+// A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So
+// page numbers are those that the edits before leave; indices stay with their bookmarks. The list belongs to
+// no document and never changes by being applied. An annotation that was read from a document is found again
+// in another copy of the same file.
+//
+// Pages count from 1. Places and sizes are as the reader sees the page, in points from its lower left corner.
+class QMPLEXACP_EXPORT QmEditItem {
+public:
+    QmEditItem();
+    QmEditItem(const QmEditItem&);
+    QmEditItem& operator=(const QmEditItem&);
+    ~QmEditItem();
+
+    qm_EditItem* getEditItem() const;  // for the other classes of this library
+
+    // These always give true.
+
+    // With all that is on the page.
+    bool changePageSize(int page, const QmPDFSize& size);
+    bool rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type);
+    // In front of that page; behind all for the page count + 1. The size is that before turning.
+    bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
+    bool deletePage(int page);  // the only page can't be deleted
+    // One line, from the upper left corner of the rectangle on, or turned clockwise with it. It isn't wrapped
+    // or cut off: see getStringWidth(). The colour is that of the font; the other one isn't used.
+    bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
+                          PAGE_ROTATE_TYPE rotation, const std::u16string& text);
+    bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
+                          PAGE_ROTATE_TYPE rotation, const std::string& text);
+    bool fillRect(int page, const QmPDFRect& place, const QmPDFColor& fill, const QmPDFColor& edge);
+
+    // As the members of QmToolkit.
+    bool addOutline(int index, const QmOutlineInfo& info);
+    bool addOutline(const QmOutlineInfo& info);
+    bool modifyOutline(const QmOutlineInfo& info);
+    bool deleteOutline(int index);
+    bool insertOutline(int index, const QmOutlineInfo& info);
+    bool appendOutline(int index, const QmOutlineInfo& info);
+    bool createAnnot(int page, const QmAnnotInfo& info);
+    bool modifyAnnot(int page, const QmAnnotInfo& info);
+    bool deleteAnnot(int page, const QmAnnotInfo& info);
+    bool deleteAllAnnots(int page);
+
+    // In points; 0 for a font that can't be had.
+    float getStringWidth(const QmPDFFont& font, const std::u16string& text) const;
+    float getStringWidth(const QmPDFFont& font, const std::string& text) const;
+
+private:
+    const std::unique_ptr<qm_EditItem> record_;
+};
+
+}  // namespace QMPlexaCP
