@@ -75,12 +75,12 @@ std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// Servers may forget certificates that have expired.
+// Some servers tell since when they keep certificates that have expired; all others are trusted to know them.
 bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(thisUpdate);
     const auto cutoff = dateIn(answer, NID_id_pkix_OCSP_archiveCutoff);
-    return end && made && (*made <= *end || (cutoff && *cutoff <= *end));
+    return end && made && (*made <= *end || !cutoff || *cutoff <= *end);
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// Lists may forget certificates that have expired. Some tell since when they don't.
+// Some lists tell since when they keep certificates that have expired. All others are trusted to know them:
+// else no signature would outlive its certificate, whatever its time stamp proves.
 bool remembers(const X509_CRL& list, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
@@ -46,7 +47,7 @@ bool remembers(const X509_CRL& list, const X509& certificate) {
     const quillmark::ObjectIdOwner expiredOnList(OBJ_txt2obj("2.5.29.60", 1));
     const int place = X509_CRL_get_ext_by_OBJ(&list, expiredOnList.get(), -1);
     if (place < 0) {
-        return false;
+        return true;
     }
     const ASN1_OCTET_STRING* const value = X509_EXTENSION_get_data(X509_CRL_get_ext(&list, place));
     const unsigned char* start = ASN1_STRING_get0_data(value);
