@@ -214,8 +214,10 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
 // The room for a signature that is still to come must look as the one who signs expects it.
 PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
                                                         PDFDictionary& signature) {
-    if (!isSignature(signature) || signature.getValueOf("/ByteRange") ||
-        !objectAs<PDFString>(signature.getValueOf("/Contents"))) {
+    const auto& entries = signature.entries();
+    const auto contents = entries.find("/Contents");
+    if (contents == entries.end() || !objectAs<PDFString>(contents->second.get()) ||
+        entries.contains("/ByteRange") || !isSignature(signature)) {
         return Value(&signature);
     }
     const auto stored = contents_.storedString(reference, "/Contents");
@@ -230,9 +232,13 @@ PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& refer
 }
 
 bool isSignature(const PDFDictionary& dictionary) {
+    const auto& entries = dictionary.entries();
+    const auto contents = entries.find("/Contents");
+    if (contents == entries.end()) {
+        return false;
+    }
     const auto* const type = objectAs<PDFName>(dictionary.getValueOf("/Type"));
-    return dictionary.getValueOf("/ByteRange") ||
-           objectAs<PDFOriginObj>(dictionary.getValueOf("/Contents")) ||
+    return entries.contains("/ByteRange") || objectAs<PDFOriginObj>(contents->second.get()) ||
            (type && (*type == "/Sig" || *type == "/DocTimeStamp"));
 }
 
