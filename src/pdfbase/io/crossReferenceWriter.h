@@ -25,8 +25,8 @@ using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object 
 // A whole file: one table of all numbers.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
-// A section by itself, for files that have several. It takes the form of a stream when the trailer's /Type says
-// so; the stream then becomes object `number`, for which there must be a row.
+// A section by itself, for files that have several. It takes the form of a stream when the trailer's /Type
+// says so; the stream then becomes object `number`, for which there must be a row.
 PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
                                  unsigned size, unsigned number);
 
