@@ -1,5 +1,7 @@
 #include "signmodule/pipeline/outputProtection.h"
 
+#include <cstring>
+
 #include "operations/certificates/windowsStore.h"
 #include "platform/paths.h"
 #include "signmodule/inspect/certificateChain.h"
@@ -79,6 +81,17 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
     protection.recipients.add(certificate);
 }
 
+// As plain bytes: as texts the operations refuse whatever Shift_JIS writes with two.
+void setPasswords(QmFileInfo& settings, const WynOutputInfo& info) {
+    const auto bytesOf = [](const char* password) {
+        return reinterpret_cast<const unsigned char*>(password);
+    };
+    settings.setBinaryUserPassword(bytesOf(info.userPassword),
+                                   static_cast<int>(std::strlen(info.userPassword)));
+    settings.setBinaryOwnerPassword(bytesOf(info.ownerPassword),
+                                    static_cast<int>(std::strlen(info.ownerPassword)));
+}
+
 void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& info) {
     const bool hasUser = *info.userPassword != '\0';
     const bool hasOwner = *info.ownerPassword != '\0';
@@ -87,9 +100,8 @@ void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& inf
     protection.isForOwner = hasOwner;
     QmFileInfo& settings = protection.settings;
     settings.setHaveUserPassword(hasUser);
-    settings.setUserPassword(info.userPassword);
     settings.setHaveOwnerPassword(hasOwner);
-    settings.setOwnerPassword(info.ownerPassword);
+    setPasswords(settings, info);
     permit(settings, hasOwner ? info.userAccessFlag : everything);
     settings.setEncryption(hasUser || hasOwner);
 }
