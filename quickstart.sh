@@ -5,7 +5,8 @@ cd "$(dirname "$(readlink -f "$0")")"
 
 scripts/install-packages.sh run
 
-cmake --preset release -DQUILLMARK_TESTS=OFF -DQUILLMARK_WINDOWS=OFF >/dev/null
+cmake --preset release -DQUILLMARK_TESTS=OFF -DQUILLMARK_WINDOWS=OFF -DQUILLMARK_JAVA=OFF \
+    -DQUILLMARK_FACADE=OFF >/dev/null
 cmake --build --preset release
 stage=$PWD/build/stage
 rm -rf "$stage"

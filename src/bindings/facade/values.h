@@ -1,0 +1,38 @@
+#pragma once
+
+#include "signmodule/records/names.h"
+#include "signmodule/records/parameters.h"
+#include "signmodule/records/resultCodes.h"
+#include "signmodule/records/settingValues.h"
+
+// The records that operations take and fill are the module's own: they have no standard members, and every
+// compiler sees the same layout.
+namespace PdfDigSig {
+
+using PdfDigSigSub::WynCertAltNames;
+using PdfDigSigSub::WynCertDefine;
+using PdfDigSigSub::WynCertInfo;
+using PdfDigSigSub::WynCertNames;
+using PdfDigSigSub::WynEncryptionCert;
+using PdfDigSigSub::WynNamesSet;
+using PdfDigSigSub::WynOutputInfo;
+using PdfDigSigSub::WynSigField;
+using PdfDigSigSub::WynSignInfo;
+using PdfDigSigSub::WynWString;
+
+using enum PdfDigSigSub::WynVerifyFlags;
+using enum PdfDigSigSub::WynPermissions;
+
+}  // namespace PdfDigSig
+
+// Programs know these without a namespace.
+using PdfDigSigSub::WynCertResult;
+using PdfDigSigSub::WynErrCode;
+using PdfDigSigSub::WynHashType;
+using PdfDigSigSub::WynSignDataType;
+using PdfDigSigSub::WynVerifyResult;
+using enum PdfDigSigSub::WynCertResult;
+using enum PdfDigSigSub::WynErrCode;
+using enum PdfDigSigSub::WynHashType;
+using enum PdfDigSigSub::WynSignDataType;
+using enum PdfDigSigSub::WynVerifyResult;

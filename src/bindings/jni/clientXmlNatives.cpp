@@ -1,0 +1,95 @@
+// The natives of WynClientXml. Those of overloaded methods have names with the types of their parameters.
+#include "bindings/jni/natives.h"
+#include "quillmark_wynmodule_WynClientXml.h"
+
+using namespace PdfDigSigSub;
+using namespace quillmark::jni;
+
+namespace {
+
+// Calls the work with the module's object and the streams, and gives back what it returns: a text or a
+// number.
+template <typename Work>
+auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
+    return guarded(env, [&] {
+        WynClientXmlLxNN& client = nativeOf<WynClientXmlLxNN>(env, object);
+        LxJavaStreamIO streams(env, input, output);
+        if constexpr (std::is_same_v<decltype(work(client, &streams)), WynWString>) {
+            return newJavaString(env, work(client, &streams).c_str());
+        } else {
+            return static_cast<jint>(work(client, &streams));
+        }
+    });
+}
+
+}  // namespace
+
+QUILLMARK_STRICT_LIFETIME(WynClientXml, WynClientXmlLxNN)
+
+jint QUILLMARK_NATIVE(WynClientXml,
+                      parseRequest__Ljava_lang_String_2Ljava_io_OutputStream_2)(JNIEnv* env, jobject object,
+                                                                                jstring request,
+                                                                                jobject payload) {
+    return withStreams(env, object, nullptr, payload, [&](WynClientXmlLxNN& client, LxNNStreamIO* streams) {
+        return client.parseRequest(textOf(env, request), streams);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynClientXml, parseRequest__Ljava_io_InputStream_2Ljava_io_OutputStream_2)(
+    JNIEnv* env, jobject object, jobject request, jobject payload) {
+    return withStreams(env, object, request, payload, [](WynClientXmlLxNN& client, LxNNStreamIO* streams) {
+        return client.parseRequest(streams, streams);
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, getSessionId)(JNIEnv* env, jobject object) {
+    return withStreams(env, object, nullptr, nullptr,
+                       [](WynClientXmlLxNN& client, LxNNStreamIO*) { return client.getSessionId(); });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, getDateTime)(JNIEnv* env, jobject object) {
+    return withStreams(env, object, nullptr, nullptr,
+                       [](WynClientXmlLxNN& client, LxNNStreamIO*) { return client.getDateTime(); });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createCertResponse__Ljava_io_InputStream_2)(JNIEnv* env,
+                                                                                   jobject object,
+                                                                                   jobject target) {
+    return withStreams(env, object, target, nullptr, [](WynClientXmlLxNN& client, LxNNStreamIO* streams) {
+        return client.createCertResponse(streams);
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createCertResponse__Ljava_io_InputStream_2Ljava_io_OutputStream_2)(
+    JNIEnv* env, jobject object, jobject target, jobject reply) {
+    return withStreams(env, object, target, reply, [](WynClientXmlLxNN& client, LxNNStreamIO* streams) {
+        return client.createCertResponse(streams, streams);
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createSignResponse__Ljava_lang_String_2)(JNIEnv* env, jobject object,
+                                                                                jstring redirect) {
+    return withStreams(env, object, nullptr, nullptr, [&](WynClientXmlLxNN& client, LxNNStreamIO*) {
+        return client.createSignResponse(textOf(env, redirect));
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createSignResponse__Ljava_lang_String_2Ljava_io_OutputStream_2)(
+    JNIEnv* env, jobject object, jstring redirect, jobject reply) {
+    return withStreams(env, object, nullptr, reply, [&](WynClientXmlLxNN& client, LxNNStreamIO* streams) {
+        return client.createSignResponse(textOf(env, redirect), streams);
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createErrorResponse__I)(JNIEnv* env, jobject object, jint code) {
+    return withStreams(env, object, nullptr, nullptr, [&](WynClientXmlLxNN& client, LxNNStreamIO*) {
+        return client.createErrorResponse(static_cast<WynErrCode>(code));
+    });
+}
+
+jstring QUILLMARK_NATIVE(WynClientXml, createErrorResponse__Ljava_lang_String_2)(JNIEnv* env, jobject object,
+                                                                                 jstring message) {
+    return withStreams(env, object, nullptr, nullptr, [&](WynClientXmlLxNN& client, LxNNStreamIO*) {
+        return client.createErrorResponse(textOf(env, message));
+    });
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <jni.h>
+
+#include <memory>
+
+#include "signmodule/callback/WynCertDefineLxNN.h"
+#include "signmodule/callback/WynClientXmlLxNN.h"
+#include "signmodule/callback/WynModuleLxNN.h"
+
+// A Java object of the binding owns one native object and keeps its address in the field m_obj. Values only
+// cross as copies.
+namespace quillmark::jni {
+
+// The corners of a field; the module has no type for them.
+struct Rectangle {
+    jfloat ax = 0;
+    jfloat ay = 0;
+    jfloat bx = 0;
+    jfloat by = 0;
+};
+
+// The type of the object that is allocated, where it isn't the one that is asked for.
+template <typename Native>
+struct Stored {
+    using type = Native;
+};
+template <>
+struct Stored<PdfDigSigSub::WynCertDefine> {
+    using type = PdfDigSigSub::WynCertDefineLxNN;
+};
+template <>
+struct Stored<PdfDigSigSub::WynModule> {
+    using type = PdfDigSigSub::WynModuleLxNN;
+};
+
+void* getHandle(JNIEnv* env, jobject object);
+void setHandle(JNIEnv* env, jobject object, void* address);
+
+// The address, never null: throws PendingException when the object is null or closed.
+void* getNativeObject(JNIEnv* env, jobject object);
+
+template <typename Native>
+Native& nativeOf(JNIEnv* env, jobject object) {
+    return *static_cast<typename Stored<Native>::type*>(getNativeObject(env, object));
+}
+
+// Null for a null object.
+template <typename Native>
+Native* optionalNative(JNIEnv* env, jobject object) {
+    return object ? &nativeOf<Native>(env, object) : nullptr;
+}
+
+template <typename Native>
+void destroyNative(JNIEnv* env, jobject object) {
+    delete static_cast<typename Stored<Native>::type*>(getHandle(env, object));
+    setHandle(env, object, nullptr);
+}
+
+// A new Java object of the class. Throws PendingException.
+jobject newJavaObject(JNIEnv* env, const char* classPath);
+
+// The same with a copy of the value, in place of the native object that its constructor made.
+template <typename Native>
+jobject wrap(JNIEnv* env, const char* classPath, const Native& value) {
+    auto copy = std::make_unique<typename Stored<Native>::type>();
+    static_cast<Native&>(*copy) = value;
+    const jobject object = newJavaObject(env, classPath);
+    destroyNative<Native>(env, object);
+    setHandle(env, object, copy.release());
+    return object;
+}
+
+jobject wrapCertDefine(JNIEnv* env, const PdfDigSigSub::WynCertDefine& value);
+jobject wrapCertInfo(JNIEnv* env, const PdfDigSigSub::WynCertInfo& value);
+jobject wrapEncryptionCert(JNIEnv* env, const PdfDigSigSub::WynEncryptionCert& value);
+jobject wrapNamesSet(JNIEnv* env, const PdfDigSigSub::WynNamesSet& value);
+jobject wrapOutputInfo(JNIEnv* env, const PdfDigSigSub::WynOutputInfo& value);
+jobject wrapSigField(JNIEnv* env, const PdfDigSigSub::WynSigField& value);
+jobject wrapSignInfo(JNIEnv* env, const PdfDigSigSub::WynSignInfo& value);
+jobject wrapRectF(JNIEnv* env, const Rectangle& value);
+jobject wrapCertNames(JNIEnv* env, const PdfDigSigSub::WynCertNames& value);
+
+}  // namespace quillmark::jni

@@ -1,0 +1,39 @@
+package quillmark.wynmodule;
+
+/**
+ * A Java object that owns an object of the library libwynmodulev1jni.so. close() gives its memory back at once;
+ * otherwise the garbage collector does so later.
+ */
+abstract class NativeObject implements AutoCloseable {
+    static {
+        System.loadLibrary("wynmodulev1jni");
+    }
+
+    private long m_obj;  // the address; the library reads and writes it
+
+    NativeObject() {
+        init();
+    }
+
+    // Not public: a second call would lose the first object.
+    abstract void init();
+
+    /** Ends the native object. Every later call throws a {@link WynModuleException} with the code -2002. */
+    public abstract void terminateSub();
+
+    /** Does the same as {@link #terminateSub}, and nothing the second time. */
+    @Override
+    public void close() {
+        if (m_obj != 0) {
+            terminateSub();
+        }
+    }
+
+    // Getters hand out new objects that nobody closes. A Cleaner can't do this: the library puts another native
+    // object into those after their constructor has run.
+    @Override
+    @SuppressWarnings({"deprecation", "removal"})
+    protected void finalize() {
+        close();
+    }
+}

@@ -1,0 +1,48 @@
+package quillmark.wynmodule;
+
+import java.io.InputStream;
+import java.io.OutputStream;
+
+/**
+ * The server's side of signing in a browser: reads the messages that the client posts and builds the replies. First
+ * comes the user's certificate, answered with the bytes to sign (see {@link WynModule#getTarget}), then the
+ * signature, answered with the page to show next. One object serves one request at a time.
+ */
+public class WynClientXml extends NativeObject {
+    @Override
+    native void init();
+
+    @Override
+    public native void terminateSub();
+
+    /**
+     * 0: the payload is a certificate; 1: signature data, both in DER; 2: a message.
+     * Below 0: -699 no request, or of no known type; -698 no session or payload; -697 a damaged message; -696 the
+     * payload could not be written.
+     */
+    public native int parseRequest(String request, OutputStream payload);
+
+    public native int parseRequest(InputStream request, OutputStream payload);
+
+    /** Of the last request. */
+    public native String getSessionId();
+
+    /** Of the last request, as YYYYMMDDHHMMSSZ; empty when it had none. */
+    public native String getDateTime();
+
+    /** The reply with the bytes to sign. A failure becomes an error reply. */
+    public native String createCertResponse(InputStream target);
+
+    /** Writes the reply as UTF-8, too. */
+    public native String createCertResponse(InputStream target, OutputStream reply);
+
+    /** The reply to a signature; empty: without an address to go to. */
+    public native String createSignResponse(String redirect);
+
+    public native String createSignResponse(String redirect, OutputStream reply);
+
+    /** With the text of a result of {@link WynModule}. */
+    public native String createErrorResponse(int code);
+
+    public native String createErrorResponse(String message);
+}

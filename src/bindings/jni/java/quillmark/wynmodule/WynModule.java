@@ -1,0 +1,188 @@
+package quillmark.wynmodule;
+
+import java.io.InputStream;
+import java.io.OutputStream;
+
+/**
+ * Signs, time-stamps, inspects and verifies PDF documents.
+ *
+ * Documents are read from the beginning of a stream to its end; streams stay open. An operation that returns a
+ * number below 0 has failed, {@link #getErrorMessage} tells why, and what the output received is to be discarded.
+ * The same goes for a stream that throws an exception.
+ *
+ * Signatures are counted by versions, from 1 for the oldest; fields by their place in the form, from 1.
+ * {@code password} and {@code key} open a protected document and may be null.
+ *
+ * {@code flags} say how certificates are checked, as a sum. 1: ask about revocation; 2: keep revocation lists;
+ * 4: the root must be trusted; 8: judge at the time of signing; 16: no LDAP; 65536: the flags of the settings.
+ *
+ * One module serves one thread.
+ */
+public class WynModule extends NativeObject {
+    @Override
+    native void init();
+
+    @Override
+    public native void terminateSub();
+
+    public native String getVersion();
+
+    /** Of the last operation, in the user's language; empty after a success. */
+    public native String getErrorMessage();
+
+    // --- settings
+
+    /** Reads the user's settings. {@link #getErrorMessage} tells whether that went well. */
+    public native void load();
+
+    /** Reads the settings of a file. */
+    public native void loadSetting(String path);
+
+    public native WynNamesSet getSignNames();
+
+    /** The name of the chosen setting. */
+    public native String getSignSelectName();
+
+    /** A copy; one with default values when no setting has that name. */
+    public native WynSignInfo getSignInfo(String name);
+
+    public native WynNamesSet getCertNames();
+
+    public native String getCertSelectName();
+
+    public native WynCertInfo getCertInfo(String name);
+
+    public native WynNamesSet getOutputNames();
+
+    public native String getOutputSelectName();
+
+    public native WynOutputInfo getOutputInfo(String name);
+
+    /** The stored flags for verifying, or for signing. */
+    public native int getDefaultCertFlag(boolean verify);
+
+    // --- sign
+
+    /**
+     * Makes a field, signs the named one, and applies the output setting. Without a name the field of
+     * {@code signInfo} is made and signed; without {@code signInfo} nothing is signed.
+     *
+     * @param fieldCount 1 with a {@code field} to make, otherwise 0
+     */
+    public native int addDigSig(InputStream input, OutputStream output, WynOutputInfo outputInfo, int fieldCount,
+                                WynSigField field, String fieldName, WynSignInfo signInfo, WynCertInfo certInfo,
+                                int flags);
+
+    /**
+     * Leaves room for a signature that is made elsewhere. {@link #getTarget} then gives what is to be signed, and
+     * {@link #makeEmbed} puts the finished signature in.
+     *
+     * @param createField whether the field of {@code signInfo} is made; {@code fieldName} is its name, too
+     * @param dataType 0: PKCS#7; 1: PKCS#7 over the SHA-1 digest; 2: CAdES; 3: a time stamp
+     * @param signingTime YYYYMMDDHHMMSSZ, or null
+     */
+    public native int makeDigSig(InputStream input, OutputStream output, WynOutputInfo outputInfo,
+                                 boolean createField, String fieldName, WynSignInfo signInfo, WynCertInfo certInfo,
+                                 int dataType, String signingTime);
+
+    /**
+     * The digest for data types 1 and 3, otherwise the signed bytes themselves.
+     *
+     * @param hashType 0: SHA-1; 1: SHA-512
+     * @param version below 0: the newest signature
+     */
+    public native int getTarget(InputStream input, OutputStream output, int hashType, int version, String password,
+                                WynCertInfo key);
+
+    public native int makeEmbed(InputStream input, OutputStream output, InputStream signature, String password,
+                                WynCertInfo key);
+
+    /** To the newest signature, from the server of {@code signInfo}. */
+    public native int addTimeStamp(InputStream input, OutputStream output, WynSignInfo signInfo, String password,
+                                   WynCertInfo key);
+
+    // --- extract
+
+    /** The value of a signature. A version below 0 is the newest one. */
+    public native int getSignData(InputStream input, OutputStream output, int version, String password,
+                                 WynCertInfo key);
+
+    /** The signer's certificate. */
+    public native int getSignCert(InputStream input, OutputStream output, int version, String password,
+                                 WynCertInfo key);
+
+    public native int getTimeStampToken(InputStream input, OutputStream output, int version, String password,
+                                       WynCertInfo key);
+
+    public native int getTimeStampCert(InputStream input, OutputStream output, int version, String password,
+                                      WynCertInfo key);
+
+    /** Writes the document without that signature. */
+    public native int clearDigSig(InputStream input, OutputStream output, String password, WynCertInfo key, int version);
+
+    /** Writes the document as it was signed. */
+    public native int getDocVersionPdf(InputStream input, OutputStream output, String password, WynCertInfo key,
+                                       int version);
+
+    // --- inspect
+
+    /** The names of the signature fields; none after a failure. */
+    public native WynNamesSet getFieldNames(InputStream input, String password, WynCertInfo key);
+
+    /** 0: not signed; 1: signed; 2: signed and changed later. */
+    public native int getDigSigProfile(InputStream input, String password, WynCertInfo key, String unused, int fieldNumber);
+
+    /** A report about the field, an item a line; null after a failure. */
+    public native String getDigSigProfileText(InputStream input, String password, WynCertInfo key, int fieldNumber);
+
+    /** The number of signatures. */
+    public native int getMaxDocVersion(InputStream input, String password, WynCertInfo key);
+
+    /** The version of the signature in a field, 0 if there is none. */
+    public native int getDocVersion(InputStream input, String password, WynCertInfo key, int fieldNumber);
+
+    /** The field of a signature. */
+    public native int getFieldNum(InputStream input, String password, WynCertInfo key, int version);
+
+    /** What a certification permits (1 to 3), 0 for an ordinary signature. */
+    public native int getMdpPermission(InputStream input, String password, WynCertInfo key, int version);
+
+    /** Null after a failure. */
+    public native WynCertNames signatureCertNames(InputStream input, String password, WynCertInfo key, int version);
+
+    public native int signatureCertAltNames(InputStream input, int version, WynCertAltNames names, String password,
+                                            WynCertInfo key);
+
+    /** Null after a failure. */
+    public native WynCertNames timestampCertNames(InputStream input, String password, WynCertInfo key, int version);
+
+    public native int timestampCertAltNames(InputStream input, int version, WynCertAltNames names, String password,
+                                            WynCertInfo key);
+
+    /** Of a certificate file instead of a document. */
+    public native int getCertImageNames(InputStream certificate, WynCertNames names, WynCertAltNames altNames);
+
+    // --- verify
+
+    /**
+     * Whether the document is what was signed.
+     * 0: no signature; 1: an error; 2: invalid; 3: the time stamp is of something else; 4: valid; 5: valid, and the
+     * document was changed later.
+     */
+    public native int signatureVerify(InputStream input, String password, WynCertInfo key, int version);
+
+    /** The same of its time stamp. */
+    public native int timestampVerify(InputStream input, String password, WynCertInfo key, int version);
+
+    /** The same of every signature and time stamp, and of their certificates. */
+    public native int allVerify(InputStream input, String password, WynCertInfo key, int flags);
+
+    /**
+     * Whether the signer is who he says.
+     * 0: no signature; 1: an error; 2, 7: revoked, says a list or a server; 3: out of date; 4: the chain is incomplete;
+     * 5: its root is not trusted; 6: valid; 8: no signing time; 9: no certificate; 10: revocation is unknown.
+     */
+    public native int signatureCertVerify(InputStream input, String password, WynCertInfo key, int version, int flags);
+
+    public native int timestampCertVerify(InputStream input, String password, WynCertInfo key, int version, int flags);
+}

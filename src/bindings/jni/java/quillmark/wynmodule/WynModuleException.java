@@ -1,0 +1,28 @@
+package quillmark.wynmodule;
+
+/**
+ * A call that could not reach the signing module. The results of operations on documents are no exceptions but
+ * numbers.
+ */
+public class WynModuleException extends RuntimeException {
+    private static final long serialVersionUID = 1;
+
+    private final int errorCode;
+
+    public WynModuleException(int errorCode, String message) {
+        super(message);
+        this.errorCode = errorCode;
+    }
+
+    /**
+     * -2002: an object is null or closed; -2000: no such index or name, or an internal error; -2004, -1000: the
+     * virtual machine could not make a text or an object.
+     */
+    public int getErrorCode() {
+        return errorCode;
+    }
+
+    public String getErrorMessage() {
+        return getMessage();
+    }
+}

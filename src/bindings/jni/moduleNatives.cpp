@@ -1,0 +1,342 @@
+// The natives of WynModule, and what happens when the virtual machine loads the library.
+#include "bindings/jni/natives.h"
+#include "platform/textEncoding.h"
+#include "quillmark_wynmodule_WynModule.h"
+#include "signmodule/api/WynModuleImpl.h"
+
+using namespace PdfDigSigSub;
+using namespace quillmark::jni;
+
+namespace {
+
+// What an operation on a document gets besides its own arguments.
+struct Document {
+    const WynModuleLxNN& module;
+    LxNNStreamIO* streams;  // input and output in one
+    const char* password;
+    const WynCertInfo* key;
+};
+
+// Takes the common arguments apart and calls the work with them.
+template <typename Work>
+auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
+                Work work) {
+    return guarded(env, [&] {
+        const WynModuleLxNN& module = nativeOf<WynModuleLxNN>(env, object);
+        const WynCertInfo* certificate = optionalNative<WynCertInfo>(env, key);
+        const Password narrow(env, password);
+        LxJavaStreamIO streams(env, input, output);
+        return work(Document{module, &streams, narrow.get(), certificate});
+    });
+}
+
+// Operations whose own arguments are numbers: some read, some write.
+template <typename Operation, typename... Numbers>
+jint inspect(JNIEnv* env, jobject object, jobject input, jstring password, jobject key, Operation operation,
+             Numbers... numbers) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return (document.module.*operation)(document.streams, numbers..., document.password, document.key);
+    });
+}
+
+template <typename Operation, typename... Numbers>
+jint extract(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
+             Operation operation, Numbers... numbers) {
+    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+        return (document.module.*operation)(document.streams, document.streams, numbers..., document.password,
+                                            document.key);
+    });
+}
+
+// The names of a certificate; null when the operation fails.
+template <typename Operation>
+jobject certificateNames(JNIEnv* env, jobject object, jobject input, jstring password, jobject key,
+                         Operation operation, jint version) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jobject {
+        WynCertNames names;
+        const WynErrCode result =
+            (document.module.*operation)(document.streams, version, names, document.password, document.key);
+        return result < 0 ? nullptr : wrapCertNames(env, names);
+    });
+}
+
+// A value of the settings, found by its name when there is one. The result is for getErrorMessage().
+template <typename Value, typename Operation>
+jobject setting(JNIEnv* env, jobject object, Operation operation, jobject (*wrapped)(JNIEnv*, const Value&)) {
+    return guarded(env, [&] {
+        Value value;
+        (nativeOf<WynModuleLxNN>(env, object).*operation)(value);
+        return wrapped(env, value);
+    });
+}
+
+template <typename Value, typename Operation>
+jobject setting(JNIEnv* env, jobject object, jstring name, Operation operation,
+                jobject (*wrapped)(JNIEnv*, const Value&)) {
+    return guarded(env, [&] {
+        Value value;
+        (nativeOf<WynModuleLxNN>(env, object).*operation)(textOf(env, name), value);
+        return wrapped(env, value);
+    });
+}
+
+}  // namespace
+
+jint JNICALL JNI_OnLoad(JavaVM*, void*) {
+    quillmark::useUtf8WhenUnset();
+    return JNI_VERSION_1_8;
+}
+
+QUILLMARK_STRICT_LIFETIME(WynModule, WynModuleLxNN)
+QUILLMARK_TEXT_GETTER(WynModule, SignSelectName)
+QUILLMARK_TEXT_GETTER(WynModule, CertSelectName)
+QUILLMARK_TEXT_GETTER(WynModule, OutputSelectName)
+QUILLMARK_TEXT_GETTER(WynModule, Version)
+QUILLMARK_TEXT_GETTER(WynModule, ErrorMessage)
+
+void QUILLMARK_NATIVE(WynModule, load)(JNIEnv* env, jobject object) {
+    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object).load(); });
+}
+
+void QUILLMARK_NATIVE(WynModule, loadSetting)(JNIEnv* env, jobject object, jstring path) {
+    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object).loadSetting(textOf(env, path)); });
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getSignNames)(JNIEnv* env, jobject object) {
+    return setting(env, object, &WynModule::getSignNames, wrapNamesSet);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getSignInfo)(JNIEnv* env, jobject object, jstring name) {
+    return setting(env, object, name, &WynModule::getSignInfo, wrapSignInfo);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getCertNames)(JNIEnv* env, jobject object) {
+    return setting(env, object, &WynModule::getCertNames, wrapNamesSet);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getCertInfo)(JNIEnv* env, jobject object, jstring name) {
+    return setting(env, object, name, &WynModule::getCertInfo, wrapCertInfo);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getOutputNames)(JNIEnv* env, jobject object) {
+    return setting(env, object, &WynModule::getOutputNames, wrapNamesSet);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, getOutputInfo)(JNIEnv* env, jobject object, jstring name) {
+    return setting(env, object, name, &WynModule::getOutputInfo, wrapOutputInfo);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getDefaultCertFlag)(JNIEnv* env, jobject object, jboolean verify) {
+    return guarded(env, [&] {
+        return static_cast<jint>(nativeOf<WynModuleLxNN>(env, object).getDefaultCertFlag(verify != 0));
+    });
+}
+
+// --- sign
+
+jint QUILLMARK_NATIVE(WynModule, addDigSig)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                            jobject outputInfo, jint fieldCount, jobject field,
+                                            jstring fieldName, jobject signInfo, jobject certInfo,
+                                            jint flags) {
+    return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
+        const auto& protection = nativeOf<WynOutputInfo>(env, outputInfo);
+        const auto* const fields = optionalNative<WynSigField>(env, field);
+        const auto* const sign = optionalNative<WynSignInfo>(env, signInfo);
+        const auto* const certificate = optionalNative<WynCertInfo>(env, certInfo);
+        const OptionalText name(env, fieldName);
+        if (fields && fieldCount > 1) {  // the module would read behind the one object
+            return WynModuleImpl::getWynModuleImplPtr(document.module)
+                ->setErrorMessage(WYN_ERROR_ARGUMENTS_MISMATCH);
+        }
+        return document.module.addDigSig(document.streams, document.streams, protection, fieldCount, fields,
+                                         name.get(), sign, certificate, static_cast<unsigned int>(flags));
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, makeDigSig)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                             jobject outputInfo, jboolean createField, jstring fieldName,
+                                             jobject signInfo, jobject certInfo, jint dataType,
+                                             jstring signingTime) {
+    return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
+        const OptionalText time(env, signingTime);
+        return document.module.makeDigSig(
+            document.streams, document.streams, nativeOf<WynOutputInfo>(env, outputInfo), createField != 0,
+            textOf(env, fieldName), nativeOf<WynSignInfo>(env, signInfo),
+            nativeOf<WynCertInfo>(env, certInfo), static_cast<WynSignDataType>(dataType), time.get());
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getTarget)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                            jint hashType, jint version, jstring password, jobject key) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getTarget,
+                   static_cast<WynHashType>(hashType), version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, makeEmbed)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                            jobject signature, jstring password, jobject key) {
+    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+        LxJavaStreamIO data(env, signature, nullptr);
+        return document.module.makeEmbed(document.streams, document.streams, &data, document.password,
+                                         document.key);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, addTimeStamp)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                               jobject signInfo, jstring password, jobject key) {
+    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+        return document.module.addTimeStamp(document.streams, document.streams,
+                                            nativeOf<WynSignInfo>(env, signInfo), document.password,
+                                            document.key);
+    });
+}
+
+// --- extract
+
+jint QUILLMARK_NATIVE(WynModule, getSignData)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                              jint version, jstring password, jobject key) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getSignData, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getSignCert)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                              jint version, jstring password, jobject key) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getSignCert, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getTimeStampToken)(JNIEnv* env, jobject object, jobject input,
+                                                    jobject output, jint version, jstring password,
+                                                    jobject key) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getTimeStampToken, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getTimeStampCert)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                                   jint version, jstring password, jobject key) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getTimeStampCert, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, clearDigSig)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                              jstring password, jobject key, jint version) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::clearDigSig, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getDocVersionPdf)(JNIEnv* env, jobject object, jobject input, jobject output,
+                                                   jstring password, jobject key, jint version) {
+    return extract(env, object, input, output, password, key, &WynModuleLxNN::getDocVersionPdf, version);
+}
+
+// --- inspect
+
+jobject QUILLMARK_NATIVE(WynModule, getFieldNames)(JNIEnv* env, jobject object, jobject input,
+                                                   jstring password, jobject key) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) {
+        WynNamesSet names;
+        document.module.getFieldNames(document.streams, names, document.password, document.key);
+        return wrapNamesSet(env, names);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getDigSigProfile)(JNIEnv* env, jobject object, jobject input,
+                                                   jstring password, jobject key, jstring, jint fieldNumber) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::getDigSigProfile, fieldNumber, nullptr);
+}
+
+jstring QUILLMARK_NATIVE(WynModule, getDigSigProfileText)(JNIEnv* env, jobject object, jobject input,
+                                                          jstring password, jobject key, jint fieldNumber) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jstring {
+        WynWString profile;
+        const WynErrCode result = document.module.getDigSigProfile(document.streams, fieldNumber, &profile,
+                                                                   document.password, document.key);
+        return result < 0 ? nullptr : newJavaString(env, profile.c_str());
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getMaxDocVersion)(JNIEnv* env, jobject object, jobject input,
+                                                   jstring password, jobject key) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return document.module.getDocVersion(document.streams, document.password, document.key);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getDocVersion)(JNIEnv* env, jobject object, jobject input, jstring password,
+                                                jobject key, jint fieldNumber) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return document.module.getDocVersion(document.streams, fieldNumber, document.password, document.key);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getFieldNum)(JNIEnv* env, jobject object, jobject input, jstring password,
+                                              jobject key, jint version) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::getFieldNum, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, getMdpPermission)(JNIEnv* env, jobject object, jobject input,
+                                                   jstring password, jobject key, jint version) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::getMdpPermission, version);
+}
+
+jobject QUILLMARK_NATIVE(WynModule, signatureCertNames)(JNIEnv* env, jobject object, jobject input,
+                                                        jstring password, jobject key, jint version) {
+    return certificateNames(env, object, input, password, key, &WynModuleLxNN::signatureCertNames, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, signatureCertAltNames)(JNIEnv* env, jobject object, jobject input,
+                                                        jint version, jobject names, jstring password,
+                                                        jobject key) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return document.module.signatureCertAltNames(document.streams, version,
+                                                     nativeOf<WynCertAltNames>(env, names), document.password,
+                                                     document.key);
+    });
+}
+
+jobject QUILLMARK_NATIVE(WynModule, timestampCertNames)(JNIEnv* env, jobject object, jobject input,
+                                                        jstring password, jobject key, jint version) {
+    return certificateNames(env, object, input, password, key, &WynModuleLxNN::timestampCertNames, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, timestampCertAltNames)(JNIEnv* env, jobject object, jobject input,
+                                                        jint version, jobject names, jstring password,
+                                                        jobject key) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return document.module.timestampCertAltNames(document.streams, version,
+                                                     nativeOf<WynCertAltNames>(env, names), document.password,
+                                                     document.key);
+    });
+}
+
+jint QUILLMARK_NATIVE(WynModule, getCertImageNames)(JNIEnv* env, jobject object, jobject certificate,
+                                                    jobject names, jobject altNames) {
+    return onDocument(
+        env, object, certificate, nullptr, nullptr, nullptr, [&](const Document& document) -> jint {
+            return document.module.getCertImageNames(document.streams, nativeOf<WynCertNames>(env, names),
+                                                     nativeOf<WynCertAltNames>(env, altNames));
+        });
+}
+
+// --- verify
+
+jint QUILLMARK_NATIVE(WynModule, signatureVerify)(JNIEnv* env, jobject object, jobject input,
+                                                  jstring password, jobject key, jint version) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::signatureVerify, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, timestampVerify)(JNIEnv* env, jobject object, jobject input,
+                                                  jstring password, jobject key, jint version) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::timestampVerify, version);
+}
+
+jint QUILLMARK_NATIVE(WynModule, allVerify)(JNIEnv* env, jobject object, jobject input, jstring password,
+                                            jobject key, jint flags) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::allVerify, flags);
+}
+
+jint QUILLMARK_NATIVE(WynModule, signatureCertVerify)(JNIEnv* env, jobject object, jobject input,
+                                                      jstring password, jobject key, jint version,
+                                                      jint flags) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::signatureCertVerify, version, flags);
+}
+
+jint QUILLMARK_NATIVE(WynModule, timestampCertVerify)(JNIEnv* env, jobject object, jobject input,
+                                                      jstring password, jobject key, jint version,
+                                                      jint flags) {
+    return inspect(env, object, input, password, key, &WynModuleLxNN::timestampCertVerify, version, flags);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "bindings/jni/exceptions.h"
+#include "bindings/jni/handles.h"
+#include "bindings/jni/javaStream.h"
+#include "bindings/jni/properties.h"
+#include "bindings/jni/texts.h"
+
+// Definitions that many natives share. The generated headers declare each of them, so that one with a wrong
+// signature doesn't compile.
+
+#define QUILLMARK_NATIVE(Class, method) JNICALL Java_quillmark_wynmodule_##Class##_##method
+
+#define QUILLMARK_TEXT_GETTER(Class, Name)                                            \
+    jstring QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {        \
+        return stringProperty(env, object, nullptr, TextProperty::Class##Name, true); \
+    }
+#define QUILLMARK_TEXT(Class, Name)                                                        \
+    QUILLMARK_TEXT_GETTER(Class, Name)                                                     \
+    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jstring value) { \
+        stringProperty(env, object, value, TextProperty::Class##Name, false);              \
+    }
+
+#define QUILLMARK_INT_GETTER(Class, Name)                                   \
+    jint QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) { \
+        return intProperty(env, object, 0, IntProperty::Class##Name, true); \
+    }
+#define QUILLMARK_INT(Class, Name)                                                      \
+    QUILLMARK_INT_GETTER(Class, Name)                                                   \
+    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jint value) { \
+        intProperty(env, object, value, IntProperty::Class##Name, false);               \
+    }
+
+// A value inside another one: the getter gives a copy, the setter takes one.
+#define QUILLMARK_VALUE(Class, Name, member, Value, wrap)                                         \
+    jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                    \
+        return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object).member); });      \
+    }                                                                                             \
+    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jobject value) {        \
+        guarded(env, [&] { nativeOf<Class>(env, object).member = nativeOf<Value>(env, value); }); \
+    }
+
+// An object without memory for its native one has none.
+#define QUILLMARK_INIT(Class, Native)                                              \
+    void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {             \
+        guarded(env, [&] { setHandle(env, object, new Stored<Native>::type()); }); \
+    }
+#define QUILLMARK_LIFETIME(Class, Native)                                      \
+    QUILLMARK_INIT(Class, Native)                                              \
+    void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
+        guarded(env, [&] { destroyNative<Native>(env, object); });             \
+    }
+// Throws the second time.
+#define QUILLMARK_STRICT_LIFETIME(Class, Native)                               \
+    QUILLMARK_INIT(Class, Native)                                              \
+    void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
+        guarded(env, [&] {                                                     \
+            getNativeObject(env, object);                                      \
+            destroyNative<Native>(env, object);                                \
+        });                                                                    \
+    }

@@ -1,0 +1,131 @@
+#include "bindings/jni/properties.h"
+
+#include <iterator>
+
+#include "bindings/jni/exceptions.h"
+#include "bindings/jni/handles.h"
+#include "bindings/jni/texts.h"
+
+namespace quillmark::jni {
+
+using namespace PdfDigSigSub;
+
+namespace {
+
+struct TextAccess {
+    WynWString (*get)(JNIEnv* env, jobject object);
+    void (*set)(JNIEnv* env, jobject object, const WynWString& text);
+};
+
+struct IntAccess {
+    jint (*get)(JNIEnv* env, jobject object);
+    void (*set)(JNIEnv* env, jobject object, jint value);
+};
+
+template <typename Native, WynWString Native::*member>
+constexpr TextAccess text = {
+    [](JNIEnv* env, jobject object) { return nativeOf<Native>(env, object).*member; },
+    [](JNIEnv* env, jobject object, const WynWString& value) {
+        nativeOf<Native>(env, object).*member = value;
+    }};
+
+template <typename Native, WynWString (Native::*getter)() const,
+          void (Native::*setter)(const WynWString&) = nullptr>
+constexpr TextAccess textBy = {
+    [](JNIEnv* env, jobject object) { return (nativeOf<Native>(env, object).*getter)(); },
+    [](JNIEnv* env, jobject object, const WynWString& value) {
+        if constexpr (setter != nullptr) {
+            (nativeOf<Native>(env, object).*setter)(value);
+        }
+    }};
+
+template <typename Native, auto member>
+constexpr IntAccess number = {
+    [](JNIEnv* env, jobject object) { return static_cast<jint>(nativeOf<Native>(env, object).*member); },
+    [](JNIEnv* env, jobject object, jint value) { nativeOf<Native>(env, object).*member = value; }};
+
+// In the order of TextProperty.
+constexpr TextAccess texts[] = {
+    text<WynCertDefine, &WynCertDefine::fingerPrint>,
+    text<WynCertDefine, &WynCertDefine::filePath>,
+    text<WynCertDefine, &WynCertDefine::pkcs12Passwd>,
+    text<WynCertInfo, &WynCertInfo::name>,
+    text<WynCertInfo, &WynCertInfo::filePath>,
+    textBy<WynModule, &WynModule::getSignSelectName>,
+    textBy<WynModule, &WynModule::getCertSelectName>,
+    textBy<WynModule, &WynModule::getOutputSelectName>,
+    textBy<WynModule, &WynModule::getVersion>,
+    textBy<WynModule, &WynModule::getErrorMessage>,
+    text<WynOutputInfo, &WynOutputInfo::name>,
+    textBy<WynOutputInfo, &WynOutputInfo::getUserPasswd, &WynOutputInfo::setUserPasswd>,
+    textBy<WynOutputInfo, &WynOutputInfo::getOwnerPasswd, &WynOutputInfo::setOwnerPasswd>,
+    text<WynSigField, &WynSigField::name>,
+    text<WynSignInfo, &WynSignInfo::name>,
+    text<WynSignInfo, &WynSignInfo::reason>,
+    text<WynSignInfo, &WynSignInfo::location>,
+    text<WynSignInfo, &WynSignInfo::contactInfo>,
+    text<WynSignInfo, &WynSignInfo::timestampUrl>,
+    text<WynSignInfo, &WynSignInfo::timestampUserId>,
+    text<WynSignInfo, &WynSignInfo::timestampPasswd>,
+    text<WynCertNames, &WynCertNames::fingerPrint>,
+    text<WynCertNames, &WynCertNames::serial>,
+    text<WynCertNames, &WynCertNames::issuerCN>,
+    text<WynCertNames, &WynCertNames::issuerOU>,
+    text<WynCertNames, &WynCertNames::issuerO>,
+    text<WynCertNames, &WynCertNames::issuer>,
+    text<WynCertNames, &WynCertNames::subjectCN>,
+    text<WynCertNames, &WynCertNames::subjectOU>,
+    text<WynCertNames, &WynCertNames::subjectO>,
+    text<WynCertNames, &WynCertNames::subject>,
+    text<WynCertNames, &WynCertNames::notBefore>,
+    text<WynCertNames, &WynCertNames::notAfter>,
+    text<WynCertNames, &WynCertNames::option>,
+};
+static_assert(std::size(texts) == static_cast<std::size_t>(TextProperty::count));
+
+// In the order of IntProperty.
+constexpr IntAccess numbers[] = {
+    number<WynCertInfo, &WynCertInfo::graphicType>,
+    number<WynCertInfo, &WynCertInfo::textFlag>,
+    number<WynNamesSet, &WynNamesSet::count>,
+    number<WynOutputInfo, &WynOutputInfo::linearizeFlags>,
+    number<WynOutputInfo, &WynOutputInfo::userAccessFlag>,
+    number<WynOutputInfo, &WynOutputInfo::encryptionType>,
+    number<WynOutputInfo, &WynOutputInfo::encryptionLength>,
+    number<WynOutputInfo, &WynOutputInfo::revision>,
+    number<WynOutputInfo, &WynOutputInfo::certsNum>,
+    number<WynSigField, &WynSigField::page>,
+    number<WynSignInfo, &WynSignInfo::signType>,
+    number<WynSignInfo, &WynSignInfo::mdpPermissionType>,
+    number<WynSignInfo, &WynSignInfo::appearanceType>,
+    number<WynSignInfo, &WynSignInfo::addCert>,
+    number<WynSignInfo, &WynSignInfo::timestampType>,
+    number<WynEncryptionCert, &WynEncryptionCert::userAccessPermissions>,
+};
+static_assert(std::size(numbers) == static_cast<std::size_t>(IntProperty::count));
+
+}  // namespace
+
+jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty property, bool isGet) {
+    return guarded(env, [&]() -> jstring {
+        const TextAccess& access = texts[static_cast<std::size_t>(property)];
+        if (isGet) {
+            return newJavaString(env, access.get(env, object).c_str());
+        }
+        access.set(env, object, textOf(env, value));
+        return nullptr;
+    });
+}
+
+jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, bool isGet) {
+    return guarded(env, [&] {
+        const IntAccess& access = numbers[static_cast<std::size_t>(property)];
+        if (isGet) {
+            return access.get(env, object);
+        }
+        access.set(env, object, value);
+        return jint(0);
+    });
+}
+
+}  // namespace quillmark::jni

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <jni.h>
+
+// The properties of the binding's classes that are plain texts and numbers, each with a place in a table. The
+// natives named get... and set... are one call each.
+namespace quillmark::jni {
+
+enum class TextProperty {
+    WynCertDefineFingerPrint,
+    WynCertDefineFilePath,
+    WynCertDefinePkcs12Passwd,
+    WynCertInfoName,
+    WynCertInfoFilePath,
+    WynModuleSignSelectName,
+    WynModuleCertSelectName,
+    WynModuleOutputSelectName,
+    WynModuleVersion,
+    WynModuleErrorMessage,
+    WynOutputInfoName,
+    WynOutputInfoUserPassword,
+    WynOutputInfoOwnerPassword,
+    WynSigFieldName,
+    WynSignInfoName,
+    WynSignInfoReason,
+    WynSignInfoLocation,
+    WynSignInfoContactInfo,
+    WynSignInfoTimestampUrl,
+    WynSignInfoTimestampUserId,
+    WynSignInfoTimestampPasswd,
+    WynCertNamesFingerPrint,
+    WynCertNamesSerial,
+    WynCertNamesIssuerCN,
+    WynCertNamesIssuerOU,
+    WynCertNamesIssuerO,
+    WynCertNamesIssuer,
+    WynCertNamesSubjectCN,
+    WynCertNamesSubjectOU,
+    WynCertNamesSubjectO,
+    WynCertNamesSubject,
+    WynCertNamesNotBefore,
+    WynCertNamesNotAfter,
+    WynCertNamesOption,
+    count
+};
+
+enum class IntProperty {
+    WynCertInfoGraphicType,
+    WynCertInfoTextFlag,
+    WynNamesSetSize,
+    WynOutputInfoLinearizeFlags,
+    WynOutputInfoUserAccessFlag,
+    WynOutputInfoEncryptionType,
+    WynOutputInfoEncryptionLength,
+    WynOutputInfoRevision,
+    WynOutputInfoCertsNum,
+    WynSigFieldPage,
+    WynSignInfoSignType,
+    WynSignInfoMdpPermissionType,
+    WynSignInfoAppearanceType,
+    WynSignInfoAddCert,
+    WynSignInfoTimestampType,
+    WynEncryptionCertUserAccessPermissions,
+    count
+};
+
+// A getter passes no value. Those without a place for a set have no setter in Java either.
+jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty property, bool isGet);
+jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, bool isGet);
+
+}  // namespace quillmark::jni

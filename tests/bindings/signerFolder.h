@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "support/pdfBuilder.h"
+#include "support/userStores.h"
+
+// What the programs of these tests find: a document, a signer, and a user who trusts him.
+struct SignerFolder {
+    SignerFolder() {
+        stores.put("ROOT", TestPki::root());
+        stores.put("ADDRESSBOOK", TestPki::intermediate());
+        writeFile(file("plain.pdf"), PdfBuilder::withPages(2).build());
+        writeFile(file("signer.p12"), makePkcs12(TestPki::signer(), "secret", {&TestPki::intermediate()}));
+        writeFile(file("certificate.pem"), TestPki::signer().certificatePem());
+        writeFile(file("certificate.der"), TestPki::signer().certificateDer());
+        writeFile(file("key.pem"), TestPki::signer().keyPem());
+    }
+
+    std::string file(const std::string& name) const { return folder.file(name); }
+
+    UserStores stores;
+    TemporaryFolder folder;
+    EnvironmentVariable settings{"XDG_CONFIG_HOME", folder.path()}, data{"XDG_DATA_HOME", folder.path()};
+    EnvironmentVariable encoding{"PLX_MBCS_ENCODING", std::nullopt}, language{"LC_ALL", "C.UTF-8"};
+};
