@@ -1,6 +1,7 @@
 #include "bindings/jni/properties.h"
 
 #include <iterator>
+#include <stdexcept>
 
 #include "bindings/jni/exceptions.h"
 #include "bindings/jni/handles.h"
@@ -14,7 +15,7 @@ namespace {
 
 struct TextAccess {
     WynWString (*get)(JNIEnv* env, jobject object);
-    void (*set)(JNIEnv* env, jobject object, const WynWString& text);
+    void (*set)(JNIEnv* env, jobject object, const WynWString& text);  // null for what Java only reads
 };
 
 struct IntAccess {
@@ -29,15 +30,15 @@ constexpr TextAccess text = {
         nativeOf<Native>(env, object).*member = value;
     }};
 
-template <typename Native, WynWString (Native::*getter)() const,
-          void (Native::*setter)(const WynWString&) = nullptr>
-constexpr TextAccess textBy = {
-    [](JNIEnv* env, jobject object) { return (nativeOf<Native>(env, object).*getter)(); },
-    [](JNIEnv* env, jobject object, const WynWString& value) {
-        if constexpr (setter != nullptr) {
-            (nativeOf<Native>(env, object).*setter)(value);
-        }
-    }};
+template <typename Native, WynWString (Native::*getter)() const>
+WynWString get(JNIEnv* env, jobject object) {
+    return (nativeOf<Native>(env, object).*getter)();
+}
+
+template <typename Native, void (Native::*setter)(const WynWString&)>
+void set(JNIEnv* env, jobject object, const WynWString& value) {
+    (nativeOf<Native>(env, object).*setter)(value);
+}
 
 template <typename Native, auto member>
 constexpr IntAccess number = {
@@ -51,14 +52,14 @@ constexpr TextAccess texts[] = {
     text<WynCertDefine, &WynCertDefine::pkcs12Passwd>,
     text<WynCertInfo, &WynCertInfo::name>,
     text<WynCertInfo, &WynCertInfo::filePath>,
-    textBy<WynModule, &WynModule::getSignSelectName>,
-    textBy<WynModule, &WynModule::getCertSelectName>,
-    textBy<WynModule, &WynModule::getOutputSelectName>,
-    textBy<WynModule, &WynModule::getVersion>,
-    textBy<WynModule, &WynModule::getErrorMessage>,
+    {get<WynModule, &WynModule::getSignSelectName>, nullptr},
+    {get<WynModule, &WynModule::getCertSelectName>, nullptr},
+    {get<WynModule, &WynModule::getOutputSelectName>, nullptr},
+    {get<WynModule, &WynModule::getVersion>, nullptr},
+    {get<WynModule, &WynModule::getErrorMessage>, nullptr},
     text<WynOutputInfo, &WynOutputInfo::name>,
-    textBy<WynOutputInfo, &WynOutputInfo::getUserPasswd, &WynOutputInfo::setUserPasswd>,
-    textBy<WynOutputInfo, &WynOutputInfo::getOwnerPasswd, &WynOutputInfo::setOwnerPasswd>,
+    {get<WynOutputInfo, &WynOutputInfo::getUserPasswd>, set<WynOutputInfo, &WynOutputInfo::setUserPasswd>},
+    {get<WynOutputInfo, &WynOutputInfo::getOwnerPasswd>, set<WynOutputInfo, &WynOutputInfo::setOwnerPasswd>},
     text<WynSigField, &WynSigField::name>,
     text<WynSignInfo, &WynSignInfo::name>,
     text<WynSignInfo, &WynSignInfo::reason>,
@@ -111,6 +112,9 @@ jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty 
         const TextAccess& access = texts[static_cast<std::size_t>(property)];
         if (isGet) {
             return newJavaString(env, access.get(env, object).c_str());
+        }
+        if (!access.set) {
+            throw std::logic_error("this text cannot be set");
         }
         access.set(env, object, textOf(env, value));
         return nullptr;

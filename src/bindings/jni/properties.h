@@ -64,7 +64,7 @@ enum class IntProperty {
     count
 };
 
-// A getter passes no value. Those without a place for a set have no setter in Java either.
+// A getter passes no value. Setting what Java only reads is an error.
 jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty property, bool isGet);
 jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, bool isGet);
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <array>
 #include <fstream>
 #include <functional>
@@ -322,7 +323,9 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_EQ(expected.streams(expected.input, output), 0);
         EXPECT_EQ(output.str().size(), whole.data.size());
 
-        SmallOutput small(whole.data.size() - 1), smallStream(whole.data.size() - 1);
+        // Another signature may be some bytes shorter.
+        const std::size_t room = whole.data.size() - std::min<std::size_t>(whole.data.size(), 20);
+        SmallOutput small(room), smallStream(room);
         EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);
         EXPECT_FALSE(callbacks.getErrorMessage().empty());
         std::ostream stream(&smallStream);
