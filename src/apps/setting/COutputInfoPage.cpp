@@ -58,7 +58,8 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
     if (!box.isChecked()) {
         return old.empty() ? std::nullopt : std::optional<WynWString>(WynWString());
     }
-    return field.isModified() ? std::optional(toWide(field.text())) : std::nullopt;
+    // The box may have been off for a while, and the field still has the password.
+    return field.isModified() || old.empty() ? std::optional(toWide(field.text())) : std::nullopt;
 }
 
 }  // namespace

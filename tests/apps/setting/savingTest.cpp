@@ -270,11 +270,11 @@ TEST(SettingSaving, ADamagedFileIsKept) {
     EXPECT_EQ(readFile(user.file + ".bak"), "<wyn-config><sign-");
 }
 
-TEST(SettingSaving, AFullDiskIsNoSuccess) {
+TEST(SettingSaving, AFailureIsNoSuccess) {
     const SettingsUser user;
     writeOddSettings(user);
     const std::string old = readFile(user.file);
-    const auto save = [](QWidget& sheet) {
+    const auto save = [&](QWidget& sheet) {
         const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
         rlimit limit{};
         getrlimit(RLIMIT_FSIZE, &limit);
@@ -282,11 +282,19 @@ TEST(SettingSaving, AFullDiskIsNoSuccess) {
         setrlimit(RLIMIT_FSIZE, &full);
         press(sheet, "id1");
         setrlimit(RLIMIT_FSIZE, &limit);
+        // The same when the folder is none any more.
+        const std::string folder = user.home.substr(0, user.home.size() - 1);
+        std::filesystem::rename(folder, folder + ".moved");
+        writeFile(folder, "");
+        press(sheet, "id1");
+        std::filesystem::remove(folder);
+        std::filesystem::rename(folder + ".moved", folder);
         std::signal(SIGXFSZ, ignored);
         EXPECT_TRUE(sheet.isVisible());
         press(sheet, "id2");
     };
-    EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(QStringLiteral("Cannot open the setting file."))}), 1);
+    const QString failure = QStringLiteral("Cannot open the setting file.");
+    EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(failure), pressOk, readMessage(failure)}), 1);
     EXPECT_EQ(readFile(user.file), old);
 }
 
