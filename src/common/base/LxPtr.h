@@ -21,6 +21,9 @@ public:
     LxPtr(LxPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <typename Derived>
     requires std::convertible_to<Derived*, Object*> LxPtr(const LxPtr<Derived>& other) : LxPtr(other.get()) {}
+    template <typename Derived>
+    requires std::convertible_to<Derived*, Object*> LxPtr(LxPtr<Derived>&& other)
+    noexcept : object_(std::exchange(other.object_, nullptr)) {}
 
     ~LxPtr() {
         if (object_) {
@@ -42,6 +45,9 @@ public:
     friend bool operator==(const LxPtr& left, const LxPtr& right) { return left.object_ == right.object_; }
 
 private:
+    template <typename Other>
+    friend class LxPtr;
+
     Object* object_ = nullptr;
 };
 

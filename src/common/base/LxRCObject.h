@@ -14,9 +14,16 @@ public:
     LxRCObject& operator=(const LxRCObject&) = delete;
 
     // Each returns the new count.
-    int addRef() const;
-    int release() const;    // at 0 or below the object is gone
-    int removeRef() const;  // never deletes: from 0 on that is the caller's business
+    int addRef() const { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
+    int release() const {  // at 0 or below the object is gone
+        const int count = removeRef();
+        if (count <= 0) {
+            delete this;
+        }
+        return count;
+    }
+    // Never deletes: from 0 on that is the caller's business.
+    int removeRef() const { return count_.fetch_sub(1, std::memory_order_acq_rel) - 1; }
     int getRefCount() const { return count_.load(std::memory_order_relaxed); }
 
     static unsigned getStaticTypeID() { return 0x90AF0240; }

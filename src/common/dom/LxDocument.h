@@ -115,7 +115,9 @@ private:
     std::vector<LxPtr<LxNode>> openNodes_;
     LxPtr<LxNode> lastLoaded_;
     LxNode* lastLoadingNode_ = nullptr;
-    int skipDepth_ = 0;  // of an element that is left out with all below it
+    int skipDepth_ = 0;      // of an element that is left out with all below it
+    bool isAdding_ = false;  // a derived class may call abort() while it takes a node
+    bool isAborted_ = false;
 };
 
 }  // namespace TrelCommon

@@ -119,8 +119,15 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     }
 }
 
-void LxNode::link(LxNode* newChild, LxNode* next) {
-    newChild->addRef();
+// In front of `next`, or as the last child.
+void LxNode::join(LxNode* newChild, LxNode* next) {
+    if (newChild->parent_) {
+        const LxPtr<LxNode> held(newChild);
+        newChild->parent_->removeChild(newChild);
+        newChild->addRef();
+    } else {
+        newChild->addRef();
+    }
     newChild->parent_ = this;
     LxNode* const previous = next ? next->previousSibling_ : lastChild_;
     newChild->previousSibling_ = previous;
@@ -158,11 +165,7 @@ LxNode* LxNode::appendChild(LxNode* newChild) {
         refuse(2051, appendChildSource, u"newChild");
     }
     checkNewChild(newChild, appendChildSource);
-    const LxPtr<LxNode> held(newChild);
-    if (newChild->parent_) {
-        newChild->parent_->removeChild(newChild);
-    }
-    link(newChild, nullptr);
+    join(newChild, nullptr);
     return newChild;
 }
 
@@ -180,11 +183,7 @@ LxNode* LxNode::insertBefore(LxNode* newChild, LxNode* refChild) {
         return newChild;
     }
     checkNewChild(newChild, insertBeforeSource);
-    const LxPtr<LxNode> held(newChild);
-    if (newChild->parent_) {
-        newChild->parent_->removeChild(newChild);
-    }
-    link(newChild, refChild);
+    join(newChild, refChild);
     return newChild;
 }
 
@@ -199,11 +198,7 @@ LxPtr<LxNode> LxNode::replaceChild(LxNode* newChild, LxNode* oldChild) {
         return oldChild;
     }
     checkNewChild(newChild, replaceChildSource);
-    const LxPtr<LxNode> held(newChild);
-    if (newChild->parent_) {
-        newChild->parent_->removeChild(newChild);
-    }
-    link(newChild, oldChild);
+    join(newChild, oldChild);
     return unlink(oldChild);
 }
 

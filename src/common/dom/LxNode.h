@@ -151,7 +151,7 @@ private:
     friend class LxTreeIterator;
 
     void checkNewChild(const LxNode* newChild, int sourceId) const;
-    void link(LxNode* newChild, LxNode* next);
+    void join(LxNode* newChild, LxNode* next);
     LxPtr<LxNode> unlink(LxNode* child);
     void noteRemoval();
     void releaseChildren();

@@ -1,4 +1,5 @@
 #include <sstream>
+#include <utility>
 
 #include "common/base/sharedTexts.h"
 #include "common/base/throwError.h"
@@ -15,6 +16,18 @@ using icu::UnicodeString;
 namespace {
 
 constexpr int loadNextNodeSource = 0;
+
+// Set for its scope.
+class Flag {
+public:
+    explicit Flag(bool& flag) : flag_(flag) { flag_ = true; }
+    ~Flag() { flag_ = false; }
+    Flag(const Flag&) = delete;
+    Flag& operator=(const Flag&) = delete;
+
+private:
+    bool& flag_;
+};
 
 }  // namespace
 
@@ -59,6 +72,7 @@ void LxDocument::doLoad(LxNode* node, bool pull) {
     lastLoaded_ = nullptr;
     lastLoadingNode_ = target;
     skipDepth_ = 0;
+    isAdding_ = isAborted_ = false;
     target->removeAllChildNodes();
     target->setFlag(loadingFlag, true);
     isPulling_.store(pull, std::memory_order_release);
@@ -68,7 +82,10 @@ void LxDocument::doLoad(LxNode* node, bool pull) {
 
 void LxDocument::abort() {
     const LxMutex guard(loaderLock_);
-    endLoading();
+    isAborted_ = isAdding_;
+    if (!isAdding_) {
+        endLoading();
+    }
 }
 
 void LxDocument::endLoading() {
@@ -113,9 +130,9 @@ LxNode* LxDocument::loadNextNode() {
             }
             continue;
         }
-        const LxPtr<LxNode> held = openNodes_.back();
-        LxNode& parent = held ? *held : *this;
+        LxNode& parent = openNodes_.back() ? *openNodes_.back() : *this;
         LxNode* loaded = nullptr;
+        const Flag adding(isAdding_);
         switch (event) {
             case LxXmlParser::START_TAG:
                 loaded = loadElement(parent);
@@ -139,8 +156,13 @@ LxNode* LxDocument::loadNextNode() {
                 throwLibError(2066, loadNextNodeSource, LxEmptyString::EMPTY_VALUE,
                               LxEmptyString::EMPTY_VALUE);
         }
+        if (std::exchange(isAborted_, false)) {
+            break;
+        }
         if (loaded) {
-            lastLoaded_ = loaded;
+            if (isPulling_.load(std::memory_order_relaxed)) {
+                lastLoaded_ = loaded;  // the consumer may remove it
+            }
             return lastLoadingNode_ = loaded;
         }
     }

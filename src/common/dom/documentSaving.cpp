@@ -34,7 +34,8 @@ void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors)
         return;
     }
     if (value.getStorageClass() != Class::compound) {
-        to.attribute(namespaceUri, prefix, name, value.toString());
+        const UnicodeString* const text = value.getTextValue();
+        to.attribute(namespaceUri, prefix, name, text ? *text : value.toString());
         return;
     }
     for (LxNamedValueMapIterator members(value.getNamedValueMap()); members.hasNext();) {

@@ -72,6 +72,7 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
         context_->source = raw_.get();
         context_->dest = decoded_.get();
         context_->destCapacity = decodedSize;
+        setg(decoded_.get(), decoded_.get(), decoded_.get());
     }
 }
 

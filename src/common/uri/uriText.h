@@ -21,7 +21,10 @@ inline UnicodeString toText(std::u16string_view units) {
     if (units.size() > INT32_MAX) {
         throw std::length_error("The text is too long.");
     }
-    return {units.data(), static_cast<std::int32_t>(units.size())};
+    // With room for exactly this text: constructed from it, it would have a quarter more.
+    const auto length = static_cast<std::int32_t>(units.size());
+    UnicodeString text(length, 0, 0);
+    return text.append(units.data(), 0, length);
 }
 
 // What a person or a document gave, without surrounding blanks, url(...) and quotes. A text that stood in

@@ -31,6 +31,21 @@ public:
     explicit LxValue(LxNamedValueMap* map);
     explicit LxValue(LxRCObject* object);
 
+    LxValue(const LxValue&) = default;
+    LxValue(LxValue&&) = default;
+    LxValue& operator=(LxValue&&) = default;
+    LxValue& operator=(const LxValue& other) {
+        // Most values are texts. The variant's own way makes two copies.
+        if (const icu::UnicodeString* text = other.getTextValue(); text && this != &other) {
+            content_.emplace<icu::UnicodeString>(*text);
+        } else {
+            content_ = other.content_;
+        }
+        isColor_ = other.isColor_;
+        return *this;
+    }
+    ~LxValue() = default;
+
     // A number, a text in quotes, "#rrggbb", or else a name.
     static LxValue parse(const icu::UnicodeString& text);
 

@@ -1,6 +1,7 @@
 #include "common/xml/NamespaceManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/values/LxNameTable.h"
 
@@ -16,6 +17,23 @@ NamespaceManager::~NamespaceManager() {
     LxNameTable::releaseSharedNameTable();
 }
 
+int NamespaceManager::currentBinding(LxName prefix) const {
+    if (prefix.isEmpty()) {
+        return currentDefault_;
+    }
+    const auto found = current_.find(prefix);
+    return found == current_.end() ? -1 : found->second;
+}
+
+int& NamespaceManager::currentBinding(LxName prefix) {
+    return prefix.isEmpty() ? currentDefault_ : current_.try_emplace(prefix, -1).first->second;
+}
+
+void NamespaceManager::dropLastBinding() {
+    currentBinding(bindings_.back().prefix) = bindings_.back().hidden;
+    bindings_.pop_back();
+}
+
 void NamespaceManager::pushContext() {
     scopes_.push_back({{}, bindings_.size()});
     isSorted_ = false;
@@ -25,8 +43,8 @@ bool NamespaceManager::popContext() {
     if (scopes_.size() == 1) {
         return false;
     }
-    for (; bindings_.size() > scopes_.back().firstBinding; bindings_.pop_back()) {
-        current_[bindings_.back().prefix] = bindings_.back().hidden;
+    while (bindings_.size() > scopes_.back().firstBinding) {
+        dropLastBinding();
     }
     scopes_.pop_back();
     isSorted_ = false;
@@ -37,14 +55,15 @@ void NamespaceManager::popAll() {
     while (popContext()) {
     }
     // A DOCTYPE may have declared something for the whole document.
-    for (constexpr std::size_t alwaysBound = 2; bindings_.size() > alwaysBound; bindings_.pop_back()) {
-        current_[bindings_.back().prefix] = bindings_.back().hidden;
+    constexpr std::size_t alwaysBound = 2;
+    while (bindings_.size() > alwaysBound) {
+        dropLastBinding();
     }
     isSorted_ = false;
 }
 
 void NamespaceManager::bind(LxName prefix, LxName uri, bool isDeclared) {
-    int& current = current_.try_emplace(prefix, -1).first->second;
+    int& current = currentBinding(prefix);
     bindings_.push_back({prefix, uri, current, isDeclared});
     current = static_cast<int>(bindings_.size()) - 1;
     isSorted_ = false;
@@ -61,9 +80,9 @@ void NamespaceManager::declarePrefix(LxName prefix, LxName uri) {
     if (getNamespace(prefix) == uri) {
         return;
     }
-    const auto found = current_.find(prefix);
-    if (found != current_.end() && found->second >= static_cast<int>(scopes_.back().firstBinding)) {
-        bindings_[static_cast<std::size_t>(found->second)].uri = uri;
+    const int current = currentBinding(prefix);
+    if (current >= static_cast<int>(scopes_.back().firstBinding)) {
+        bindings_[static_cast<std::size_t>(current)].uri = uri;
         isSorted_ = false;
     } else {
         bind(prefix, uri, true);
@@ -71,10 +90,8 @@ void NamespaceManager::declarePrefix(LxName prefix, LxName uri) {
 }
 
 LxName NamespaceManager::getNamespace(LxName prefix) const {
-    const auto found = current_.find(prefix);
-    return found == current_.end() || found->second < 0
-               ? LxName()
-               : bindings_[static_cast<std::size_t>(found->second)].uri;
+    const int current = std::as_const(*this).currentBinding(prefix);
+    return current < 0 ? LxName() : bindings_[static_cast<std::size_t>(current)].uri;
 }
 
 LxName NamespaceManager::getPrefix(LxName uri) const {
@@ -89,8 +106,7 @@ LxName NamespaceManager::getPrefix(LxName uri) const {
 }
 
 LxName NamespaceManager::getDefaultNamespace() const {
-    const auto found = current_.find(LxName());
-    for (int i = found == current_.end() ? -1 : found->second; i >= 0;) {
+    for (int i = currentDefault_; i >= 0;) {
         const Binding& binding = bindings_[static_cast<std::size_t>(i)];
         if (binding.isDeclared) {
             return binding.uri;

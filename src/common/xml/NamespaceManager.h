@@ -62,11 +62,15 @@ private:
         std::size_t firstBinding = 0;
     };
 
+    int currentBinding(LxName prefix) const;
+    int& currentBinding(LxName prefix);
+    void dropLastBinding();
     void bind(LxName prefix, LxName uri, bool isDeclared);
 
     std::vector<Scope> scopes_;
     std::vector<Binding> bindings_;            // of all scopes, the innermost last
-    std::unordered_map<LxName, int> current_;  // by prefix: index of its binding
+    std::unordered_map<LxName, int> current_;  // by prefix: index of its binding, or -1
+    int currentDefault_ = -1;                  // the same for the empty prefix, which is asked for most
     mutable std::vector<Declaration> sorted_;  // answer of declarations()
     mutable bool isSorted_ = false;
 };

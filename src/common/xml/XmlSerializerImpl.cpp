@@ -48,6 +48,7 @@ void XmlSerializerImpl::reset() {
     abandonOutput();
     namespaces_.popAll();
     bytes_.clear();
+    nameBytes_.clear();  // the encoding may change
     state_ = State::none;
 }
 
@@ -110,14 +111,23 @@ bool XmlSerializerImpl::closeOutput() {
     return isComplete;
 }
 
+// At the end of each call, so that a caller finds in his stream what he has written. A file can wait for
+// more.
 void XmlSerializerImpl::sendBytes() {
+    constexpr std::size_t block = 65536;
+    if (!file_ || bytes_.size() >= block) {
+        sendAll();
+    }
+}
+
+void XmlSerializerImpl::sendAll() {
     output_->write(bytes_.data(), static_cast<std::streamsize>(bytes_.size()));
     bytes_.clear();
 }
 
 void XmlSerializerImpl::flush() {
     closeStartTag();
-    sendBytes();
+    sendAll();
     if (!output_->fail()) {
         output_->flush();
     }
@@ -132,6 +142,7 @@ void XmlSerializerImpl::startDocument(const UnicodeString& encoding, const Unico
     }
     encoding_.toLower(icu::Locale::getRoot());
     isShiftJis_ = encoding_ == u"shift_jis";
+    nameBytes_.clear();
     checkStream();
     bytes_ += "<?xml version=\"1.0\"";
     if (isShiftJis_ || encoding_ == u"utf-8") {
@@ -185,12 +196,27 @@ LxName XmlSerializerImpl::getPrefix(LxName namespaceUri, bool generatePrefix) {
     return prefix;
 }
 
+void XmlSerializerImpl::writeName(LxName name) {
+    constexpr std::size_t mostKept = 10000;
+    const auto id = static_cast<std::size_t>(static_cast<LxNameEnum>(name));
+    if (id < nameBytes_.size() && !nameBytes_[id].empty()) {
+        bytes_ += nameBytes_[id];
+        return;
+    }
+    const std::size_t start = bytes_.size();
+    write(uriText::view(name.toString()), Mode::name);
+    if (id < mostKept) {
+        nameBytes_.resize(std::max(nameBytes_.size(), id + 1));
+        nameBytes_[id] = bytes_.substr(start);
+    }
+}
+
 void XmlSerializerImpl::writeName(LxName prefix, LxName name) {
     if (!prefix.isEmpty()) {
-        write(uriText::view(prefix.toString()), Mode::name);
+        writeName(prefix);
         bytes_ += ':';
     }
-    write(uriText::view(name.toString()), Mode::name);
+    writeName(name);
 }
 
 bool XmlSerializerImpl::closeStartTag(bool isEmpty) {
@@ -201,7 +227,7 @@ bool XmlSerializerImpl::closeStartTag(bool isEmpty) {
     for (const NamespaceManager::Declaration& declaration : namespaces_.declarations()) {
         bytes_ += ' ';
         if (declaration.prefix.isEmpty()) {
-            writeName({}, LxNameEnum::xmlns);
+            writeName(LxNameEnum::xmlns);
         } else {
             writeName(LxNameEnum::xmlns, declaration.prefix);
         }

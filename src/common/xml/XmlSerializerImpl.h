@@ -71,8 +71,11 @@ private:
     void checkStream() const;
     bool closeOutput();
     void sendBytes();
+    void sendAll();
     void write(std::u16string_view units, Mode mode);
+    std::size_t writePlain(std::u16string_view units);
     void writeShiftJis(char32_t character, Mode mode);
+    void writeName(LxName name);
     void writeName(LxName prefix, LxName name);
     bool closeStartTag(bool isEmpty = false);
     void writeBetween(std::string_view start, const UnicodeString& text, std::string_view end);
@@ -85,8 +88,9 @@ private:
     NamespaceManager namespaces_;
     std::ostream* output_ = nullptr;
     std::unique_ptr<quillmark::FileReplacement> file_;
-    std::string bytes_;                 // of the call that is being served
-    std::vector<LxName> usedPrefixes_;  // by the names on the open start tag
+    std::string bytes_;                   // not sent yet: for a caller's stream, of one call
+    std::vector<std::string> nameBytes_;  // by id, of those that were written
+    std::vector<LxName> usedPrefixes_;    // by the names on the open start tag
     UnicodeString encoding_;
     bool isShiftJis_ = false;
     UnicodeString generator_ = u"QuillMark";

@@ -29,13 +29,20 @@ bool isContinuation(unsigned char byte) {
     return (byte & 0xC0) == 0x80;
 }
 
-// Eight bytes of ASCII without a carriage return, which is most of what there is.
-bool isPlain(const unsigned char* bytes) {
-    std::uint64_t word = 0;
-    std::memcpy(&word, bytes, sizeof word);
-    constexpr std::uint64_t ones = 0x0101010101010101;
-    const std::uint64_t returns = word ^ ones * '\r';
-    return ((word | ((returns - ones) & ~returns)) & ones * 0x80) == 0;
+constexpr std::ptrdiff_t plainBlock = 16;
+
+// Copies as many bytes of ASCII without a carriage return, which is most of what there is; false for others.
+bool copyPlain(const unsigned char* bytes, char16_t* units) {
+    unsigned char block[plainBlock];  // a copy that nothing else can change meanwhile, which the loops need
+    std::memcpy(block, bytes, sizeof block);
+    unsigned char found = 0;
+    for (const unsigned char byte : block) {
+        found |= static_cast<unsigned char>((byte >= 0x80) | (byte == '\r'));
+    }
+    for (int i = 0; i < plainBlock; ++i) {
+        units[i] = block[i];
+    }
+    return found == 0;
 }
 
 }  // namespace
@@ -278,12 +285,10 @@ std::size_t ByteInput::decode(char16_t* units, std::size_t room) {
 
 void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const unsigned char* to) const {
     while (from != to && output.hasRoom()) {
-        while (to - from >= 8 && output.hasRoom() && !output.isAfterReturn && isPlain(from)) {
-            for (int i = 0; i < 8; ++i) {
-                output.position[i] = from[i];
-            }
-            output.position += 8;
-            from += 8;
+        while (to - from >= plainBlock && output.end - output.position >= plainBlock &&
+               !output.isAfterReturn && copyPlain(from, output.position)) {
+            output.position += plainBlock;
+            from += plainBlock;
         }
         if (from == to || !output.hasRoom()) {
             return;

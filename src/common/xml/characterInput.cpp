@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "common/uri/uriText.h"
+#include "common/xml/scanning.h"
 
 namespace TrelCommon {
 
@@ -176,10 +177,11 @@ void CharacterInput::closeLiteral() {
 
 CharacterInput::Position CharacterInput::countUpTo(const Source& source, const char16_t* position) {
     Position lines = source.lines;
-    const auto newLines = std::count(source.counted, position, u'\n');
+    const int newLines =
+        countUnit({source.counted, static_cast<std::size_t>(position - source.counted)}, u'\n');
     const char16_t* lineStart = source.counted;
     if (newLines > 0) {
-        lines = {lines.line + static_cast<int>(newLines), 0};
+        lines = {lines.line + newLines, 0};
         for (lineStart = position; lineStart[-1] != u'\n';) {
             --lineStart;
         }

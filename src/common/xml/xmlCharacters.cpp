@@ -5,6 +5,7 @@
 #include "common/base/LxError.h"
 #include "common/uri/uriText.h"
 #include "common/xml/XmlSerializerImpl.h"
+#include "common/xml/scanning.h"
 #include "platform/textEncoding.h"
 
 // Characters of a document as bytes. Whatever is written can be read again: what XML forbids is left out or
@@ -86,6 +87,21 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
     if (mode == Mode::cdata) {
         bytes_ += "<![CDATA[";
     }
+}
+
+// The characters up to the first that may need more than its own byte.
+std::size_t XmlSerializerImpl::writePlain(std::u16string_view units) {
+    const std::size_t length = lengthUntil(units, [](char16_t unit) {
+        return (unit < u' ') | (unit > 0x7F) | (unit == u'&') | (unit == u'<') | (unit == u'>') |
+               (unit == u'"');
+    });
+    const std::size_t start = bytes_.size();
+    bytes_.resize(start + length);
+    char* const to = bytes_.data() + start;
+    for (std::size_t i = 0; i < length; ++i) {
+        to[i] = static_cast<char>(units[i]);
+    }
+    return length;
 }
 
 void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {

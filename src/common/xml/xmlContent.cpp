@@ -2,6 +2,7 @@
 
 #include "common/uri/uriText.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/scanning.h"
 
 // What stands between tags. Texts are copied in runs up to the next character that means something.
 namespace TrelCommon {
@@ -11,15 +12,6 @@ using icu::UnicodeString;
 namespace {
 
 constexpr char16_t endMark = CharacterInput::endMark;
-
-constexpr std::uint64_t bit(char16_t character) {
-    return std::uint64_t{1} << character;
-}
-
-bool endsText(char16_t unit) {
-    constexpr std::uint64_t special = bit(u'<') | bit(u'&') | bit(u'>');
-    return unit < 64 ? (special >> unit & 1) != 0 : unit == endMark;
-}
 
 bool isBlank(char16_t unit) {
     return unit <= u' ' && (unit == u' ' || unit == u'\n' || unit == u'\t' || unit == u'\r');
@@ -48,13 +40,15 @@ void XmlParserImpl::readText() {
     event_ = TEXT;
     for (;;) {
         const std::u16string_view ahead = input_.ahead();
-        const auto end = std::find_if(ahead.begin(), ahead.end(), endsText);
-        text_.append(ahead.begin(), end);
-        input_.advance(static_cast<std::size_t>(end - ahead.begin()));
-        if (end == ahead.end() && !ahead.empty()) {
+        const std::size_t length = lengthUntil(ahead, [](char16_t unit) {
+            return (unit == u'<') | (unit == u'&') | (unit == u'>') | (unit == endMark);
+        });
+        text_.append(ahead.substr(0, length));
+        input_.advance(length);
+        if (length == ahead.size() && length > 0) {
             continue;
         }
-        if (ahead.empty() || *end != u'>') {
+        if (ahead.empty() || ahead[length] != u'>') {
             break;
         }
         input_.skip();
@@ -167,16 +161,16 @@ void XmlParserImpl::expand(LxName name) {
 bool XmlParserImpl::copyThrough(char16_t last) {
     for (;;) {
         const std::u16string_view ahead = input_.ahead();
-        const auto end = std::find_if(ahead.begin(), ahead.end(),
-                                      [last](char16_t unit) { return unit == last || unit == endMark; });
-        text_.append(ahead.begin(), end);
-        input_.advance(static_cast<std::size_t>(end - ahead.begin()));
-        if (end != ahead.end()) {
-            if (*end == last) {
+        const std::size_t length =
+            lengthUntil(ahead, [last](char16_t unit) { return (unit == last) | (unit == endMark); });
+        text_.append(ahead.substr(0, length));
+        input_.advance(length);
+        if (length < ahead.size()) {
+            const bool isThere = input_.skip(last);
+            if (isThere) {
                 text_ += last;
-                input_.skip();
             }
-            return *end == last;
+            return isThere;
         }
         if (ahead.empty()) {
             return false;

@@ -1,0 +1,163 @@
+// Reads 100 MB of records and of running text event by event, loads them as a tree and saves that, and does
+// the same with libxml2. Then the time to find names that are known already.
+
+#include <libxml/parser.h>
+#include <libxml/xmlreader.h>
+#include <libxml/xmlsave.h>
+
+#include <cstdio>
+#include <cstring>
+#include <istream>
+#include <streambuf>
+#include <string>
+
+#include "common/dom/LxDocument.h"
+#include "common/values/LxNameTable.h"
+#include "common/values/LxUtil.h"
+#include "common/xml/LxXmlUtil.h"
+#include "measure.h"
+
+using icu::UnicodeString;
+using namespace TrelCommon;
+
+namespace {
+
+std::string makeDocument(bool isText) {
+    constexpr std::size_t size = 100'000'000;
+    std::string document = "<all>\n";
+    document.reserve(size + 1000);
+    for (int i = 0; document.size() < size; ++i) {
+        const std::string number = std::to_string(i);
+        if (isText) {
+            document += "<p>";
+            for (int line = 0; line < 10; ++line) {
+                document +=
+                    "The quick brown fox jumps over the lazy dog, and it does so " + number + " times.\n";
+            }
+            document += "</p>\n";
+        } else {
+            document += "<record id=\"" + number + "\" kind=\"a\"><name>Customer " + number +
+                        "</name><amount currency=\"EUR\">" + number + ".50</amount></record>\n";
+        }
+    }
+    return document + "</all>\n";
+}
+
+// Reads the document where it lies.
+class Input : public std::streambuf {
+public:
+    explicit Input(const std::string& document) {
+        char* const start = const_cast<char*>(document.data());
+        setg(start, start, start + document.size());
+    }
+};
+
+// Counts what arrives, so that nothing can be left out.
+std::size_t readOurs(const std::string& document) {
+    Input input(document);
+    std::istream stream(&input);
+    const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+    parser->setInput(stream, {}, {});
+    std::size_t sum = 0;
+    for (;;) {
+        switch (parser->next()) {
+            case LxXmlParser::START_TAG:
+                sum += parser->getName().isEmpty() ? 0 : 1;
+                for (int i = 0; i < parser->getAttributeCount(); ++i) {
+                    sum += static_cast<std::size_t>(parser->getAttributeValue(i).length());
+                }
+                break;
+            case LxXmlParser::TEXT:
+                sum += static_cast<std::size_t>(parser->getText().length());
+                break;
+            case LxXmlParser::END_DOCUMENT:
+                return sum;
+            default:
+                break;
+        }
+    }
+}
+
+std::size_t readTheirs(const std::string& document) {
+    xmlTextReader* const reader = xmlReaderForMemory(document.data(), static_cast<int>(document.size()),
+                                                     nullptr, nullptr, XML_PARSE_HUGE);
+    std::size_t sum = 0;
+    while (xmlTextReaderRead(reader) == 1) {
+        const int type = xmlTextReaderNodeType(reader);
+        if (type == XML_READER_TYPE_ELEMENT) {
+            sum += xmlTextReaderConstLocalName(reader) ? 1 : 0;
+            while (xmlTextReaderMoveToNextAttribute(reader) == 1) {
+                sum += std::strlen(reinterpret_cast<const char*>(xmlTextReaderConstValue(reader)));
+            }
+        } else if (type == XML_READER_TYPE_TEXT || type == XML_READER_TYPE_SIGNIFICANT_WHITESPACE) {
+            sum += std::strlen(reinterpret_cast<const char*>(xmlTextReaderConstValue(reader)));
+        }
+    }
+    xmlFreeTextReader(reader);
+    return sum;
+}
+
+void loadOurs(const std::string& document, bool isSaved) {
+    Input input(document);
+    std::istream stream(&input);
+    LxDocument tree;
+    tree.load(stream);
+    if (isSaved) {
+        tree.save(u"/dev/shm/bench_xml.xml", nullptr, u"utf-8");
+    }
+    _exit(0);  // without the time to free everything
+}
+
+void loadTheirs(const std::string& document, bool isSaved) {
+    xmlDoc* const tree =
+        xmlReadMemory(document.data(), static_cast<int>(document.size()), nullptr, nullptr, XML_PARSE_HUGE);
+    if (isSaved) {
+        xmlSaveFormatFileEnc("/dev/shm/bench_xml.xml", tree, "UTF-8", 0);
+    }
+    _exit(0);
+}
+
+void print(const char* what, Cost ours, Cost theirs) {
+    std::printf("  %-6s %5.0f ms, %4ld MB; libxml2: %5.0f ms, %4ld MB\n", what, ours.milliseconds,
+                ours.megabytes, theirs.milliseconds, theirs.megabytes);
+}
+
+Cost operator-(Cost left, Cost right) {
+    return {left.milliseconds - right.milliseconds, left.megabytes - right.megabytes};
+}
+
+void internNames() {
+    LxNameTable::addRefSharedNameTable();
+    std::vector<UnicodeString> texts;
+    for (int i = 0; i < 1000; ++i) {
+        texts.push_back(u"name" + LxUtil::toString(i));
+    }
+    std::size_t sum = 0;
+    const double time = milliseconds([&] {
+        for (int i = 0; i < 1'000'000; ++i) {
+            sum += LxName(texts[static_cast<std::size_t>(i % 1000)]).isBuiltin() ? 1 : 0;
+        }
+    });
+    std::printf("1,000,000 known names: %.0f ms%s\n", time, sum ? "?" : "");
+}
+
+}  // namespace
+
+int main() {
+    for (const bool isText : {false, true}) {
+        const std::string document = makeDocument(isText);
+        std::size_t sums[2] = {readOurs(document), readTheirs(document)};
+        std::printf("%s, %s characters\n", isText ? "running text" : "records",
+                    sums[0] == sums[1] ? "the same" : "DIFFERENT");
+        const Cost nothing = costOf([&] { _exit(document.find('\1') == document.npos ? 0 : 1); });
+        const Cost loaded = costOf([&] { loadOurs(document, false); });
+        const Cost theirLoaded = costOf([&] { loadTheirs(document, false); });
+        print("read", costOf([&] { readOurs(document); }) - nothing,
+              costOf([&] { readTheirs(document); }) - nothing);
+        print("load", loaded - nothing, theirLoaded - nothing);
+        print("save", costOf([&] { loadOurs(document, true); }) - loaded,
+              costOf([&] { loadTheirs(document, true); }) - theirLoaded);
+    }
+    std::remove("/dev/shm/bench_xml.xml");
+    internNames();
+}

@@ -1,0 +1,106 @@
+// Reads a document with the features that the first byte chooses. One that is read without an error is
+// written again, and has to give the same events then.
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+
+#include "common/xml/LxXmlUtil.h"
+
+using icu::UnicodeString;
+using namespace TrelCommon;
+
+namespace {
+
+int errorCount = 0;
+
+// Every event with all that belongs to it. With a serializer the events are also written.
+std::string read(const std::string& document, std::uint8_t choice, LxXmlSerializer* to) {
+    std::istringstream stream(document);
+    const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+    for (int feature = 0; feature < 6; ++feature) {
+        parser->setFeature(static_cast<LxXmlParser::Feature>(feature), (choice >> feature & 1) != 0);
+    }
+    parser->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, true);
+    if (choice & 0x40) {
+        parser->setCallbackError([](const LxError&, void*) { ++errorCount; }, nullptr);
+    }
+    parser->setInput(stream, {}, {});
+    std::string events;
+    const auto note = [&events](const UnicodeString& text) { text.toUTF8String(events) += '\n'; };
+    for (;;) {
+        const LxXmlParser::EventType event = choice & 0x80 ? parser->nextToken() : parser->next();
+        if (event == LxXmlParser::END_DOCUMENT) {
+            return events;
+        }
+        if (event == LxXmlParser::START_TAG) {
+            events += '<';
+            note(parser->getNamespace().toString());
+            note(parser->getName().toString());
+            if (to) {
+                to->startTag(parser->getNamespace(), parser->getPrefix(), parser->getName());
+            }
+            for (int i = 0; i < parser->getAttributeCount(); ++i) {
+                const LxName space = parser->getAttributeNamespace(i);
+                if (to) {
+                    to->attribute(space, parser->getAttributePrefix(i), parser->getAttributeName(i),
+                                  parser->getAttributeValue(i));
+                }
+                if (space != LxNameEnum::xmlnsNamespace) {
+                    note(space.toString());
+                    note(parser->getAttributeName(i).toString());
+                    note(parser->getAttributeValue(i));
+                }
+            }
+        } else if (event == LxXmlParser::END_TAG) {
+            events += ">\n";
+            if (to) {
+                to->endTag(parser->getNamespace(), parser->getName());
+            }
+        } else if (event == LxXmlParser::TEXT) {
+            note(parser->getText());
+            if (to) {
+                to->text(parser->getText());
+            }
+        }
+    }
+}
+
+// What XML has no way to write, or writes as something else.
+bool comesBackChanged(const std::string& events) {
+    for (const char byte : events) {
+        if (static_cast<unsigned char>(byte) < 0x20 && byte != '\n' && byte != '\t') {
+            return true;
+        }
+    }
+    return events.find("\xEF\xBF\xBE") != events.npos;
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    if (size == 0) {
+        return 0;
+    }
+    const std::string document(reinterpret_cast<const char*>(data) + 1, size - 1);
+    try {
+        // Tokens, and documents with errors, cannot be written as they are.
+        const bool isWritten = (data[0] & 0xC4) == 0;
+        std::ostringstream output;
+        const LxPtr<LxXmlSerializer> to = LxXmlUtil::createXmlSerializer();
+        to->setOutput(output, {});
+        to->startDocument(u"utf-8", {});
+        const std::string events = read(document, data[0], isWritten ? to.get() : nullptr);
+        if (isWritten && !events.empty() && !comesBackChanged(events)) {
+            to->endDocument();
+            if (read(output.str(), data[0], nullptr) != events) {
+                std::fprintf(stderr, "%s\n", output.str().c_str());
+                std::abort();
+            }
+        }
+    } catch (const LxError&) {
+    }
+    return 0;
+}
