@@ -88,6 +88,7 @@ private:
     friend class LxTreeIterator;
 
     void doLoad(LxNode* node, bool pull);
+    LxNode* loadNode();
     LxNode* loadElement(LxNode& parent);
     void finishNode();
     void endLoading();
@@ -105,6 +106,8 @@ private:
     UnicodeString baseUri_;
     UnicodeString documentUri_;
     bool pullMode_ = false;
+
+    bool attributesHaveChildren_ = false;  // which hardly anybody wants
 
     std::atomic<unsigned> removals_ = 0;  // so that iterators notice when their node may have left the tree
 

@@ -103,17 +103,13 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     if (newChild->ownerDocument_ != ownerDocument_) {
         refuse(2054, sourceId, u"newChild");
     }
-    if (isOwnedAttribute(newChild)) {
+    if (newChild->parent_ && isOwnedAttribute(newChild)) {
         refuse(2056, sourceId, u"newChild");
     }
     // Most new children have nothing below them: then the way up to the root is spared.
-    bool hasNodesBelow = newChild == this || newChild->lastChild_;
-    if (const LxNamedNodeMap* attributes = newChild->getAttributes()) {
-        for (LxNode* node = attributes->getFirstNode(); node && !hasNodesBelow;
-             node = attributes->getNextNode(node)) {
-            hasNodesBelow = node == this || node->lastChild_;
-        }
-    }
+    bool& attributesHaveChildren = ownerDocument_->attributesHaveChildren_;
+    attributesHaveChildren = attributesHaveChildren || getNodeType() == ATTRIBUTE_NODE;
+    const bool hasNodesBelow = newChild == this || newChild->lastChild_ || attributesHaveChildren;
     if (hasNodesBelow && isDescendantOrSelfOf(newChild)) {
         refuse(2067, sourceId, u"newChild");
     }

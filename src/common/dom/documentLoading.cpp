@@ -76,7 +76,7 @@ void LxDocument::doLoad(LxNode* node, bool pull) {
     target->removeAllChildNodes();
     target->setFlag(loadingFlag, true);
     isPulling_.store(pull, std::memory_order_release);
-    while (!pull && loadNextNode()) {
+    while (!pull && loadNode()) {
     }
 }
 
@@ -122,6 +122,10 @@ LxNode* LxDocument::loadElement(LxNode& parent) {
 
 LxNode* LxDocument::loadNextNode() {
     const LxMutex guard(loaderLock_);
+    return loadNode();
+}
+
+LxNode* LxDocument::loadNode() {
     while (!openNodes_.empty()) {
         const LxXmlParser::EventType event = parser_->next();
         if (skipDepth_ != 0 && event != LxXmlParser::END_DOCUMENT) {
