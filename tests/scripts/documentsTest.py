@@ -129,6 +129,10 @@ def run_example(source, build, folder, environment):
                   env=environment)
     assert printed == b"signed and valid\n", printed
     check_document("example.pdf", folder)
+    run([os.path.join(example, "editPdf"), "contract.pdf", "example.pdf", "edited.pdf"], folder, env=environment)
+    run(["qpdf", "--check", "edited.pdf"], folder)
+    edited = run(["qpdf", "--json", "--json-key=outlines", "--json-key=pages", "edited.pdf"], folder)
+    assert b'"title": "First page"' in edited, edited
 
     # What is installed needs nothing that isn't, and no debug symbols.
     headers = os.path.join(stage, "include/QuillMark")

@@ -117,7 +117,7 @@ public:
     // --- contents (pageContents.cpp)
 
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
-    bool addPDFContent(PDFIndirect* stream);  // behind what is there; always true
+    bool addPDFContent(PDFIndirect* stream);    // behind what is there; always true
     void putContentFirst(PDFIndirect* stream);  // what is there paints over it
     // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
     bool savePageContentState();
@@ -157,6 +157,7 @@ private:
     bool initialised_ = false;
     enum { NOT_BUILT = 0, BUILT = 1, WITHOUT_ARRAY = 2 } annotationState_ = NOT_BUILT;
     std::list<PDFAnnotation*> annotations_;  // owned
+    bool isNamedTwice_ = false;              // some annotation, in /Annots
 };
 
 }  // namespace PDF_Base

@@ -76,9 +76,11 @@ bool PDFPage::initAnnotation() {
     if (!array) {
         return false;
     }
-    std::set<const PDFDictionary*> known;  // some files name an annotation twice
+    std::set<const PDFDictionary*> known;
+    std::set<IndirectObj> references;
     for (const auto& element : array->elements) {
         auto* const reference = objectAs<PDFIndirect>(element.get());
+        isNamedTwice_ = isNamedTwice_ || (reference && !references.insert(reference->getReference()).second);
         const PDFSmartPtr<PDFDictionary> dictionary(followed(element.get(), owner_));
         if (dictionary && isListed(*dictionary) && known.insert(dictionary.get()).second) {
             annotations_.push_back(new PDFAnnotation(dictionary, owner_));
@@ -156,9 +158,10 @@ void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
     for (auto it = first; it != last; ++it) {
         const std::unique_ptr<PDFAnnotation> annotation(*it);
         const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
-        directOnes.insert(dictionary.get());
         if (const PDFIndirect* const reference = annotation->getIndirect()) {
             references.insert(reference->getReference());
+        } else {
+            directOnes.insert(dictionary.get());
         }
         if (PDFIndirect* const popup = popupOf(*dictionary, owner_)) {
             references.insert(popup->getReference());
@@ -170,17 +173,24 @@ void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
     }
     annotations_.erase(first, last);
 
-    std::vector<PDFSmartPtr<PDFObject>> left;
-    for (const auto& element : array.elements) {
-        const auto* const reference = objectAs<PDFIndirect>(element.get());
-        if (reference ? references.contains(reference->getReference()) : directOnes.contains(element.get())) {
+    // Whoever deletes one after the other begins at the front: the rest of a long array needs no look then.
+    std::size_t wanted = references.size() + directOnes.size();
+    auto& elements = array.elements;
+    std::size_t kept = 0;
+    std::size_t next = 0;
+    for (; next < elements.size() && (wanted > 0 || isNamedTwice_); ++next) {
+        PDFObject* const element = elements[next].get();
+        const auto* const reference = objectAs<PDFIndirect>(element);
+        if (reference ? references.contains(reference->getReference()) : directOnes.contains(element)) {
             element->leaveParent(&array);
-        } else {
-            left.push_back(element);
+            wanted -= wanted > 0 ? 1 : 0;
+        } else if (kept++ != next) {
+            elements[kept - 1] = std::move(elements[next]);
         }
     }
-    if (left.size() != array.elements.size()) {
-        array.elements = std::move(left);
+    if (kept != next) {
+        const auto begin = elements.begin();
+        elements.erase(begin + static_cast<std::ptrdiff_t>(kept), begin + static_cast<std::ptrdiff_t>(next));
         array.setModified(true);
     }
     if (array.elements.empty()) {

@@ -1,0 +1,41 @@
+// Merges two PDF files, and adds a bookmark and a stamp: editPdf FIRST.pdf SECOND.pdf OUT.pdf
+#include <cstdlib>
+#include <iostream>
+
+#include "operations/editing/editItem.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
+
+using namespace QMPlexaCP;
+
+int main(int count, char** words) {
+    if (count != 4) {
+        std::cerr << "usage: editPdf FIRST.pdf SECOND.pdf OUT.pdf\n";
+        return 2;
+    }
+    // Texts are in UTF-8, unless the user has chosen another encoding.
+    setenv("PLX_MBCS_ENCODING", "UTF-8", 0);
+
+    try {
+        QmToolkit toolkit;
+        toolkit.appendMergeFile(words[1], "", "");   // all pages
+        toolkit.appendMergeFile(words[2], "", "1");  // the first one
+        toolkit.mergeFile(words[3], QmFileInfo());
+
+        QmOutlineInfo bookmark;
+        bookmark.setTitle("First page");
+        bookmark.setCurrentPage(1);
+        bookmark.setViewStyle(VIEW_FIT);
+        QmAnnotInfo stamp;
+        stamp.setAnnotType(ANNOT_TYPE_STAMP);
+        stamp.setStampIconName("Approved");
+        stamp.setCommRect(50, 150, 200, 100);  // left, top, right, bottom
+        QmEditItem edits;
+        edits.addOutline(bookmark);
+        edits.createAnnot(1, stamp);
+        toolkit.editPDF(words[3], "", words[3], edits, QmFileInfo());
+    } catch (const QmToolException& error) {
+        std::cerr << error.getErrorMessage() << '\n';
+        return 1;
+    }
+}
