@@ -24,15 +24,19 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         return byte == 255 ? std::numeric_limits<std::int32_t>::max() : std::int32_t{byte};
     };
     PDFFilter chain;
+    bool hasPicture = false;  // whose unused bits are lost
     for (unsigned i = 0; i < count; ++i) {
         FilterContTD filter;
-        filter.type = input[0] % 6;
+        filter.type = input[0] % 7;
+        hasPicture = hasPicture || filter.type == FILTER_CCITT;
         filter.predictor = input[1];
         filter.columns = number(input[2]);
         filter.colors = number(input[3]);
         filter.bitsPerComponent = number(input[4]);
         filter.earlyChange = input[5] & 1;
         filter.lzwVariant = input[5] >> 1 & 1;
+        filter.k = -(input[5] >> 6 & 1);
+        filter.blackIs1 = input[5] >> 7 & 1;
         filter.gifMinimumCodeSize = input[5] >> 2 & 15;
         chain.addFilter(i, filter);
         input = input.subspan(descriptionSize);
@@ -40,7 +44,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     std::vector<std::uint8_t> decoded;
     chain.decode(input, decoded, 1 << 20);
     const auto encoded = chain.encode(input);
-    if (encoded &&
+    if (encoded && !hasPicture &&
         (chain.decode(*encoded, decoded) != 0 ||
          decoded != std::vector<std::uint8_t>(input.begin(), input.end())) &&
         !input.empty()) {

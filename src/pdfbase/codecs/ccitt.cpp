@@ -5,7 +5,7 @@
 #include "pdfbase/codecs/fax/faxEncoder.h"
 #include "pdfbase/codecs/fax/faxRows.h"
 
-// PDF's samples are 1 for white, unless /BlackIs1 says otherwise: then all bits are turned over at the end.
+// PDF's samples are 1 for white, unless /BlackIs1 says otherwise.
 namespace PDF_Base {
 
 namespace {
@@ -87,26 +87,22 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
         return FILTER_SUCCESS;
     }
     const std::size_t rowBytes = rowBytesOf(parameters);
-    const std::size_t rows = static_cast<std::size_t>(std::max(parameters.rows, 0));
-    RowSource source(input, parameters);
-    if (rows > 0) {
-        output.extend(rows * rowBytes);
+    auto rows = static_cast<std::size_t>(std::max(parameters.rows, 0));
+    if (rows == 0) {
+        // Reading them twice takes less time than an output that grows.
+        for (RowSource counter(input, parameters); counter.next();) {
+            ++rows;
+        }
     }
-    std::size_t done = 0;
-    while ((rows == 0 || done < rows) && source.next()) {
-        std::uint8_t* const row = rows == 0 ? output.extend(rowBytes) : output.data() + done * rowBytes;
-        fax::setRuns(source.row(), false, static_cast<std::int64_t>(rowBytes) * 8, row);
-        ++done;
+    const bool blackBit = parameters.blackIs1 != 0;
+    output.append(rows * rowBytes, static_cast<std::uint8_t>(blackBit ? 0 : 0xFF));
+    RowSource source(input, parameters);
+    for (std::size_t i = 0; i < rows && source.next(); ++i) {
+        fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + i * rowBytes);
     }
     if (!source.foundAny()) {
         output.clear();
         return FILTER_DATA_ERROR;
-    }
-    const std::span<std::uint8_t> samples(output.data(), output.size());
-    std::fill(samples.begin() + static_cast<std::ptrdiff_t>(done * rowBytes), samples.end(),
-              std::uint8_t{0xFF});
-    if (parameters.blackIs1 != 0) {
-        invert(samples);
     }
     return FILTER_SUCCESS;
 }

@@ -16,21 +16,19 @@ constexpr auto modes = lookupOf<longestModeCode>(modeCodes);
 
 constexpr int zerosOfEndOfLine = 11;
 
-void setBits(std::uint8_t* bytes, std::int64_t begin, std::int64_t end) {
-    if (begin >= end) {
-        return;
-    }
+// Turns over all bits from `begin` on up to `end`, which are equal.
+void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int turned) {
     std::uint8_t* const first = bytes + begin / 8;
     std::uint8_t* const last = bytes + (end - 1) / 8;
     const int fromBegin = 0xFF >> begin % 8;
-    const int toEnd = 0xFF << (7 - (end - 1) % 8);
+    const int toEnd = 0xFF << (7 - (end - 1) % 8) & 0xFF;
     if (first == last) {
-        *first |= static_cast<std::uint8_t>(fromBegin & toEnd);
+        *first ^= static_cast<std::uint8_t>(fromBegin & toEnd);
         return;
     }
-    *first |= static_cast<std::uint8_t>(fromBegin);
-    std::memset(first + 1, 0xFF, static_cast<std::size_t>(last - first - 1));
-    *last |= static_cast<std::uint8_t>(toEnd);
+    *first ^= static_cast<std::uint8_t>(fromBegin);
+    std::memset(first + 1, turned, static_cast<std::size_t>(last - first - 1));
+    *last ^= static_cast<std::uint8_t>(toEnd);
 }
 
 }  // namespace
@@ -161,14 +159,9 @@ bool RowReader::findEndOfLine() {
     return false;
 }
 
-void setRuns(const Changes& row, bool black, std::int64_t end, std::uint8_t* bytes) {
-    std::size_t i = 0;
-    if (!black) {
-        setBits(bytes, 0, row.empty() ? end : row[0]);
-        i = 1;
-    }
-    for (; i < row.size(); i += 2) {
-        setBits(bytes, row[i], i + 1 < row.size() ? row[i + 1] : end);
+void drawBlackRuns(const Changes& row, std::int32_t columns, bool blackBit, std::uint8_t* bytes) {
+    for (std::size_t i = 0; i < row.size(); i += 2) {
+        turnBits(bytes, row[i], i + 1 < row.size() ? row[i + 1] : columns, blackBit ? 0xFF : 0);
     }
 }
 

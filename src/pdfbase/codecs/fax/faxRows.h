@@ -44,8 +44,7 @@ private:
     Changes above_;
 };
 
-// Sets the bits of the black (or white) runs in a row of zeros. A last run of that colour goes on to `end`,
-// which is the row's width, or more to fill the padding as well.
-void setRuns(const Changes& row, bool black, std::int64_t end, std::uint8_t* bytes);
+// Draws the black runs into a row that is white. `blackBit` is what stands for black.
+void drawBlackRuns(const Changes& row, std::int32_t columns, bool blackBit, std::uint8_t* bytes);
 
 }  // namespace PDF_Base::fax

@@ -200,7 +200,7 @@ Bitmap GenericRegion::decodeFax(std::int64_t width, std::int64_t height, ByteVie
     for (std::int32_t y = 0; y < bitmap.height() && bitmap.width() > 0; ++y) {
         const auto result = reader.readRowByAbove();
         budget.spend(1 + bitmap.stride() + reader.row().size());
-        PDF_Base::fax::setRuns(reader.row(), true, bitmap.width(), bitmap.row(y));
+        PDF_Base::fax::drawBlackRuns(reader.row(), bitmap.width(), true, bitmap.row(y));
         if (result != PDF_Base::fax::RowResult::COMPLETE) {
             break;
         }
