@@ -119,3 +119,18 @@ std::vector<DotPicture> pdfImages(const std::string& path) {
     }
     return pictures;
 }
+
+Bytes bits(const std::string& text) {
+    Bytes bytes;
+    int count = 0;
+    for (const char digit : text) {
+        if (digit == ' ') {
+            continue;
+        }
+        if (count++ % 8 == 0) {
+            bytes.push_back(0);
+        }
+        bytes.back() |= static_cast<std::uint8_t>((digit - '0') << (8 - (count - 1) % 8 - 1));
+    }
+    return bytes;
+}

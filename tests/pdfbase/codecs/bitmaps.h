@@ -39,3 +39,6 @@ Bytes faxDataOf(const DotPicture& picture, const std::string& method);
 
 // What `pdfimages` finds in a file, black and white only.
 std::vector<DotPicture> pdfImages(const std::string& path);
+
+// "0011 01" as bytes, filled up with 0.
+Bytes bits(const std::string& text);

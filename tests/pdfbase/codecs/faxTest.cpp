@@ -49,22 +49,6 @@ Outcome encode(const FilterContTD& filter, const Bytes& data) {
     return {result, output.take()};
 }
 
-// "0011 01" as bytes, filled up with 0.
-Bytes bits(const std::string& text) {
-    Bytes bytes;
-    int count = 0;
-    for (const char digit : text) {
-        if (digit == ' ') {
-            continue;
-        }
-        if (count++ % 8 == 0) {
-            bytes.push_back(0);
-        }
-        bytes.back() |= static_cast<std::uint8_t>((digit - '0') << (8 - (count - 1) % 8 - 1));
-    }
-    return bytes;
-}
-
 constexpr const char* endOfLine = "000000000001";
 
 std::string pictureObject(const DotPicture& picture, const std::string& parameters, const Bytes& data) {

@@ -332,6 +332,165 @@ TEST(Jbig2, AggregatesShareWhatTheyHaveLearned) {
     expectPicture(expected, data, PDFIMAGES, "aggregates");
 }
 
+TEST(Jbig2, PlacesSymbolsAtAllCorners) {
+    const DotPicture drawn = drawnPage(40, 12);
+    const DotPicture symbols[] = {part(drawn, 0, 0, 5, 7), part(drawn, 8, 3, 9, 7),
+                                  part(drawn, 20, 0, 3, 12)};
+    Jbig2Encoder encoder;
+    encoder.number("DH", 7);
+    encoder.number("DW", 5);
+    encoder.picture(symbols[0], 0);
+    encoder.number("DW", 4);
+    encoder.picture(symbols[1], 0);
+    encoder.number("DW", {});
+    encoder.number("DH", 5);
+    encoder.number("DW", 3);
+    encoder.picture(symbols[2], 0);
+    encoder.number("DW", {});
+    encoder.number("EX", 0);
+    encoder.number("EX", 3);
+    const Bytes start =
+        joined({pageSegment(60, 60),
+                segmentOf(1, 0, {}, joined({dictionaryStart(0, false, 3, 3), encoder.finish()}))});
+    constexpr int stripBits = 2;
+    for (int corner = 0; corner < 4; ++corner) {
+        for (const int transposed : {0, 1}) {
+            for (const int isBlack : {0, 1}) {
+                // Two strips of three symbols, each a pixel nearer than said. On black they are cut out.
+                Jbig2Encoder text;
+                text.number("DT", -1);
+                for (int strip = 0; strip < 2; ++strip) {
+                    text.number("DT", 3);
+                    text.number("FS", 6 - strip);
+                    for (const unsigned symbol : {0U, 1U, 2U}) {
+                        text.number("IT", int(symbol) + strip);
+                        text.id(2, symbol);
+                        text.number("DS", symbol < 2 ? std::optional(4) : std::nullopt);
+                    }
+                }
+                const int flags =
+                    stripBits << 2 | corner << 4 | transposed << 6 | isBlack << 7 | isBlack << 9 | 31 << 10;
+                const Bytes data = joined(
+                    {start, segmentOf(2, 6, {1},
+                                      joined({regionInfo(50, 50, 3, 5), bigEndianBytes(unsigned(flags), 2),
+                                              bigEndianBytes(6, 4), text.finish()}))});
+                const Outcome outcome = decode(data);
+                EXPECT_EQ(outcome.result, 0);
+                EXPECT_TRUE(outcome.picture == judged(JBIG2DEC, data, DotPicture(60, 60)))
+                    << corner << transposed << isBlack;
+                EXPECT_FALSE(outcome.picture == DotPicture(60, 60));
+            }
+        }
+    }
+}
+
+TEST(Jbig2, DrawsHalftones) {
+    constexpr int columns = 7, rows = 6, side = 5;
+    const DotPicture drawn = drawnPage(side * 5, side);
+    for (const int patterns : {1, 3, 4, 5}) {
+        FilterContTD fax;
+        fax.type = FILTER_CCITT;
+        fax.columns = side * patterns;
+        fax.k = -1;
+        fax.encodedByteAlign = 0;
+        fax.blackIs1 = 1;
+        FilterOutput collective;
+        ASSERT_EQ(encodeFilter(part(drawn, 0, 0, side * patterns, side).bits, fax, false, collective), 0);
+        const Bytes dictionary = segmentOf(
+            1, 16, {},
+            joined({{1, side, side}, bigEndianBytes(unsigned(patterns) - 1, 4), collective.take()}));
+        const int planes = patterns == 1 ? 0 : patterns <= 4 ? 2 : 3;
+        for (const bool skips : {false, true}) {
+            // The first column lies outside, and the grid leans.
+            constexpr int gridX = -256 * side, gridY = 512, stepX = 256 * side, stepY = 0;
+            DotPicture skip(columns, rows);
+            for (int row = 0; skips && row < rows; ++row) {
+                skip.set(0, row, true);
+            }
+            DotPicture expected(40, 40);
+            Jbig2Encoder encoder;
+            const auto valueAt = [patterns](int x, int y) { return (x + 2 * y) % patterns; };
+            for (int plane = planes; plane-- > 0;) {
+                DotPicture bits(columns, rows);
+                for (int i = 0; i < columns * rows; ++i) {
+                    const int x = i % columns, y = i / columns;
+                    const int gray = valueAt(x, y) ^ valueAt(x, y) >> 1;
+                    bits.set(x, y, !skip.at(x, y) && (gray >> plane & 1) != 0);
+                }
+                encoder.picture(bits, 0, false, skip);
+            }
+            for (int i = 0; i < columns * rows; ++i) {
+                const int x = i % columns, y = i / columns;
+                place(expected, part(drawn, valueAt(x, y) * side, 0, side, side), (x - 1) * side,
+                      2 + y * side);
+            }
+            const Bytes region = joined({regionInfo(40, 40),
+                                         {std::uint8_t(skips ? 8 : 0)},
+                                         bigEndianBytes(columns, 4),
+                                         bigEndianBytes(rows, 4),
+                                         bigEndianBytes(std::uint32_t(gridX), 4),
+                                         bigEndianBytes(gridY, 4),
+                                         bigEndianBytes(stepX, 2),
+                                         bigEndianBytes(stepY, 2),
+                                         encoder.finish()});
+            expectPicture(expected, joined({pageSegment(40, 40), dictionary, segmentOf(2, 22, {1}, region)}),
+                          JBIG2DEC, std::to_string(patterns) + " patterns");
+        }
+    }
+}
+
+TEST(Jbig2, ReadsNumbersOfAllSizes) {
+    const std::optional<int> numbers[] = {0,    3,    4,    -5, 19,    20,     83,        84,        339,
+                                          -340, 4435, 4436, {}, -4436, 100000, INT32_MAX, -INT32_MAX};
+    Jbig2Encoder encoder;
+    for (const auto& number : numbers) {
+        encoder.number("", number);
+    }
+    const Bytes data = encoder.finish();
+    jbig2::Budget budget(limit);
+    jbig2::ArithDecoder decoder(data, budget);
+    jbig2::IntegerDecoder integers;
+    for (const auto& number : numbers) {
+        EXPECT_EQ(integers.decodeInteger(decoder), number);
+    }
+}
+
+TEST(Jbig2, ReadsHuffmanCodes) {
+    using jbig2::HuffmanLine;
+    jbig2::Budget budget(limit);
+    const auto values = [&budget](const jbig2::HuffmanTable& table, const Bytes& data, int count) {
+        jbig2::HuffmanReader reader(data, budget);
+        std::vector<std::optional<std::int64_t>> found;
+        while (count-- > 0) {
+            found.push_back(reader.decodeHuffman(table));
+        }
+        return found;
+    };
+    using Values = std::vector<std::optional<std::int64_t>>;
+    const std::string zeros(30, '0');
+    EXPECT_EQ(values(jbig2::HuffmanTable(jbig2::standardLines(1)),
+                     bits("0 0101 10 00000001 110 0000000000000011 111" + zeros + "10"), 4),
+              (Values{5, 17, 272 + 3, 65808 + 2}));
+
+    // A table of -2 to 5 with a code for what lies below, above and outside: two bits for each.
+    const Bytes segment = {0x01 | 1 << 1 | 1 << 4, 0xFF, 0xFF, 0xFF, 0xFE, 0, 0, 0, 6, 0xBA, 0x80};
+    const jbig2::SharedTable table = jbig2::readCodeTable(segment, budget);
+    EXPECT_EQ(values(*table, bits("00 010 01" + zeros + "01 10" + zeros + "01 11"), 4),
+              (Values{0, -4, 7, {}}));
+
+    // Codes up to 32 bits. The last two differ in the last bit only.
+    std::vector<HuffmanLine> lines;
+    for (int length = 1; length <= 32; ++length) {
+        lines.push_back({length, 0, length});
+    }
+    lines.push_back({32, 0, 33});
+    const jbig2::HuffmanTable deep(lines);
+    EXPECT_EQ(values(deep, {0xFF, 0xFF, 0xFF, 0xFE, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0x00}, 4),
+              (Values{32, 33, 17, 1}));
+    lines.push_back({20, 0, 34});
+    EXPECT_THROW(jbig2::HuffmanTable{lines}, jbig2::JBIG2_RESULT);
+}
+
 TEST(Jbig2, DrawsRegionsAsTheySay) {
     DotPicture half(16, 4);
     for (int i = 0; i < 32; ++i) {

@@ -163,7 +163,8 @@ void Jbig2Encoder::id(int bits, unsigned value) {
     }
 }
 
-void Jbig2Encoder::picture(const DotPicture& picture, int contextTemplate, bool typical) {
+void Jbig2Encoder::picture(const DotPicture& picture, int contextTemplate, bool typical,
+                           const DotPicture& skip) {
     const Places& places = genericPlaces[contextTemplate];
     jbig2::Contexts& contexts = generic_[contextTemplate];
     contexts.resize(std::size_t{1} << places.size());
@@ -178,7 +179,9 @@ void Jbig2Encoder::picture(const DotPicture& picture, int contextTemplate, bool 
             before = repeats;
         }
         for (int x = 0; x < picture.columns && !repeats; ++x) {
-            bit(contexts[contextOf(picture, places, x, y)], picture.at(x, y) ? 1 : 0);
+            if (!skip.at(x, y)) {
+                bit(contexts[contextOf(picture, places, x, y)], picture.at(x, y) ? 1 : 0);
+            }
         }
     }
 }

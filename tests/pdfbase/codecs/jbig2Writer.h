@@ -17,8 +17,9 @@ public:
     void number(const std::string& kind, std::optional<int> value);
     void id(int bits, unsigned value);
 
-    // `typical` marks rows that repeat the one above.
-    void picture(const DotPicture& picture, int contextTemplate, bool typical = false);
+    // `typical` marks rows that repeat the one above. The black pixels of `skip` are left out.
+    void picture(const DotPicture& picture, int contextTemplate, bool typical = false,
+                 const DotPicture& skip = {});
     void refinement(const DotPicture& picture, const DotPicture& reference, int contextTemplate,
                     int shiftX = 0, int shiftY = 0);
 

@@ -31,7 +31,7 @@ struct Estimate {
 PDFCORE_EXPORT extern const std::array<Estimate, 94> estimates;
 
 // The MQ decoder. Behind its data it reads bytes FF.
-class ArithDecoder {
+class PDFCORE_EXPORT ArithDecoder {
 public:
     ArithDecoder(ByteView data, Budget& budget) : data_(data), budget_(&budget) { initDecoder(); }
 
@@ -88,7 +88,7 @@ private:
 };
 
 // Numbers in arithmetic coding, with contexts of their own for each kind of number.
-class IntegerDecoder {
+class PDFCORE_EXPORT IntegerDecoder {
 public:
     // Nothing for the value out-of-band.
     std::optional<std::int64_t> decodeInteger(ArithDecoder& decoder);

@@ -8,6 +8,7 @@
 
 #include "pdfbase/codecs/bitReader.h"
 #include "pdfbase/codecs/jbig2/budget.h"
+#include "pdfbase/export.h"
 
 namespace jbig2 {
 
@@ -24,12 +25,12 @@ struct HuffmanLine {
 };
 
 // Gives each line its prefix: shorter ones first, and within a length in the order of the lines.
-class HuffmanTable {
+class PDFCORE_EXPORT HuffmanTable {
 public:
     explicit HuffmanTable(std::span<const HuffmanLine> lines);
 
 private:
-    friend class HuffmanReader;
+    friend class PDFCORE_EXPORT HuffmanReader;
     static constexpr int longestPrefix = 32;
     static constexpr int quickBits = 8;
 
@@ -65,6 +66,6 @@ private:
 };
 
 // The table in a code table segment.
-SharedTable readCodeTable(ByteView data, Budget& budget);
+PDFCORE_EXPORT SharedTable readCodeTable(ByteView data, Budget& budget);
 
 }  // namespace jbig2
