@@ -321,4 +321,15 @@ TEST(Fax, ReadsPicturesOfRealFiles) {
                 << one.name << ", " << one.objects[i];
         }
     }
+
+    // A picture within the content of a page.
+    const std::string path = folder + "/pdfjs-issue4706.pdf";
+    const std::string content = runTool({"qpdf", "--qdf", "--object-streams=disable", path, "-"}).output;
+    const std::size_t start = content.find("/F/CCF");
+    ASSERT_NE(start, std::string::npos);
+    const std::size_t data = content.find("ID ", start) + 3;
+    const std::string bytes = content.substr(data, content.find("\nEI", data) - data);
+    const Outcome decoded = decode(faxOf(46, 0, -1), Bytes(bytes.begin(), bytes.end()));
+    EXPECT_EQ(decoded.result, 0);
+    EXPECT_TRUE(DotPicture(46, 46, decoded.output, 1) == pdfImages(path).at(0));
 }
