@@ -63,7 +63,7 @@ void ImprintView::showFile(const QString& path) {
     const QFileInfo file(path);
     // Anything but a file, such as a pipe, could keep the window waiting.
     if (!file.isFile() || !file.isReadable()) {
-        showWords(text(u"No\nImage", u"画像なし"), QColor(0xc0c0c0), QColor(0x303030));
+        showWords(text(u"No\nImage", u"画像が\nありません"), QColor(0xc0c0c0), QColor(0x303030));
     } else if (isPdfFile(path)) {
         showWords(text(u"PDF\nImport", u"PDFから\n取り込み"), Qt::white, QColor(0x1040b0));
     } else {

@@ -40,6 +40,9 @@ void writeSettings(const SettingsUser& user) {
     sign.sigField.name = u"Signature1";
     sign.sigField.ax = 72.5F;
     module.setSignInfo(module.getSignSelectName(), sign);
+    sign.signType = 4;
+    sign.mdpPermissionType = 9;
+    sign.timestampType = 12;
     module.setSignInfo(u"Contracts", sign);
     WynCertInfo cert;
     module.getCertInfo(module.getCertSelectName(), cert);
@@ -47,6 +50,15 @@ void writeSettings(const SettingsUser& user) {
     cert.graphicType = 3;
     cert.filePath = wide(picture);
     module.setCertInfo(module.getCertSelectName(), cert);
+    cert.certDefine.fingerPrint.clear();
+    cert.certDefine.filePath =
+        u"/home/ann/documents/certificates/of the company/registration office/2026/signing certificate of "
+        u"Ann.p12";
+    cert.filePath = u"/media/usb/seal.jpg";
+    module.setCertInfo(u"Unplugged", cert);
+    cert.filePath = wide(user.folder.file("seal.pdf"));
+    writeFile(user.folder.file("seal.pdf"), "%PDF");
+    module.setCertInfo(u"With a page", cert);
     WynOutputInfo output;
     module.getOutputInfo(module.getOutputSelectName(), output);
     output.encryptionType = 2;
@@ -73,15 +85,25 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
     };
     const auto use = [&](QWidget& sheet) {
         QWidget& signature = openPage(sheet, 0);
+        choose(signature, "id1019", 0);
+        visit("page-signature-unknown", sheet);
+        choose(signature, "id1019", 1);
         visit("page-signature", sheet);
         press(signature, "id1017");
         press(signature, "id1025");
         press(signature, "id1018");
         QWidget& certificate = openPage(sheet, 1);
         visit("page-certificate", sheet);
+        control<QAbstractButton>(certificate, "id1016").click();
+        visit("page-certificate-name", sheet);
         press(certificate, "id1003");
         press(certificate, "id1005");
         press(certificate, "id1006");
+        for (const auto& [entry, name] :
+             {std::pair(0, "page-certificate-unplugged"), std::pair(1, "page-certificate-pdf")}) {
+            choose(certificate, "id1009", entry);
+            visit(name, sheet);
+        }
         QWidget& security = openPage(sheet, 2);
         visit("page-security", sheet);
         press(security, "id1011");

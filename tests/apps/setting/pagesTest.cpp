@@ -105,6 +105,21 @@ TEST_F(SettingPages, PermissionsComeBack) {
     }
 }
 
+TEST_F(SettingPages, APasswordTakenAwayAndPutBackIsTheSame) {
+    WynOutputInfo info;
+    info.encryptionType = 1;
+    info.setOwnerPasswd(u"secret");
+    module.setOutputInfo(u"default", info);
+    COutputInfoPage page(module, -1);
+    page.show();
+    for (const bool isThere : {false, true}) {
+        press(page, "id1018");
+        page.storeSetting();
+        module.getOutputInfo(u"default", info);
+        EXPECT_TRUE(info.getOwnerPasswd() == (isThere ? u"secret" : u""));
+    }
+}
+
 TEST_F(SettingPages, BitsComeBack) {
     const std::string fingerprint = user.makeCertificate("Ann");
     for (unsigned int bit = 1; bit <= 0x80; bit *= 2) {

@@ -7,6 +7,7 @@
 
 #include "settingsUser.h"
 #include "signmodule/api/WynModuleImpl.h"
+#include "support/pdfBox.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 
@@ -154,6 +155,45 @@ TEST(SettingSaving, OtherProgramsReadWhatWasEdited) {
     module.getOutputInfo(u"default", output);
     EXPECT_TRUE(output.getUserPasswd() == u"open" && output.getOwnerPasswd() == u"change");
     EXPECT_EQ(output.linearizeFlags, 1);
+
+    const std::string input = user.folder.file("in.pdf");
+    const std::string protectedFile = user.folder.file("out.pdf");
+    writeFile(input, PdfBuilder::withPages(1).build());
+    const std::string said = user.wynCmd({"-sign", "-security", "-in", input, "-out", protectedFile});
+    EXPECT_EQ(runTool({"qpdf", "--check", "--password=open", protectedFile}).exitCode, 0) << said;
+    EXPECT_NE(runTool({"qpdf", "--check", protectedFile}).exitCode, 0);
+}
+
+TEST(SettingSaving, RecipientsOpenTheirDocuments) {
+    const SettingsUser user;
+    const TestIdentity& friendOf = TestPki::signer();
+    user.stores.put("ADDRESSBOOK", friendOf);
+    const std::string other = user.folder.file("other.cer");
+    writeFile(other, TestPki::secondSigner().certificateDer());
+    const auto use = [](QWidget& sheet) {
+        QWidget& output = openPage(sheet, 2);
+        press(output, "id1005");
+        press(output, "id1015");
+        press(output, "id1011");
+    };
+    const auto allowPrinting = [](QWidget& dialog) {
+        press(dialog, "id1013");
+        choose(dialog, "id1035", 2);
+        press(dialog, "id1");
+    };
+    ASSERT_EQ(useSheet({}, use, {pressOk, giveFiles({other}), allowPrinting, pressOk}), 0);
+
+    const std::string input = user.folder.file("in.pdf");
+    const std::string protectedFile = user.folder.file("out.pdf");
+    writeFile(input, PdfBuilder::withPages(1).build());
+    const std::string said = user.wynCmd({"-sign", "-security", "-in", input, "-out", protectedFile});
+    const std::string keys = user.folder.file("keys.p12");
+    const auto allowedFor = [&](const TestIdentity& identity) {
+        writeFile(keys, makePkcs12(identity, "secret"));
+        return runPdfBox({"decrypt", protectedFile, user.folder.file("plain.pdf"), keys, "secret"});
+    };
+    EXPECT_EQ(allowedFor(friendOf), "print true\nextract false\nmodify false\n") << said;
+    EXPECT_EQ(allowedFor(TestPki::secondSigner()), "print true\nextract true\nmodify true\n");
 }
 
 TEST(SettingSaving, ANewCertificateSigns) {
