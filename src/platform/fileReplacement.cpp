@@ -13,6 +13,7 @@
 
 #include "platform/fileBuffer.h"
 #include "platform/hexText.h"
+#include "platform/newFile.h"
 #include "platform/randomBytes.h"
 
 namespace quillmark {
@@ -141,7 +142,7 @@ void FileReplacement::State::openBeside() {
     // A new file without a wish gets its mode from the umask here; the others are set before the rename and
     // must not be readable for anybody until then.
     const mode_t first = old || mode ? 0600 : 0666;
-    descriptor = ::open(temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, first);
+    descriptor = openNewFile(temporary, first);
     if (descriptor < 0) {
         temporary.clear();
     }

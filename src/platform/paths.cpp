@@ -48,6 +48,15 @@ std::string userDataFolder() {
     return userFolder("XDG_DATA_HOME", "/.local/share");
 }
 
+const std::string& temporaryFolder() {
+    static const std::string folder = [] {
+        const char* const wish = std::getenv("TMPDIR");
+        std::string path = wish && *wish == '/' && pathToUtf16(wish) ? wish : "/tmp";
+        return path.back() == '/' ? path : path + "/";
+    }();
+    return folder;
+}
+
 bool createFolders(const std::string& path, mode_t mode) {
     // Each prefix in turn; one that exists already, or is made meanwhile by somebody else, is fine.
     for (std::size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1)) {

@@ -19,6 +19,10 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 
+// The folder for temporary files, with "/" at its end: TMPDIR when that is an absolute path in UTF-8, else
+// /tmp. Read once.
+QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
+
 // Makes the folder and its missing parents. An existing folder is no error.
 QUILLMARK_PLATFORM_EXPORT bool createFolders(const std::string& path, mode_t mode = 0777);
 

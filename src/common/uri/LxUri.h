@@ -78,6 +78,10 @@ public:
     // behind those bytes afterwards.
     bool isGzip() const;
     static bool isGzip(std::istream& stream);
+    // Unpack on the way what gzip has compressed, and pass other data on. The first is for files; null when
+    // it cannot be opened. A given stream is read from its start and has to outlive the result.
+    std::istream* getGzipStream() const;
+    static std::istream* getGzipStream(std::istream& source);
 
     // Asked first for every URI. Not owned; install it before other threads open URIs. Gives the previous
     // one.

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/streams/LxFileStream.h"
+#include "common/streams/LxGzipStream.h"
 #include "common/uri/LxHttpStream.h"
 #include "common/uri/LxUri.h"
 #include "common/uri/uriText.h"
@@ -96,6 +97,20 @@ bool LxUri::isGzip(std::istream& stream) {
     } catch (...) {
         return false;
     }
+}
+
+std::istream* LxUri::getGzipStream() const {
+    try {
+        const std::optional<std::string> path = uriText::openablePath(text_);
+        auto stream = path ? std::make_unique<LxGzipStream>(path->c_str()) : nullptr;
+        return stream && stream->is_open() ? stream.release() : nullptr;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+std::istream* LxUri::getGzipStream(std::istream& source) {
+    return new LxGzipStream(source);
 }
 
 std::ostream* LxUri::createOStream(const UnicodeString& target) {

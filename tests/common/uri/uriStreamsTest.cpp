@@ -265,6 +265,14 @@ TEST(UriStreams, Gzip) {
         EXPECT_TRUE(stream.good());
     }
     EXPECT_FALSE(LxUri(u"missing").isGzip());
+
+    const std::string packed = runTool({"gzip", "-c"}, "text").output;
+    writeFile(folder.file("a b.gz"), packed);
+    EXPECT_EQ(readByteByByte(*Stream(LxUri::fromPath(folder.file("a b.gz")).getGzipStream())), "text");
+    std::istringstream source(packed);
+    EXPECT_EQ(readByteByByte(*Stream(LxUri::getGzipStream(source))), "text");
+    EXPECT_EQ(LxUri::fromPath(folder.path()).getGzipStream(), nullptr);
+    EXPECT_EQ(LxUri(u"http://127.0.0.1/a.gz").getGzipStream(), nullptr);
 }
 
 TEST(UriModules, FolderAndLibrary) {

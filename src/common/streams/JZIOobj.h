@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+#include "common/export.h"
+
+namespace quillmark {
+class FileReplacement;
+}
+
+namespace TrelCommon {
+
+// A device of bytes with a position, in the manner of a C file: what the reader of compound files reads from
+// and copies to. Nothing throws; -1 and false tell of failures. After SetMACBinary() the data begins behind a
+// header of 128 bytes, and positions count from there.
+class TRELCOMMON_EXPORT JZIOobj {
+public:
+    JZIOobj() = default;
+    virtual ~JZIOobj();
+
+    virtual bool Open() = 0;
+    virtual bool Close() = 0;
+    virtual int Read(char* /*buffer*/, int /*size*/) { return -1; }
+    virtual int Write(const char* /*data*/, int /*size*/) { return -1; }
+    // From the start (0), the position (1) or the end (2).
+    virtual bool Seek(std::int64_t /*offset*/, int /*whence*/) { return false; }
+    virtual std::int64_t Tell() { return -1; }
+
+    int Read(unsigned char* buffer, int size) { return Read(reinterpret_cast<char*>(buffer), size); }
+    int Write(const unsigned char* data, int size) {
+        return Write(reinterpret_cast<const char*>(data), size);
+    }
+
+    bool IsOpened() const { return (flags_ & opened) != 0; }
+    bool IsMACBinary() const { return (flags_ & macBinary) != 0; }
+    bool IsBinary() const { return (flags_ & binary) != 0; }
+    bool IsWritable() const { return (flags_ & writable) != 0; }
+    void SetOpened() { flags_ |= opened; }
+    void SetMACBinary() { flags_ |= macBinary; }
+    void SetBinary() { flags_ |= binary; }
+    void SetWritable() { flags_ |= writable; }
+
+protected:
+    enum Flag : unsigned { opened = 1, macBinary = 2, binary = 4, writable = 8 };
+
+    JZIOobj(const JZIOobj&) = default;
+    JZIOobj& operator=(const JZIOobj&) = delete;
+
+    std::int64_t dataStart() const { return IsMACBinary() ? 128 : 0; }
+
+    unsigned flags_ = 0;
+};
+
+// A file, by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r reads, b and t
+// are kept but make no difference. A written file takes the place of the old one in Close(), which is false
+// when anything failed; the old file then stays.
+class TRELCOMMON_EXPORT JZFileIOobj : public JZIOobj {
+public:
+    JZFileIOobj(const char* path, const char* mode);
+    JZFileIOobj(const JZFileIOobj& other);  // the same path and mode, not opened
+    ~JZFileIOobj() override;
+
+    using JZIOobj::Read;
+    using JZIOobj::Write;
+    bool Open() override;
+    bool Close() override;
+    int Read(char* buffer, int size) override;
+    int Write(const char* data, int size) override;
+    bool Seek(std::int64_t offset, int whence) override;
+    std::int64_t Tell() override;
+
+private:
+    std::string path_;
+    int descriptor_ = -1;                                  // for reading
+    std::unique_ptr<quillmark::FileReplacement> newFile_;  // for writing
+};
+
+// Reads a stream of the caller, which has to outlive this.
+class TRELCOMMON_EXPORT JZStreamIOobj : public JZIOobj {
+public:
+    explicit JZStreamIOobj(std::istream* source) : source_(source) { SetBinary(); }
+    JZStreamIOobj(const JZStreamIOobj&) = default;
+    ~JZStreamIOobj() override;
+
+    using JZIOobj::Read;
+    bool Open() override;
+    bool Close() override { return true; }
+    int Read(char* buffer, int size) override;
+    bool Seek(std::int64_t offset, int whence) override;
+    std::int64_t Tell() override;
+
+private:
+    std::istream* source_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <array>
+#include <istream>
+#include <memory>
+#include <ostream>
+#include <string>
+
+#include "common/streams/PieceStreamBuf.h"
+
+namespace TrelCommon {
+
+// The buffer of LxGzipStream.
+class TRELCOMMON_EXPORT LxGzipStreamBuf : public PieceStreamBuf {
+public:
+    explicit LxGzipStreamBuf(const icu::UnicodeString& path, std::ios* stream = nullptr);
+    explicit LxGzipStreamBuf(const char* path, std::ios* stream = nullptr);
+    explicit LxGzipStreamBuf(std::istream& source, std::ios* stream = nullptr);
+    ~LxGzipStreamBuf() override;
+
+    bool is_open() const { return reader_ != nullptr; }
+
+protected:
+    std::span<const std::uint8_t> nextPiece() override;
+
+private:
+    class Reader;
+    std::unique_ptr<Reader> reader_;
+};
+
+// Reads what gzip has compressed, all members of it; any other data comes out as it is. Data that is cut
+// short or damaged gives its good bytes and then badbit. A source stream is read from its start where it can
+// be sought, and has to outlive this. Narrow paths are UTF-8.
+class TRELCOMMON_EXPORT LxGzipStream : public std::istream {
+public:
+    explicit LxGzipStream(const icu::UnicodeString& path);
+    explicit LxGzipStream(const char* path);
+    explicit LxGzipStream(std::istream& source);
+    ~LxGzipStream() override;
+
+    bool is_open() const { return buffer_.is_open(); }
+
+private:
+    LxGzipStreamBuf buffer_;
+};
+
+// The buffer of LxGzipOStream.
+class TRELCOMMON_EXPORT LxGzipOStreamBuf : public std::streambuf {
+public:
+    explicit LxGzipOStreamBuf(const icu::UnicodeString& path);
+    explicit LxGzipOStreamBuf(std::ostream& target);
+    ~LxGzipOStreamBuf() override;  // closes
+    LxGzipOStreamBuf(const LxGzipOStreamBuf&) = delete;
+    LxGzipOStreamBuf& operator=(const LxGzipOStreamBuf&) = delete;
+
+    // Completes the data, and a file of its own; false when anything failed since the beginning.
+    [[nodiscard]] bool close();
+
+protected:
+    int_type overflow(int_type character) override;
+    int sync() override;
+
+private:
+    class Writer;
+    bool compress(bool finish);
+
+    std::unique_ptr<Writer> writer_;
+    std::array<char, 65536> input_;
+};
+
+// Writes data compressed as gzip does. Each flush completes a member, so that the target holds a whole gzip
+// file; what follows is a new member. A file named by its path appears when the stream is closed, and only if
+// nothing went wrong.
+class TRELCOMMON_EXPORT LxGzipOStream : public std::ostream {
+public:
+    explicit LxGzipOStream(const icu::UnicodeString& path);
+    explicit LxGzipOStream(std::ostream& target);
+    ~LxGzipOStream() override;  // closes, but can't tell of a failure
+
+    void close();  // sets failbit when anything failed
+
+private:
+    LxGzipOStreamBuf buffer_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <iosfwd>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+// Owns a temporary file and deletes it in the end, unless the file is handed over by releaseFileName(). New
+// files are empty, have a name that did not exist before, and nobody else may read them. Narrow arguments are
+// UTF-8. A folder is used as given, so it ends in "/"; without one the file goes to the temporary folder.
+class TRELCOMMON_EXPORT LxTempFile {
+public:
+    using UnicodeString = icu::UnicodeString;
+
+    LxTempFile() = default;
+    // These throw an LxError when no file can be made.
+    LxTempFile(const char* folder, const char* prefix, const char* extension);
+    LxTempFile(const UnicodeString& folder, const UnicodeString& prefix, const UnicodeString& extension);
+    LxTempFile(LxTempFile&& other) noexcept { name_.swap(other.name_); }
+    LxTempFile& operator=(LxTempFile&& other) noexcept;
+    ~LxTempFile();
+
+    const UnicodeString& getFileName() const { return name_; }
+    bool isTempFile() const { return !name_.isEmpty(); }
+
+    // The file owned so far is deleted first. A given name is taken over as it is: the file will be deleted.
+    const UnicodeString& setFileName(const char* name);
+    const UnicodeString& setFileName(const UnicodeString& name);
+    const UnicodeString& setFileName(const char* folder, const char* prefix, const char* extension);
+    const UnicodeString& setFileName(const UnicodeString& folder, const UnicodeString& prefix,
+                                     const UnicodeString& extension);
+    UnicodeString releaseFileName();
+
+    // Keeps the name. Throws an LxError when the file is there but cannot be deleted.
+    void remove() const;
+
+    // Unpacks "deflate" data without header (as in ZIP files) into the file. True when the data was complete
+    // and all of it was written; else what came before the damage is there.
+    [[nodiscard]] bool inflate(const unsigned char* data, unsigned length) const;
+    [[nodiscard]] static bool inflate(std::ostream& out, const unsigned char* data, unsigned length);
+
+    // True when there is no such file afterwards.
+    [[nodiscard]] static bool removeTempFile(const char* path);
+    [[nodiscard]] static bool removeTempFile(const UnicodeString& path);
+
+    static UnicodeString getTempDirectory();  // ends in "/", the same for the life of the process
+    static UnicodeString getTempFile(const char* folder, const char* prefix, const char* extension);
+    static UnicodeString getTempFile(const UnicodeString& folder, const UnicodeString& prefix,
+                                     const UnicodeString& extension);
+
+private:
+    UnicodeString name_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,53 @@
+#include "common/streams/PieceStreamBuf.h"
+
+#include <algorithm>
+
+namespace TrelCommon {
+
+PieceStreamBuf::int_type PieceStreamBuf::underflow() {
+    constexpr std::ptrdiff_t putbackSize = 10;
+    if (gptr() == egptr()) {
+        const std::span<const std::uint8_t> piece = nextPiece();
+        if (piece.empty()) {
+            return traits_type::eof();
+        }
+        const auto kept = static_cast<std::size_t>(std::min(putbackSize, gptr() - eback()));
+        const std::size_t consumed = static_cast<std::size_t>(gptr() - eback()) - kept;
+        if (buffer_.size() < kept + piece.size()) {
+            buffer_.resize(putbackSize + piece.size());
+        }
+        std::copy_n(buffer_.data() + consumed, kept, buffer_.data());
+        std::ranges::copy(piece, buffer_.data() + kept);
+        setg(buffer_.data(), buffer_.data() + kept, buffer_.data() + kept + piece.size());
+    }
+    return traits_type::to_int_type(*gptr());
+}
+
+std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
+    std::streamsize done = 0;
+    while (done < size) {
+        try {
+            if (underflow() == traits_type::eof()) {
+                break;
+            }
+        } catch (...) {
+            // istream::read() would forget the good bytes if this left here.
+            if (done == 0 || !stream_) {
+                throw;
+            }
+            try {
+                stream_->setstate(std::ios_base::badbit);
+            } catch (const std::ios_base::failure&) {
+                // The stream throws by itself when it notes the short read.
+            }
+            break;
+        }
+        const std::streamsize part = std::min<std::streamsize>(size - done, egptr() - gptr());
+        std::copy_n(gptr(), part, target + done);
+        gbump(static_cast<int>(part));
+        done += part;
+    }
+    return done;
+}
+
+}  // namespace TrelCommon
