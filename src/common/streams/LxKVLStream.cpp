@@ -97,7 +97,7 @@ LxKVLStreamBuf::int_type LxKVLStreamBuf::underflow() {
         return traits_type::to_int_type(*gptr());
     }
     const auto kept = static_cast<std::int32_t>(std::min<std::ptrdiff_t>(putBackSize, gptr() - eback()));
-    std::memmove(decoded_.get(), gptr() - kept, static_cast<std::size_t>(kept));
+    std::copy_n(gptr() - kept, kept, decoded_.get());
     char* const start = decoded_.get() + kept;
     setg(decoded_.get(), start, start);
     context_->destUsed = kept;

@@ -1,0 +1,115 @@
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+#include "portability/detection/dtctText.h"
+#include "portability/detection/encodingTally.h"
+
+namespace quillmark {
+
+constexpr bool isWithin(int value, int first, int last) {
+    return value >= first && value <= last;
+}
+
+constexpr bool isWhiteSpace(int byte) {
+    return byte == 0x09 || byte == 0x0A || byte == 0x0D || byte == 0x20;
+}
+
+// One pass over a block: reads its bytes, with those kept from the block before in front, and counts. The
+// counts reach the tally only through add().
+class BlockScan {
+public:
+    BlockScan(const TextBlock& block, EncodingTally& tally) : tally_(tally), isLast_(block.isLast) {
+        std::uint8_t* const start = block.start - tally.keptCount;
+        std::copy_n(tally.kept.begin(), tally.keptCount, start);
+        tally.keptCount = 0;
+        bytes_ = {start, block.start + block.length};
+    }
+
+    bool hasMore(std::size_t count = 1) const { return bytes_.size() - at_ >= count; }
+    int next() { return bytes_[at_++]; }
+    int peek(std::size_t ahead = 0) const { return bytes_[at_ + ahead]; }
+    void skip(std::size_t count) { at_ += count; }
+    std::size_t length() const { return bytes_.size(); }
+    bool isLast() const { return isLast_; }
+
+    void count(bool isGood) { ++(isGood ? good : bad); }
+
+    // The first kind of line end wins.
+    void sawLineEnd(std::uint32_t kind) {
+        if ((tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) == 0) {
+            tally_.seen |= kind;
+        }
+    }
+    void saw(std::uint32_t kind) { tally_.seen |= kind; }
+
+    // A line end of single bytes, whose first byte was just read and is counted here.
+    void takeLineEnd(int byte, bool keepsCr) {
+        ++good;
+        if (byte == 0x0A) {
+            sawLineEnd(DTCT_LF);
+        } else if (hasMore()) {
+            takeBehindCr();
+        } else if (isLast_) {
+            sawLineEnd(DTCT_CR);
+        } else {
+            tally_.endedInCr = keepsCr;
+        }
+    }
+    // At the start of a block, when the one before ended in a CR.
+    void finishCr() {
+        if (tally_.endedInCr && hasMore()) {
+            tally_.endedInCr = false;
+            takeBehindCr();
+        }
+    }
+
+    // The last `count` bytes read and all behind them begin a character that the block's end cuts.
+    void cutOff(std::size_t count) {
+        if (isLast_) {
+            good = 0;
+        } else {
+            const auto rest = bytes_.subspan(at_ - count);
+            std::ranges::copy(rest, tally_.kept.begin());
+            tally_.keptCount = rest.size();
+        }
+        at_ = bytes_.size();
+    }
+
+    void add() {
+        tally_.good += good;
+        tally_.bad += bad;
+    }
+    void addIfGood() {
+        if (good > 0) {
+            add();
+        }
+    }
+
+    std::int64_t good = 0;
+    std::int64_t bad = 0;
+
+private:
+    void takeBehindCr() {
+        if (peek() == 0x0A) {
+            ++good;
+            skip(1);
+            sawLineEnd(DTCT_CRLF);
+        } else {
+            sawLineEnd(DTCT_CR);
+        }
+    }
+
+    EncodingTally& tally_;
+    std::span<const std::uint8_t> bytes_;
+    std::size_t at_ = 0;
+    bool isLast_;
+};
+
+void scoreIso2022Jp(BlockScan& scan);
+void scoreEucJpFix(BlockScan& scan);
+void scoreUcs2(BlockScan& scan, bool bigEndian);
+void scoreUcs4(BlockScan& scan, bool bigEndian);
+
+}  // namespace quillmark

@@ -1,0 +1,47 @@
+#ifndef PORTABILITY_DETECTION_DTCTTEXT_H
+#define PORTABILITY_DETECTION_DTCTTEXT_H
+
+#include <stdint.h>
+
+#include "portability/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* The encodings that fit. Several are set when they fit equally well. */
+#define DTCT_UNKNOWN UINT32_C(0x00000001)
+#define DTCT_UTF8 UINT32_C(0x00000002)
+#define DTCT_UCS2 UINT32_C(0x00000004) /* UTF-16 too */
+#define DTCT_UCS4 UINT32_C(0x00000010)
+#define DTCT_ISO2022JP UINT32_C(0x00000020)
+#define DTCT_EUCJP UINT32_C(0x00000040)
+#define DTCT_EUCJP_FIX UINT32_C(0x00000080) /* the charset "EUC-JP-FIX": units of two bytes */
+#define DTCT_SJIS UINT32_C(0x00000100)      /* the charset "WINDOWS31J" */
+#define DTCT_ASCII UINT32_C(0x00000200)
+#define DTCT_GBK UINT32_C(0x00000400)
+#define DTCT_BIG5 UINT32_C(0x00000800)
+#define DTCT_KSC UINT32_C(0x00001000) /* EUC-KR */
+
+/* What was seen. Of CR, LF and CRLF normally only the first kind counts. */
+#define DTCT_U2028 UINT32_C(0x01000000)
+#define DTCT_U2029 UINT32_C(0x02000000)
+#define DTCT_CRLF UINT32_C(0x04000000)
+#define DTCT_LF UINT32_C(0x08000000)
+#define DTCT_CR UINT32_C(0x10000000)
+
+#define DTCT_BIG_ENDIAN UINT32_C(0x20000000) /* always set for encodings of single bytes */
+#define DTCT_DECIDED UINT32_C(0x40000000)    /* one encoding won; also set for ties without DTCT_UCS2, UCS4 */
+#define DTCT_BOM UINT32_C(0x80000000)        /* a byte-order mark decided */
+
+/*
+ * Tells which encodings fit the text of a file, from its first 4 MiB at most: an OR of the above. -1 for an
+ * empty file, for what is no file, and for one that cannot be read.
+ */
+KVL_EXPORT int32_t dtctText(const char* path);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,197 @@
+// The text is read in blocks. A byte-order mark that fits the first one decides. Otherwise each encoding
+// scores the block, and only those that share the best score see the next one, until one is left.
+#include "portability/detection/textDetection.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string_view>
+
+#include "portability/detection/dtctText.h"
+#include "portability/detection/encodingTally.h"
+
+namespace quillmark {
+
+namespace {
+
+constexpr std::int64_t blockSize = 2048;
+constexpr std::int64_t lastBlockOffset = 0x400000;
+constexpr int leastScore = 90;
+
+constexpr std::uint32_t lineEnds = DTCT_CR | DTCT_LF | DTCT_CRLF;
+
+struct Mark {
+    std::string_view bytes;
+    TextEncoding encoding;
+    std::uint32_t bits;
+};
+
+// Looked for in turn, each behind the one that was accepted before.
+constexpr Mark marks[] = {
+    {{"\0\0\xFE\xFF", 4}, TextEncoding::ucs4Big, DTCT_UCS4 | DTCT_BIG_ENDIAN},
+    {{"\xFF\xFE\0\0", 4}, TextEncoding::ucs4Little, DTCT_UCS4},
+    {{"\xEF\xBB\xBF", 3}, TextEncoding::utf8, DTCT_UTF8 | DTCT_BIG_ENDIAN},
+    {{"\xFE\xFF", 2}, TextEncoding::ucs2Big, DTCT_UCS2 | DTCT_BIG_ENDIAN},
+    {{"\xFF\xFE", 2}, TextEncoding::ucs2Little, DTCT_UCS2},
+};
+
+// Units of several bytes are scored in both orders; the little-endian one wins a tie.
+struct Candidate {
+    std::uint32_t bit;
+    TextEncoding encoding;
+    std::optional<TextEncoding> littleEndian{};
+};
+
+constexpr Candidate candidates[] = {
+    {DTCT_GBK, TextEncoding::gbk},
+    {DTCT_BIG5, TextEncoding::big5},
+    {DTCT_KSC, TextEncoding::eucKr},
+    {DTCT_SJIS, TextEncoding::shiftJis},
+    {DTCT_EUCJP, TextEncoding::eucJp},
+    {DTCT_EUCJP_FIX, TextEncoding::eucJpFix},
+    {DTCT_ISO2022JP, TextEncoding::iso2022Jp},
+    {DTCT_UTF8, TextEncoding::utf8},
+    {DTCT_UCS2, TextEncoding::ucs2Big, TextEncoding::ucs2Little},
+    {DTCT_UCS4, TextEncoding::ucs4Big, TextEncoding::ucs4Little},
+};
+
+class Detection {
+public:
+    // Both give the final result, or nothing when it is still open.
+    std::optional<std::uint32_t> findMark(const TextBlock& block);
+    std::optional<std::uint32_t> scoreRound(const TextBlock& block);
+    // For the encodings that share the best score now.
+    std::uint32_t tie() const;
+
+private:
+    EncodingTally& tally(TextEncoding encoding) { return tallies_[static_cast<std::size_t>(encoding)]; }
+    std::uint32_t seen(TextEncoding encoding) const {
+        return tallies_[static_cast<std::size_t>(encoding)].seen;
+    }
+
+    std::array<EncodingTally, textEncodingCount> tallies_;
+    std::uint32_t remaining_ = ~0U;
+};
+
+std::optional<std::uint32_t> Detection::findMark(const TextBlock& block) {
+    std::optional<std::uint32_t> result;
+    std::string_view rest(reinterpret_cast<const char*>(block.start), block.length);
+    for (const Mark& mark : marks) {
+        if (!rest.starts_with(mark.bytes)) {
+            continue;
+        }
+        // A copy: a tally puts what it kept in front of the block.
+        const std::size_t behind = block.length - rest.size() + mark.bytes.size();
+        EncodingTally fresh;
+        const TextBlock text{block.start + behind, block.length - behind, block.isLast};
+        if (scoreBlock(mark.encoding, text, fresh) >= leastScore) {
+            result = mark.bits | DTCT_BOM | DTCT_DECIDED | fresh.seen;
+            rest.remove_prefix(mark.bytes.size());
+        }
+    }
+    return result;
+}
+
+std::optional<std::uint32_t> Detection::scoreRound(const TextBlock& block) {
+    int best = 0;
+    int second = 0;
+    std::uint32_t bestBits = 0;
+    std::uint32_t bestSeen = 0;
+    std::uint32_t tied = 0;
+    for (const Candidate& candidate : candidates) {
+        if ((remaining_ & candidate.bit) == 0) {
+            continue;
+        }
+        int score = scoreBlock(candidate.encoding, block, tally(candidate.encoding));
+        TextEncoding order = candidate.encoding;
+        if (candidate.littleEndian) {
+            const int little = scoreBlock(*candidate.littleEndian, block, tally(*candidate.littleEndian));
+            if (little >= score) {
+                score = little;
+                order = *candidate.littleEndian;
+            }
+        }
+        if (score > best) {
+            second = best;
+            best = score;
+            bestBits = candidate.bit | (order == candidate.encoding ? DTCT_BIG_ENDIAN : 0);
+            bestSeen = seen(order);
+            tied = candidate.bit;
+        } else {
+            second = std::max(second, score);
+            tied |= score == best ? candidate.bit : 0;
+        }
+    }
+    const bool isAscii = (remaining_ & DTCT_ASCII) != 0 &&
+                         scoreBlock(TextEncoding::ascii, block, tally(TextEncoding::ascii)) == 100;
+    if (best >= leastScore && best > second) {
+        return bestBits | DTCT_DECIDED | bestSeen;
+    }
+    remaining_ = (best >= leastScore ? tied : 0) | (isAscii ? DTCT_ASCII : 0);
+    return remaining_ == 0 ? std::optional(DTCT_UNKNOWN | DTCT_DECIDED | DTCT_BIG_ENDIAN) : std::nullopt;
+}
+
+std::uint32_t Detection::tie() const {
+    if ((remaining_ & DTCT_ASCII) != 0) {
+        return DTCT_ASCII | (seen(TextEncoding::ascii) & lineEnds);
+    }
+    if ((remaining_ & (DTCT_UCS2 | DTCT_UCS4)) != 0) {
+        const std::uint32_t big = seen(TextEncoding::ucs2Big);
+        const bool isFixed = remaining_ == (DTCT_EUCJP_FIX | DTCT_UCS2) && (big & ~lineEnds) == 0;
+        return remaining_ | (isFixed ? big : 0);
+    }
+    const std::uint32_t result = remaining_ | DTCT_DECIDED | DTCT_BIG_ENDIAN;
+    return (remaining_ & DTCT_UTF8) != 0 ? result : result | (seen(TextEncoding::iso2022Jp) & lineEnds);
+}
+
+}  // namespace
+
+std::int32_t detectText(std::int64_t size, const BlockReader& read) {
+    std::array<std::uint8_t, TextBlock::room + blockSize> buffer{};
+    std::uint8_t* const start = buffer.data() + TextBlock::room;
+    Detection detection;
+    std::int32_t result = -1;
+    for (std::int64_t offset = 0; offset < size && offset <= lastBlockOffset;) {
+        const auto length = static_cast<std::size_t>(std::min(blockSize, size - offset));
+        if (!read(offset, {start, length})) {
+            return result;
+        }
+        const bool isFirst = offset == 0;
+        offset += static_cast<std::int64_t>(length);
+        const TextBlock block{start, length, offset == size};
+        std::optional<std::uint32_t> decided = isFirst ? detection.findMark(block) : std::nullopt;
+        if (!decided) {
+            decided = detection.scoreRound(block);
+        }
+        if (decided) {
+            return static_cast<std::int32_t>(*decided);
+        }
+        result = static_cast<std::int32_t>(detection.tie());
+    }
+    return result;
+}
+
+}  // namespace quillmark
+
+int32_t dtctText(const char* path) {
+    // Without waiting for the other end of a pipe.
+    const int descriptor = path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1;
+    if (descriptor < 0) {
+        return -1;
+    }
+    struct stat status {};
+    std::int32_t result = -1;
+    if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode)) {
+        result =
+            quillmark::detectText(status.st_size, [&](std::int64_t offset, std::span<std::uint8_t> block) {
+                return pread(descriptor, block.data(), block.size(), offset) ==
+                       static_cast<ssize_t>(block.size());
+            });
+    }
+    close(descriptor);
+    return result;
+}

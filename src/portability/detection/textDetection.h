@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+#include "portability/export.h"
+
+namespace quillmark {
+
+// Fills the span with the bytes at this offset; false when they cannot be read in full.
+using BlockReader = std::function<bool(std::int64_t offset, std::span<std::uint8_t> block)>;
+
+// What dtctText() says about a text of this size.
+KVL_EXPORT std::int32_t detectText(std::int64_t size, const BlockReader& read);
+
+}  // namespace quillmark
