@@ -27,4 +27,17 @@ std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits) {
     return bytes;
 }
 
+std::string bytesOfLooseHex(std::u16string_view digits) {
+    std::string bytes;
+    bytes.reserve(digits.size() / 2);
+    for (; digits.size() >= 2; digits.remove_prefix(2)) {
+        const char pair[] = {digits[0] < 0x80 ? static_cast<char>(digits[0]) : '\0',
+                             digits[1] < 0x80 ? static_cast<char>(digits[1]) : '\0'};
+        unsigned char byte = 0;
+        std::from_chars(pair, pair + 2, byte, 16);
+        bytes += static_cast<char>(byte);
+    }
+    return bytes;
+}
+
 }  // namespace quillmark

@@ -36,5 +36,7 @@ QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> byt
 
 // The opposite, for digits of either case; nothing for any other character or an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
+// The same for what others sent, never failing: a last odd digit is left out, what are no digits reads as 0.
+QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 
 }  // namespace quillmark

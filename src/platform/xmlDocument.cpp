@@ -349,7 +349,8 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
         observer.note("the text is too long", 0, 0);
     } else {
         const int options = XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR |
-                            (encoding ? XML_PARSE_IGNORE_ENC : 0) | (expands ? XML_PARSE_NOENT : 0);
+                            (encoding ? XML_PARSE_IGNORE_ENC : 0) | (expands ? XML_PARSE_NOENT : 0) |
+                            (how.allowLongTexts ? XML_PARSE_HUGE : 0);
         const CatchEncodingErrors guard(context.get());
         result.document_.reset(xmlCtxtReadMemory(context.get(), bytes.data(), static_cast<int>(bytes.size()),
                                                  nullptr, encoding, options));

@@ -74,6 +74,8 @@ struct XmlLoading {
     bool dropBlankTexts = false;  // text nodes of blanks only, such as indentation
     // Put the texts of entities in place of the references; only with allowDoctype. External ones are empty.
     bool expandEntities = false;
+    // Texts of more than 10,000,000 bytes, which are refused otherwise. Only for files that the user names.
+    bool allowLongTexts = false;
 };
 
 class QUILLMARK_PLATFORM_EXPORT XmlDocument {

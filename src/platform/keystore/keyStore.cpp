@@ -75,6 +75,10 @@ KeyStore::KeyStore(StoreKind kind) : kind_(kind), folder_(storeFolder(kind)) {
     startCrypto();
 }
 
+bool KeyStore::isReadable() const {
+    return folder_.empty() || isReadableFolder(folder_);
+}
+
 std::vector<X509Owner> KeyStore::list() const {
     std::vector<X509Owner> found;
     if (folder_.empty()) {

@@ -33,6 +33,10 @@ class KeyStore {
 public:
     explicit KeyStore(StoreKind kind);
 
+    // False when the user's folder is there but cannot be read: list() then looks like that of an empty
+    // store.
+    bool isReadable() const;
+
     std::vector<X509Owner> list() const;
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint

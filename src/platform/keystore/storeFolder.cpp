@@ -92,6 +92,12 @@ std::string storeFolder(StoreKind kind) {
     return folder + names[static_cast<int>(kind)];
 }
 
+bool isReadableFolder(const std::string& folder) {
+    std::error_code error;
+    const std::filesystem::directory_iterator first(folder, error);
+    return !error || error == std::errc::no_such_file_or_directory;
+}
+
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
     std::vector<Fingerprint> found;
     std::error_code error;

@@ -12,6 +12,7 @@ namespace quillmark {
 
 std::string storeFolder(StoreKind kind);  // empty when nobody says where
 
+bool isReadableFolder(const std::string& folder);  // also true when there is none
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);

@@ -5,6 +5,7 @@
 #include <optional>
 #include <ostream>
 
+#include "platform/hexText.h"
 #include "platform/xmlDocument.h"
 #include "signmodule/api/wholeStream.h"
 #include "signmodule/records/resultMessages.h"
@@ -37,7 +38,7 @@ std::optional<std::string> payloadOf(XmlNode root, int type) {
     }
     const auto found = root.descendants(type == certificateRequest ? "cert" : "data");
     const std::u16string digits = found.empty() ? std::u16string() : found.front().text();
-    const std::string bytes = bytesOfHex(withoutBlanksAround(digits));
+    const std::string bytes = quillmark::bytesOfLooseHex(withoutBlanksAround(digits));
     return bytes.empty() ? std::nullopt : std::optional(bytes);
 }
 

@@ -5,6 +5,7 @@
 
 #include "operations/certificates/windowsStore.h"
 #include "operations/toolkit.h"
+#include "platform/hexText.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
@@ -32,7 +33,7 @@ bool isRealSignature(const signing::Job& job) {
 WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
     const WynCertDefine& define = job.certInfo->certDefine;
     if (!define.x509Data.empty() && !isRealSignature(job)) {
-        std::istringstream der(bytesOfHex(viewOf(define.x509Data)));
+        std::istringstream der(quillmark::bytesOfLooseHex(viewOf(define.x509Data)));
         return signer.inputCertFile(der, true) ? WYN_SUCCESS : WYN_ERROR_X509_DATA;
     }
     if (!define.filePath.empty()) {

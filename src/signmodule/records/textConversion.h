@@ -18,7 +18,5 @@ std::string narrowOf(const WynWString& text);
 WynWString wideOf(std::string_view narrow);
 
 std::u16string hexOf(std::string_view bytes);  // upper case
-// Two characters a byte. A last odd one is left out; what are no digits reads as 0.
-std::string bytesOfHex(std::u16string_view digits);
 
 }  // namespace PdfDigSigSub

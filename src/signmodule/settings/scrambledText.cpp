@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "platform/hexText.h"
 #include "platform/randomBytes.h"
 #include "signmodule/records/textConversion.h"
 
@@ -41,7 +42,7 @@ std::u16string scramble(std::u16string_view text) {
 }
 
 std::u16string unscramble(std::u16string_view scrambled) {
-    std::string record = bytesOfHex(scrambled);
+    std::string record = quillmark::bytesOfLooseHex(scrambled);
     unsigned char key = firstKey;
     for (char& byte : record) {
         const auto next = static_cast<unsigned char>(byte + 1);

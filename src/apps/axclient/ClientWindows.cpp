@@ -1,0 +1,128 @@
+#include "apps/axclient/ClientWindows.h"
+
+#include <QDesktopServices>
+#include <QTimer>
+#include <QUrl>
+#include <cstdlib>
+
+#include "apps/axclient/CertSelectDialog.h"
+#include "apps/certui/CCertSelectDialog.h"
+#include "apps/certui/CCertViewDialog.h"
+#include "apps/certui/messages.h"
+#include "apps/certui/texts.h"
+#include "apps/certui/windowedProgram.h"
+
+namespace quillmark::client {
+
+namespace {
+
+std::function<void()> whenUnreachable;
+QtMessageHandler usualHandler = nullptr;
+
+// The library aborts when it can't reach the display, which would look like a crash.
+void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (type == QtFatalMsg) {
+        whenUnreachable();
+        std::_Exit(1);
+    }
+    usualHandler(type, context, message);
+}
+
+bool hasDisplay() {
+    return qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ||
+           qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
+}
+
+// The browser has the focus, and its window may cover ours.
+void raiseNextDialog() {
+    QTimer::singleShot(0, [] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) {
+            dialog->raise();
+            dialog->activateWindow();
+        }
+    });
+}
+
+}  // namespace
+
+QString wrappable(const std::string& text) {
+    constexpr int longestWord = 40;
+    QString result;
+    int length = 0;
+    for (const QChar character : QString::fromStdString(text)) {
+        length = character.isSpace() ? 0 : length + 1;
+        if (length > longestWord && !character.isLowSurrogate()) {
+            result += QChar(0x200B);  // a blank without width
+            length = 1;
+        }
+        result += character;
+    }
+    return result;
+}
+
+void showText(QWidget* owner, const std::string& text, const QString& title) {
+    constexpr qsizetype longestMessage = 500;
+    const QString whole = QString::fromStdString(text);
+    raiseNextDialog();
+    if (whole.size() <= longestMessage) {
+        certui::showMessage(owner, wrappable(text), title);
+        return;
+    }
+    certui::CCertViewDialog dialog(whole, owner);
+    dialog.setWindowTitle(title);
+    dialog.exec();
+}
+
+ClientWindows::ClientWindows(char** words, QString name, std::function<void()> unreachable)
+    : words_(words), name_(std::move(name)) {
+    whenUnreachable = std::move(unreachable);
+}
+
+ClientWindows::~ClientWindows() = default;
+
+void ClientWindows::start() {
+    if (QCoreApplication::instance() == nullptr) {
+        usualHandler = qInstallMessageHandler(endWithoutDisplay);
+        program_ = std::make_unique<certui::WindowedProgram>(words_, name_);
+        qInstallMessageHandler(usualHandler);
+        // One dialog follows the other.
+        QGuiApplication::setQuitOnLastWindowClosed(false);
+    }
+}
+
+void ClientWindows::showMessage(const std::string& text, const std::string& title) {
+    start();
+    showText(nullptr, text, QString::fromStdString(title));
+}
+
+int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
+    if (!hasDisplay()) {
+        return noWindow;
+    }
+    start();
+    raiseNextDialog();
+    if (question.wantsPlainList) {
+        CertSelectDialog dialog(question);
+        return dialog.exec() != QDialog::Accepted ? cancelled
+               : dialog.chosenPosition() < 0      ? nothingToChoose
+                                                  : dialog.chosenPosition();
+    }
+    std::vector<certui::CertificateRow> rows;
+    for (const OfferedCertificate& certificate : question.offered) {
+        rows.push_back({QString::fromStdString(certificate.issuedTo),
+                        QString::fromStdString(certificate.issuedBy),
+                        certui::expirationDate(QString::fromStdString(certificate.notAfter))});
+    }
+    certui::CCertSelectDialog dialog(wrappable(question.prompt), rows, [&](int position) {
+        return QString::fromStdString(question.offered[static_cast<std::size_t>(position)].details)
+            .replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
+    });
+    return dialog.exec() == QDialog::Accepted ? dialog.chosenPosition() : cancelled;
+}
+
+bool ClientWindows::openAddress(const std::string& address) {
+    start();
+    return QDesktopServices::openUrl(QUrl(QString::fromStdString(address)));
+}
+
+}  // namespace quillmark::client

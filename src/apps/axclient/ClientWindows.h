@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "apps/axclient/ClientUi.h"
+
+class QWidget;
+
+namespace quillmark::certui {
+class WindowedProgram;
+}
+
+namespace quillmark::client {
+
+// The user's screen. The window library is started when the first window is needed, since most steps of the
+// program for consoles need none.
+class ClientWindows : public ClientUi {
+public:
+    // `words` is main()'s, `name` the program's. `unreachable` is called when the display doesn't answer;
+    // then the process ends with exit code 1.
+    ClientWindows(char** words, QString name, std::function<void()> unreachable);
+    ~ClientWindows() override;
+
+    void showMessage(const std::string& text, const std::string& title) override;
+    int chooseCertificate(const CertificateQuestion& question) override;
+    bool openAddress(const std::string& address) override;
+
+private:
+    void start();
+
+    char** words_;
+    QString name_;
+    std::unique_ptr<certui::WindowedProgram> program_;
+};
+
+// Foreign text as it is, in a message box or, when it is long, in a window that scrolls.
+void showText(QWidget* owner, const std::string& text, const QString& title);
+
+// With places to end a line in long words, such as the names of hosts.
+QString wrappable(const std::string& text);
+
+}  // namespace quillmark::client

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "apps/axclient/ClientCore.h"
+#include "apps/axclient/signingLink.h"
+
+namespace quillmark::client {
+
+// One signature for a web page: the user chooses a certificate, the server says what to sign and gets the
+// signature, and the browser goes on to the page that the server names. Every outcome is told to the user.
+class WynAxSigner {
+public:
+    WynAxSigner(ClientUi& ui, SigningLink link);
+
+    // Once.
+    void runSigning();
+
+private:
+    struct Exchange;
+
+    void showMessage(const std::string& text, const std::string& title = "シールライトクライアント");
+    void showError(const std::string& step, int code);
+    void showRefusal(const Exchange& exchange, int code, std::string_view reply);
+
+    // These tell the user themselves why they failed.
+    int chooseCertificate(std::span<unsigned char> der);
+    bool fetchTarget(std::span<const unsigned char> certificate);
+    std::optional<std::string> sendSignature(
+        std::span<const unsigned char> signedData);  // gives the next page
+    std::optional<std::string> post(const Exchange& exchange, std::string_view request);
+    void openPage(const std::string& address);
+
+    ClientUi& ui_;
+    SigningLink link_;
+    ClientCore core_;
+};
+
+// Sends the body and gives the length of the reply. -1 no address, -2 the reply is too long, else a code of
+// digsign/http/httpTransports.h.
+int postXml(const std::string& address, std::string_view body, std::span<char> reply);
+
+}  // namespace quillmark::client

@@ -1,0 +1,131 @@
+// The two ways to choose. The shared dialog takes only a certificate with a key; the clients' own one takes
+// any, and then signing fails.
+#include "apps/axclient/certificateChoice.h"
+
+#include <algorithm>
+
+#include "apps/axclient/ClientCore.h"
+#include "platform/asn1Values.h"
+#include "platform/hexText.h"
+#include "platform/keystore/keyStore.h"
+#include "platform/textEncoding.h"
+
+namespace quillmark::client {
+
+namespace {
+
+using TimeOwner = CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free>;
+
+std::string textOfEntry(const X509_NAME* name, int position) {
+    return *encodeText(textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, position))), "UTF-8");
+}
+
+// The one part of a name by which people know its owner.
+std::string displayName(const X509_NAME* name) {
+    for (const int type :
+         {NID_commonName, NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {
+        const int position = X509_NAME_get_index_by_NID(name, type, -1);
+        if (position >= 0) {
+            return textOfEntry(name, position);
+        }
+    }
+    return X509_NAME_entry_count(name) > 0 ? textOfEntry(name, 0) : std::string();
+}
+
+std::string serialNumber(const X509& certificate) {
+    std::string text;
+    for (const unsigned char byte : bytesOfAsn1(X509_get0_serialNumber(&certificate))) {
+        text += text.empty() ? "" : " ";
+        appendHex(text, byte, HexCase::lower);
+    }
+    return text;
+}
+
+std::vector<OfferedCertificate> textsOf(const std::vector<X509Owner>& certificates) {
+    std::vector<OfferedCertificate> texts;
+    for (const X509Owner& certificate : certificates) {
+        texts.push_back(certificateText(*certificate));
+    }
+    return texts;
+}
+
+}  // namespace
+
+OfferedCertificate certificateText(const X509& certificate) {
+    OfferedCertificate text{.issuedTo = displayName(X509_get_subject_name(&certificate)),
+                            .issuedBy = displayName(X509_get_issuer_name(&certificate))};
+    const TimeOwner end(ASN1_TIME_to_generalizedtime(X509_get0_notAfter(&certificate), nullptr));
+    text.notAfter = copyOfAsn1(end.get());
+    const std::string date = text.notAfter.size() < 8
+                                 ? text.notAfter
+                                 : text.notAfter.substr(0, 4) + '/' + text.notAfter.substr(4, 2) + '/' +
+                                       text.notAfter.substr(6, 2);
+    text.line = "発行先:" + text.issuedTo + " / 発行者:" + text.issuedBy + " / 期限:" + date;
+    text.details = "発行先: " + text.issuedTo + "\r\n発行者: " + text.issuedBy + "\r\n有効期限: " + date +
+                   "\r\nシリアル: " + serialNumber(certificate);
+    return text;
+}
+
+int ClientCore::chooseWithKey() {
+    const KeyStore store(StoreKind::personal);
+    if (!store.isReadable()) {
+        return -11;
+    }
+    std::vector<X509Owner> certificates = store.list();
+    const int position = ui_.chooseCertificate({.prompt = prompt_, .offered = textsOf(certificates)});
+    if (position < 0) {
+        return position == ClientUi::noWindow ? -40 : 0;
+    }
+    return holder_.setCertificate(std::move(certificates.at(static_cast<std::size_t>(position))),
+                                  CertKeyHolder::Key::required)
+               ? 1
+               : -99;
+}
+
+int ClientCore::chooseFromPlainList() {
+    const KeyStore store(StoreKind::personal);
+    const bool isReadable = store.isReadable();
+    std::vector<X509Owner> certificates = isReadable ? store.list() : std::vector<X509Owner>();
+    const int position =
+        ui_.chooseCertificate({.prompt = prompt_, .offered = textsOf(certificates), .wantsPlainList = true});
+    if (position == ClientUi::noWindow) {
+        return -40;
+    }
+    if (!isReadable) {
+        return -11;
+    }
+    if (position < 0) {
+        return position == ClientUi::nothingToChoose ? -30 : 0;
+    }
+    return holder_.setCertificate(std::move(certificates.at(static_cast<std::size_t>(position))),
+                                  CertKeyHolder::Key::wanted)
+               ? 1
+               : -1;
+}
+
+int ClientCore::selectCertificate(std::span<unsigned char> der, int dialogKind) {
+    const int result = dialogKind == 1 ? chooseFromPlainList() : chooseWithKey();
+    if (result <= 0) {
+        return result;
+    }
+    const int length = i2d_X509(holder_.certificate(), nullptr);
+    if (length <= 0) {
+        return -20;
+    }
+    if (!der.empty()) {
+        if (static_cast<std::size_t>(length) > der.size()) {
+            return -21;
+        }
+        unsigned char* position = der.data();
+        i2d_X509(holder_.certificate(), &position);
+    }
+    return length;
+}
+
+int ClientCore::setCertificateData(std::span<const unsigned char> der) {
+    const unsigned char* position = der.data();
+    X509Owner certificate(d2i_X509(nullptr, &position, static_cast<long>(der.size())));
+    return holder_.setCertificate(std::move(certificate), CertKeyHolder::Key::wanted) ? 1 : -1;
+}
+
+}  // namespace quillmark::client

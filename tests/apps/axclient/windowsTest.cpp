@@ -1,0 +1,73 @@
+#include <QLabel>
+#include <QListWidget>
+#include <QPlainTextEdit>
+
+#include "apps/axclient/CertSelectDialog.h"
+#include "apps/axclient/ClientWindows.h"
+#include "support/windows/answers.h"
+#include "support/windows/layoutFaults.h"
+
+using namespace quillmark::client;
+
+namespace {
+
+CertificateQuestion question(bool wantsPlainList) {
+    return {.prompt = "https://" + std::string(200, 'w') + ".example に送る署名の証明書を選択してください。",
+            .offered = {{.issuedTo = "Ann", .line = "Ann", .details = "<b>Ann</b>"},
+                        {.issuedTo = "Ben", .line = std::string(1000, 'B'), .details = "Ben"}},
+            .wantsPlainList = wantsPlainList};
+}
+
+struct ClientWindowsTest : testing::Test {
+    ClientWindows windows{nullptr, QStringLiteral("Tests"), [] {}};
+};
+
+const std::vector<std::string> none;
+
+}  // namespace
+
+TEST_F(ClientWindowsTest, ChoosesFromEitherList) {
+    Answers answers({[](QWidget& dialog) {
+                         EXPECT_EQ(layoutFaults(dialog), none);
+                         EXPECT_LT(dialog.width(), 900);
+                         pressOk(dialog);
+                     },
+                     [](QWidget& dialog) { pressCancel(dialog); },
+                     [](QWidget& dialog) {
+                         EXPECT_EQ(layoutFaults(dialog), none);
+                         EXPECT_LT(dialog.width(), 900);
+                         press(dialog, "id1001");
+                         control<QListWidget>(dialog, "id1000").setCurrentRow(1);
+                         press(dialog, "id1");
+                     },
+                     readMessage(QStringLiteral("<b>Ann</b>")),
+                     [](QWidget& dialog) { press(dialog, "id2"); }});
+    EXPECT_EQ(windows.chooseCertificate(question(false)), 0);
+    EXPECT_EQ(windows.chooseCertificate(question(false)), ClientUi::cancelled);
+    EXPECT_EQ(windows.chooseCertificate(question(true)), 1);
+    EXPECT_EQ(windows.chooseCertificate(question(true)), ClientUi::cancelled);
+}
+
+TEST_F(ClientWindowsTest, AnEmptyPlainListCanBeClosedWithOk) {
+    Answers answers({[](QWidget& dialog) {
+                         press(dialog, "id1001");
+                         press(dialog, "id1");
+                     },
+                     readMessage(QStringLiteral("ERROR:証明書が見つかりません。"))});
+    EXPECT_EQ(windows.chooseCertificate({.prompt = "?", .wantsPlainList = true}), ClientUi::nothingToChoose);
+}
+
+TEST_F(ClientWindowsTest, ShowsTextsAsTheyAre) {
+    const std::string markup = "<img src='x'>\r\n&lt;";
+    const std::string longText = markup + std::string(1000, 'x');
+    Answers answers({readMessage(QStringLiteral("<img src='x'>\n&lt;")), [&](QWidget& dialog) {
+                         EXPECT_EQ(dialog.windowTitle(), QStringLiteral("XML"));
+                         EXPECT_EQ(layoutFaults(dialog), none);
+                         EXPECT_TRUE(control<QPlainTextEdit>(dialog, "id1041")
+                                         .toPlainText()
+                                         .startsWith(QStringLiteral("<img src='x'>\n&lt;xxx")));
+                         pressOk(dialog);
+                     }});
+    windows.showMessage(markup, "Title");
+    windows.showMessage(longText, "XML");
+}
