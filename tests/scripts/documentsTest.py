@@ -157,7 +157,7 @@ def main(source, build):
         threading.Thread(target=server.serve_forever, daemon=True).start()
         environment = {"PATH": os.path.join(build, "bin") + ":" + os.environ["PATH"], "HOME": folder,
                        "LANG": "en_US.UTF-8", "http_proxy": f"http://127.0.0.1:{server.server_port}"}
-        for name in ["certificate-stores.md", "commandLine.md"]:
+        for name in ["certificate-stores.md", "commandLine.md", "browserSigning.md"]:
             run_document(os.path.join(source, "docs", name), folder, environment)
         run_example(source, build, folder, environment)
 

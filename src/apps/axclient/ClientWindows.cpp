@@ -62,9 +62,10 @@ QString wrappable(const std::string& text) {
 
 void showText(QWidget* owner, const std::string& text, const QString& title) {
     constexpr qsizetype longestMessage = 500;
+    constexpr qsizetype mostLines = 20;
     const QString whole = QString::fromStdString(text);
     raiseNextDialog();
-    if (whole.size() <= longestMessage) {
+    if (whole.size() <= longestMessage && whole.count(u'\n') < mostLines) {
         certui::showMessage(owner, wrappable(text), title);
         return;
     }
