@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "common/base/LxCStr.h"
+#include "common/base/LxMessage.h"
 #include "common/base/sharedTexts.h"
 #include "support/environmentVariable.h"
 
@@ -44,4 +45,14 @@ TEST(SharedTexts, BogusIsNotEmpty) {
     EXPECT_FALSE(LxEmptyString::EMPTY_VALUE == LxBogusString::BOGUS_VALUE);
     const LxBogusString copy = LxBogusString::BOGUS_VALUE;
     EXPECT_TRUE(copy.isBogus());
+}
+
+TEST(Message, PutsArgumentsInPlace) {
+    const auto message = [](const char16_t* pattern) {
+        return TrelCommon::LxMessage(pattern, u"3", u"7", u"", u"{0}").toString();
+    };
+    EXPECT_EQ(message(u"{0} of {1}"), u"3 of 7");
+    EXPECT_EQ(message(u"{3}{1}{1} it''s '{0}'"), u"{0}77 it's {0}");
+    EXPECT_EQ(message(u"{0"), u"");
+    EXPECT_EQ(TrelCommon::getLibVersion(), 401);
 }

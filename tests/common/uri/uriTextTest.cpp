@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "common/uri/LxDataUri.h"
 #include "common/uri/LxUri.h"
 #include "support/temporaryFolder.h"
 
@@ -217,4 +218,30 @@ TEST(UriText, PathsOfOtherSystemsNeverExist) {
     EXPECT_TRUE(LxUri::isFileExists(u"report:final.pdf"));
     EXPECT_FALSE(LxUri(u"file:.%00").isFileExists());
     std::filesystem::current_path(old);
+}
+
+TEST(DataUri, TellsItsTypePageAndData) {
+    struct {
+        const char *text, *type;
+        int page;
+        const char* data;
+    } const cases[] = {
+        {"data:application/pdf;page=2;base64,JVBE", "application/pdf", 2, "JVBE"},
+        {"data: a/b ; page = '3' ;page=0;x;base64,A;B", "a/b", 3, "A;B"},
+        {"data:image/tiff;base64;page=2,AAAA", "image/tiff", 0, "AAAA"},
+        {"data:image/png,AAAA", "", 0, "AAAA"},
+        {"data:image/png;base64", "image/png", 0, nullptr},
+        {"DATA:image/png;base64,AAAA", "", 0, nullptr},
+        {"file.pdf", "", 0, nullptr},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.text);
+        const TrelCommon::LxDataUri uri(UnicodeString::fromUTF8(expected.text));
+        EXPECT_EQ(utf8(uri.getMediaType()), expected.type);
+        EXPECT_EQ(uri.getPageNumber(), expected.page);
+        ASSERT_EQ(uri.getDataPos() >= 0, expected.data != nullptr);
+        if (expected.data) {
+            EXPECT_EQ(utf8(uri.toString().tempSubString(uri.getDataPos())), expected.data);
+        }
+    }
 }
