@@ -8,6 +8,7 @@
 #include "common/uri/LxUri.h"
 #include "common/uri/uriText.h"
 #include "common/xml/NamespaceManager.h"
+#include "common/xml/blanks.h"
 #include "common/xml/eventNames.h"
 #include "platform/xmlDocument.h"
 
@@ -39,10 +40,6 @@ struct QualifiedName {
     LxName prefix;
     LxName name;
 };
-
-bool isBlank(char16_t unit) {
-    return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r';
-}
 
 }  // namespace
 

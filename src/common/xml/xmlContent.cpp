@@ -2,6 +2,7 @@
 
 #include "common/uri/uriText.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/blanks.h"
 #include "common/xml/scanning.h"
 
 // What stands between tags. Texts are copied in runs up to the next character that means something.
@@ -12,10 +13,6 @@ using icu::UnicodeString;
 namespace {
 
 constexpr char16_t endMark = CharacterInput::endMark;
-
-bool isBlank(char16_t unit) {
-    return unit <= u' ' && (unit == u' ' || unit == u'\n' || unit == u'\t' || unit == u'\r');
-}
 
 // A value with one more digit. It stays too large instead of beginning anew.
 char32_t withDigit(char32_t value, char32_t base, char32_t digit) {

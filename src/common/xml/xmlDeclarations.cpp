@@ -2,6 +2,7 @@
 
 #include "common/uri/uriText.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/blanks.h"
 
 // The XML declaration, and the DTD: of its declarations only those of entities count. The others are scanned
 // for their end, with regard to quotes, comments and instructions, and parameter entities are put in place.
@@ -10,14 +11,6 @@ namespace TrelCommon {
 using icu::UnicodeString;
 
 namespace {
-
-bool isBlank(char16_t unit) {
-    return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r';
-}
-
-bool isQuote(char16_t unit) {
-    return unit == u'"' || unit == u'\'';
-}
 
 // Whether the text ends with the word, blanks around it allowed, behind "<![".
 bool opensSection(std::u16string_view text, std::u16string_view word) {

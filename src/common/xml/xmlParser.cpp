@@ -7,6 +7,7 @@
 #include "common/uri/LxUri.h"
 #include "common/uri/uriText.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/blanks.h"
 #include "common/xml/webAddress.h"
 
 namespace TrelCommon {
@@ -22,10 +23,6 @@ enum Source {
     emptyTagSource = 14,
     valueSource = 18
 };
-
-bool isBlank(char16_t unit) {
-    return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r';
-}
 
 }  // namespace
 

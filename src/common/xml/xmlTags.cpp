@@ -4,6 +4,7 @@
 #include "common/uri/uriText.h"
 #include "common/xml/LxXmlUtil.h"
 #include "common/xml/XmlParserImpl.h"
+#include "common/xml/blanks.h"
 
 // Names, tags and quoted literals. A literal without special characters is copied as it is. Any other one is
 // first read up to its closing quote and then gone through again, because the texts of its entities may
@@ -49,14 +50,6 @@ bool isNameStart(char32_t character) {
 bool isNamePart(char32_t character) {
     return character < 0x80 ? isAsciiNamePart(static_cast<char16_t>(character))
                             : isNameStart(character) || isIn(nameParts, character);
-}
-
-bool isBlank(char16_t unit) {
-    return unit <= u' ' && (unit == u' ' || unit == u'\n' || unit == u'\t' || unit == u'\r');
-}
-
-bool isQuote(char16_t unit) {
-    return unit == u'"' || unit == u'\'';
 }
 
 UnicodeString qualifiedName(LxName prefix, LxName name) {

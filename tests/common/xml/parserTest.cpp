@@ -7,6 +7,7 @@
 #include "common/xml/LxXmlUtil.h"
 #include "eventList.h"
 #include "support/iconvText.h"
+#include "support/temporaryFolder.h"
 
 using icu::UnicodeString;
 using testing::HasSubstr;
@@ -226,6 +227,25 @@ TEST(XmlUtil, LooksAtTheRootOnly) {
     std::istringstream comment("<!-- -->");
     EXPECT_FALSE(LxXmlUtil::getRootParser(comment));
     EXPECT_FALSE(LxXmlUtil::getRootParser(u""));
+}
+
+TEST(XmlUtil, TellsStylesheetsFromFormattingObjects) {
+    TemporaryFolder folder;
+    const std::string start =
+        "<f:root xmlns:f='http://www.w3.org/1999/XSL/Format' "
+        "xmlns:x='http://www.w3.org/1999/XSL/Transform'";
+    const std::pair<std::string, LxNameEnum> cases[] = {
+        {start + "/>", LxNameEnum::formattingObjectsNamespace},
+        {start + " x:version='1.0'/>", LxNameEnum::xsltNamespace},
+        {start + " version='1.0'/>", LxNameEnum::formattingObjectsNamespace},
+    };
+    for (const auto& [document, expected] : cases) {
+        writeFile(folder.file("a.xml"), document);
+        LxName name;
+        EXPECT_EQ(LxXmlUtil::getXSLStylesheetNamespace(name, UnicodeString::fromUTF8(folder.file("a.xml"))),
+                  expected);
+        EXPECT_EQ(name.toString(), u"root");
+    }
 }
 
 TEST(XmlUtil, DividesQualifiedNames) {

@@ -1,0 +1,14 @@
+#pragma once
+
+namespace TrelCommon {
+
+// What separates names, and what encloses literals, in XML.
+inline bool isBlank(char16_t unit) {
+    return unit <= u' ' && (unit == u' ' || unit == u'\n' || unit == u'\t' || unit == u'\r');
+}
+
+inline bool isQuote(char16_t unit) {
+    return unit == u'"' || unit == u'\'';
+}
+
+}  // namespace TrelCommon
