@@ -2,15 +2,16 @@
 #define PORTABILITY_KVL_H
 
 /*
- * Memory, files and Shift_JIS codes for the libraries that convert text. The memory and file functions are
- * those of the C library with the same arguments and results; what differs stands beside them. Narrow paths
- * are the bytes that the system has, wide ones are converted to UTF-8.
+ * Memory, files, folders, and Shift_JIS and UCS-2 text for the libraries that convert text. The memory and
+ * file functions are those of the C library with the same arguments and results; what differs stands beside
+ * them. Narrow paths are the bytes that the system has, wide ones are converted to UTF-8.
  */
 
 #include <stdarg.h>
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <sys/stat.h>
 #ifndef __cplusplus
 #include <uchar.h>
 #endif
@@ -48,6 +49,110 @@ KVL_EXPORT int KVL_FilePutByte(FILE* file, uint8_t value);
 KVL_EXPORT int KVL_FilePutWord(FILE* file, uint16_t value);
 KVL_EXPORT int KVL_FilePutDWord(FILE* file, uint32_t value);
 
+/* Most significant byte first. */
+KVL_EXPORT uint16_t KVL_GetW_x(const void* bytes);
+KVL_EXPORT uint32_t KVL_GetDW_x(const void* bytes);
+KVL_EXPORT void KVL_PutW_x(void* bytes, uint16_t value);
+KVL_EXPORT void KVL_PutDW_x(void* bytes, uint32_t value);
+
+/*
+ * A file whose words and double words have a byte order of their own. In buffers and values they are
+ * little-endian. Closing frees the handle too.
+ */
+typedef struct KvlOrderedFile {
+    FILE* file;
+    uint32_t littleEndian;
+} KvlOrderedFile;
+
+KVL_EXPORT KvlOrderedFile* KVL_X_FileOpen(const char* path, const char* mode, uint32_t littleEndian);
+KVL_EXPORT KvlOrderedFile* KVL_X_FileWOpen(const char16_t* path, const char16_t* mode, uint32_t littleEndian);
+KVL_EXPORT int KVL_X_FileClose(KvlOrderedFile* file);
+KVL_EXPORT size_t KVL_X_FileRead(void* buffer, size_t size, size_t count, KvlOrderedFile* file);
+KVL_EXPORT size_t KVL_X_FileWrite(const void* buffer, size_t size, size_t count, KvlOrderedFile* file);
+KVL_EXPORT char* KVL_X_FileReadLine(char* buffer, int size, KvlOrderedFile* file);
+KVL_EXPORT int KVL_X_FileSeek(KvlOrderedFile* file, long offset, int origin);
+KVL_EXPORT int KVL_X_FileGetByte(KvlOrderedFile* file, void* buffer);
+KVL_EXPORT int KVL_X_FileGetWord(KvlOrderedFile* file, void* buffer);
+KVL_EXPORT int KVL_X_FileGetDWord(KvlOrderedFile* file, void* buffer);
+KVL_EXPORT int KVL_X_FilePutByte(KvlOrderedFile* file, uint8_t value);
+KVL_EXPORT int KVL_X_FilePutWord(KvlOrderedFile* file, uint16_t value);
+KVL_EXPORT int KVL_X_FilePutDWord(KvlOrderedFile* file, uint32_t value);
+
+/*
+ * A log file is only written when the flags have bit 0x10000. GetLogFileName puts the first three characters
+ * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. The buffer holds at
+ * least 159 bytes.
+ */
+KVL_EXPORT FILE* kvl_logfopen(uint32_t flags, const char* path);
+KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
+KVL_EXPORT int kvl_logfprintf(uint32_t flags, FILE* file, const char* format, ...);
+KVL_EXPORT int GetLogFileName(const char* base, const char* number, char* buffer);
+
+/* Names of charsets by number; 0 when there is none. A cut text has no terminator. */
+KVL_EXPORT int KVL_GetResouceString(int index, char* buffer, int size);
+KVL_EXPORT int KVL_GetResouceInteger(int index, int* value);
+
+/*
+ * Paths. "/" separates, there is no drive, and "\" is a letter. A folder keeps its last "/", an extension its
+ * "."; both are added when they are missing. Any argument but the path may be null. Each buffer holds the
+ * whole path and its terminator.
+ */
+KVL_EXPORT void KVL_splitpath(const char* path, char* drive, char* folder, char* name, char* extension);
+KVL_EXPORT void KVL_makepath(char* path, const char* drive, const char* folder, const char* name,
+                             const char* extension);
+KVL_EXPORT void KVL_WIN_ASC_splitpath(const char* path, char* drive, char* folder, char* name,
+                                      char* extension);
+KVL_EXPORT void KVL_WIN_ASC_makepath(char* path, const char* drive, const char* folder, const char* name,
+                                     const char* extension);
+KVL_EXPORT void KVL_WIN_splitpath(const char16_t* path, char16_t* drive, char16_t* folder, char16_t* name,
+                                  char16_t* extension);
+KVL_EXPORT void KVL_WIN_makepath(char16_t* path, const char16_t* drive, const char16_t* folder,
+                                 const char16_t* name, const char16_t* extension);
+KVL_EXPORT int KVL_nextPathDelimiter(const char* path);      /* index of the first "/", or the length */
+KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* of the first "/" or ":" */
+KVL_EXPORT int KVL_getPathBreak(const char* path);           /* of the last "/", or 0 */
+
+/*
+ * Lists what a pattern such as "folder/a*.txt" finds, sorted by name. Opening gives 1 when there is
+ * something; reading 0 at the end. Wide scans pass over names that are not UTF-8. Close after a successful
+ * opening.
+ */
+typedef struct KvlDir {
+    void* search;
+    uint32_t first; /* nothing was read yet */
+} KvlDir;
+typedef struct KvlDirEntry {
+    uint32_t reserved[3]; /* left alone */
+    char16_t name[260];
+} KvlDirEntry;
+typedef struct KvlNarrowDirEntry {
+    uint32_t reserved[3];
+    char name[260];
+} KvlNarrowDirEntry;
+
+KVL_EXPORT int KVL_opendir(const char16_t* pattern, KvlDir* scan);
+KVL_EXPORT int KVL_readdir(KvlDir* scan, KvlDirEntry* entry);
+KVL_EXPORT int KVL_closedir(KvlDir* scan);
+KVL_EXPORT int KVL_ASC_opendir(const char* pattern, KvlDir* scan);
+KVL_EXPORT int KVL_ASC_readdir(KvlDir* scan, KvlNarrowDirEntry* entry);
+KVL_EXPORT int KVL_ASC_closedir(KvlDir* scan);
+KVL_EXPORT int KVL_FindFile(const char* pattern); /* 0 when something matches, else -1 */
+
+KVL_EXPORT int KVL_STAT(const char* path, struct stat* status);
+KVL_EXPORT int KVL_MkDir(const char* path);
+KVL_EXPORT int KVL_RmDir(const char* path);
+KVL_EXPORT int KVL_ChDir(const char* path);
+KVL_EXPORT char* KVL_GetCwd(char* buffer, int size);
+KVL_EXPORT int KVL_ASC_remove(const char* path); /* files only */
+
+/*
+ * Make an empty file with a new name, in the temporary folder or in that of `path`, and give its name in the
+ * buffer (260 characters); null when there can be none. KVL_tmpnam(NULL) uses a buffer of the thread.
+ */
+KVL_EXPORT char16_t* KVL_tmpnam(char16_t* buffer);
+KVL_EXPORT char* KVL_ASC_tmpnam(char* buffer);
+KVL_EXPORT char* KVL_ASC_tmpnam1(const char* path, char* buffer);
+
 KVL_EXPORT int KVL_VfPrintf(FILE* file, const char* format, va_list arguments);
 
 /* One code of JIS X 0208, ASCII or half-width kana; 0 when there is none. */
@@ -61,6 +166,35 @@ KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
  */
 KVL_EXPORT int KVL_ucs2sjisstr(char* destination, const char16_t* source);
 KVL_EXPORT int KVL_sjis2ucsstr(char16_t* destination, const char* source);
+
+/*
+ * Classes of UCS-2 characters. The first four give 1, the others the character itself; 0 when it is none.
+ * KVL_isjis takes double-byte codes of Shift_JIS, KVL_isank its single bytes.
+ */
+KVL_EXPORT int KVL_isucs2alnum(uint16_t character);
+KVL_EXPORT int KVL_isucs2ascii(uint16_t character);
+KVL_EXPORT int KVL_isucs2cntrl(uint16_t character);
+KVL_EXPORT int KVL_isucs2digit(uint16_t character);
+KVL_EXPORT int KVL_isucs2jis(uint16_t character);
+KVL_EXPORT int KVL_isucs2ank(uint16_t character);
+KVL_EXPORT int KVL_isucs2zenhira(uint16_t character); /* full-width hiragana */
+KVL_EXPORT int KVL_isucs2zenkata(uint16_t character); /* full-width katakana */
+KVL_EXPORT uint32_t KVL_isjis(uint32_t code);
+KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* else the code without its low 16 bits */
+
+/*
+ * UCS-2 strings, as their namesakes for char. But KVL_ucs2strncmp compares one unit more than it is told, and
+ * KVL_ucs2strncpy writes a terminator behind the `count` units; KVL_ucs2strchr never finds the terminator.
+ */
+KVL_EXPORT char16_t* KVL_ucs2strcat(char16_t* destination, const char16_t* source);
+KVL_EXPORT char16_t* KVL_ucs2strchr(const char16_t* text, char16_t unit);
+KVL_EXPORT int KVL_ucs2strcmp(const char16_t* left, const char16_t* right);
+KVL_EXPORT char16_t* KVL_ucs2strcpy(char16_t* destination, const char16_t* source);
+KVL_EXPORT int KVL_ucs2strncmp(const char16_t* left, const char16_t* right, size_t count);
+KVL_EXPORT char16_t* KVL_ucs2strncpy(char16_t* destination, const char16_t* source, size_t count);
+KVL_EXPORT char16_t* KVL_ucs2strlwr(char16_t* text); /* A to Z only */
+KVL_EXPORT char16_t* KVL_ucs2strupr(char16_t* text);
+KVL_EXPORT size_t KVL_ucs2strlen(const char16_t* text);
 
 #ifdef __cplusplus
 }
