@@ -44,6 +44,10 @@ int main(int count, char** arguments) {
     std::ofstream target(words[out], std::ios::binary);
     for (std::size_t i = out + 1; i < words.size(); ++i) {
         std::ifstream file(words[i], std::ios::binary | std::ios::ate);
+        if (!file) {
+            std::fprintf(stderr, "%s can't be read\n", words[i].c_str());
+            return 1;
+        }
         std::vector<std::uint8_t> data(static_cast<std::size_t>(file.tellg()));
         file.seekg(0);
         file.read(reinterpret_cast<char*>(data.data()), static_cast<std::streamsize>(data.size()));

@@ -33,6 +33,8 @@ int resultOf(ByteView input, Codec codec) {
         return FILTER_NO_MEMORY;
     } catch (const std::length_error&) {
         return FILTER_NO_MEMORY;
+    } catch (const std::exception&) {
+        return FILTER_NOT_SUPPORTED;  // a library that is loaded on first use isn't there
     }
 }
 

@@ -110,7 +110,7 @@ OPJ_OFF_T skipBytes(OPJ_OFF_T count, void* object) {
 
 template <typename Bytes>
 Stream streamOver(Bytes& bytes, bool isInput) {
-    constexpr OPJ_SIZE_T bufferSize = 64 * 1024;
+    constexpr OPJ_SIZE_T bufferSize = 65536;
     Stream stream(opj_stream_create(bufferSize, isInput ? OPJ_TRUE : OPJ_FALSE));
     if (!stream) {
         throw std::bad_alloc();
@@ -280,10 +280,12 @@ Image imageOf(ByteView input, const FtCParamTD& parameters) {
 }  // namespace
 
 int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
-    constexpr std::size_t smallestTile = 14;  // its header alone
+    // The library makes room for all tiles and their pieces first. Data that is complete has a header of 14
+    // bytes for each tile, and at least a byte for each piece.
+    constexpr std::size_t smallestTile = 14;
     const std::optional<jpeg2000::Header> header = jpeg2000::readHeader(input);
     if (!header || header->columns == 0 || header->components == 0 || header->components > 4 ||
-        header->tiles > input.size() / smallestTile) {
+        header->tiles > input.size() / smallestTile || header->precincts > input.size()) {
         return FILTER_JPX_ERROR;
     }
     // The library holds every sample in four bytes.

@@ -88,6 +88,61 @@ void readColorSpace(ByteView data, const Box& box, Header& header) {
     }
 }
 
+struct Size {
+    std::uint64_t width = 0;
+    std::uint64_t height = 0;
+};
+
+// At least how many pieces a tile is cut into, summed over its resolutions. `fields` stands where the coding
+// style of all components or of one begins.
+std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
+    const std::uint64_t levels = fields.next(1);
+    fields.next(4);
+    std::uint64_t count = 0;
+    for (std::uint64_t level = levels + 1; hasOwnSizes && level-- > 0 && fields.complete();) {
+        const std::uint64_t exponents = fields.next(1);
+        const auto pieces = [level](std::uint64_t side, std::uint64_t exponent) {
+            const std::uint64_t shift = std::min<std::uint64_t>(level + exponent, 32);
+            return std::max<std::uint64_t>(side >> shift, 1);
+        };
+        count += pieces(tile.width, exponents & 15) * pieces(tile.height, exponents >> 4);
+    }
+    return count;
+}
+
+// Goes through the segments of the main header and of each tile.
+std::uint64_t mostPrecincts(ByteView stream, std::size_t position, Size tile, std::uint64_t components) {
+    constexpr std::uint64_t codingStyle = 0xFF52, componentStyle = 0xFF53, startOfTile = 0xFF90,
+                            startOfData = 0xFF93;
+    std::uint64_t most = 0;
+    std::size_t nextTile = stream.size();
+    while (position < stream.size()) {
+        Fields fields(stream, position);
+        const std::uint64_t marker = fields.next(2);
+        if (marker == startOfData) {
+            position = nextTile;
+            continue;
+        }
+        const std::uint64_t length = fields.next(2);
+        if (!fields.complete() || length < 2) {
+            break;
+        }
+        if (marker == startOfTile) {
+            fields.next(2);
+            const std::uint64_t tileLength = fields.next(4);
+            const bool isLast = tileLength < length || tileLength > stream.size() - position;
+            nextTile = isLast ? stream.size() : position + static_cast<std::size_t>(tileLength);
+        } else if (marker == codingStyle || marker == componentStyle) {
+            fields.next(marker == codingStyle ? 0 : components < 257 ? 1 : 2);
+            const bool hasOwnSizes = (fields.next(1) & 1) != 0;
+            fields.next(marker == codingStyle ? 4 : 0);
+            most = std::max(most, precinctsIn(tile, fields, hasOwnSizes));
+        }
+        position += 2 + static_cast<std::size_t>(length);
+    }
+    return most;
+}
+
 void readCodestream(ByteView stream, Header& header) {
     if (stream.size() < codestreamStart.size() ||
         !std::equal(codestreamStart.begin(), codestreamStart.end(), stream.begin())) {
@@ -109,6 +164,17 @@ void readCodestream(ByteView stream, Header& header) {
     header.tiles =
         ((right - tileLeft + tileWidth - 1) / tileWidth) * ((bottom - tileTop + tileHeight - 1) / tileHeight);
     header.components = components;
+    std::uint64_t stepX = 255, stepY = 255;
+    for (std::uint64_t i = 0; i < components; ++i) {
+        fields.next(1);
+        stepX = std::min(stepX, fields.next(1));
+        stepY = std::min(stepY, fields.next(1));
+    }
+    if (fields.complete() && stepX > 0 && stepY > 0) {
+        const Size tile = {std::min(tileWidth, header.columns) / stepX,
+                           std::min(tileHeight, header.rows) / stepY};
+        header.precincts = mostPrecincts(stream, fields.position(), tile, components);
+    }
 }
 
 }  // namespace

@@ -18,6 +18,7 @@ struct Header {
     std::uint64_t rows = 0;
     std::uint64_t tiles = 0;
     std::uint64_t components = 0;
+    std::uint64_t precincts = 0;  // at least so many does a component have in some tile
 };
 
 // Nothing for what is no JPEG 2000 data, or has samples of less than 8 bits in a JP2 file.

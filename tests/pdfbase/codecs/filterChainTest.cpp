@@ -291,4 +291,12 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     filter.predictor = 12;
     flate.addFilter(2, filter);
     EXPECT_FALSE(flate.encode(data));
+
+    // Photographs are written, but stay as they are when read.
+    for (const int type : {FILTER_DCT, FILTER_JPX, FILTER_JBIG2}) {
+        PDFFilter picture;
+        picture.addFilter(0, {.type = type, .columns = 5, .rows = 4, .quality = 75, .colors = 1});
+        EXPECT_EQ(picture.encode(data).has_value(), type != FILTER_JBIG2);
+        EXPECT_EQ(picture.decode(data, unpacked), 2000);
+    }
 }

@@ -327,11 +327,21 @@ TEST(Jpeg, LargeNumbersEndAtTheLimit) {
     codestream.replace(24, 8, bigEndian(65000, 4) + bigEndian(65000, 4));
     tiles.replace(8, 8, bigEndian(250, 4) + bigEndian(250, 4));
     tiles.replace(24, 8, bigEndian(1, 4) + bigEndian(1, 4));
+    // Pieces of 4 x 4 pixels in a tile of 2,000 x 2,000.
+    std::string pieces =
+        runPipeline({{"sh", "-c",
+                      "cp $0 $0.pgm && opj_compress -i $0.pgm -o $0.j2k -n 1 -c [4,4] -b 4,4 "
+                      ">/dev/null && cat $0.j2k",
+                      "@in"}},
+                    "P5\n8 8\n255\n" + std::string(64, 'x'));
+    pieces.replace(8, 8, bigEndian(2000, 4) + bigEndian(2000, 4));
+    pieces.replace(24, 8, bigEndian(2000, 4) + bigEndian(2000, 4));
     const struct {
         int type;
         const std::string& data;
         int expected;
-    } cases[] = {{FILTER_DCT, jpeg, 2}, {FILTER_JPX, codestream, 2}, {FILTER_JPX, tiles, 7}};
+    } cases[] = {
+        {FILTER_DCT, jpeg, 2}, {FILTER_JPX, codestream, 2}, {FILTER_JPX, tiles, 7}, {FILTER_JPX, pieces, 7}};
     for (const auto& one : cases) {
         FilterContTD filter;
         filter.type = one.type;

@@ -197,8 +197,8 @@ constexpr std::array<Found, std::size_t{1} << Bits> lookupOf(const std::array<Co
     for (std::size_t i = 0; i < Count; ++i) {
         const int free = Bits - codes[i].length;
         for (int rest = 0; rest < 1 << free; ++rest) {
-            table[static_cast<std::size_t>((codes[i].bits << free) + rest)] = {static_cast<std::uint8_t>(i),
-                                                                               codes[i].length};
+            table[(std::size_t{codes[i].bits} << free) + static_cast<std::size_t>(rest)] = {
+                static_cast<std::uint8_t>(i), codes[i].length};
         }
     }
     return table;
