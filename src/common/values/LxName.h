@@ -15,18 +15,16 @@ class LxValue;
 // itself needs.
 enum class LxNameEnum : std::int32_t {
     none = 0,
-    textNode = 665,                    // "#text"
-    documentNode = 666,                // "#document"
-    documentFragmentNode = 667,        // "#document-fragment"
-    xmlNamespace = 668,                // bound to the prefix "xml"
-    xmlnsNamespace = 669,              // that of namespace declarations
-    xsltNamespace = 670,               //
+    textNode = 665,              // "#text"
+    documentNode = 666,          // "#document"
+    documentFragmentNode = 667,  // "#document-fragment"
+    xmlNamespace = 668,          // bound to the prefix "xml"
+    xmlnsNamespace = 669,        // that of namespace declarations
+    xsltNamespace = 670,
     formattingObjectsNamespace = 671,  // of XSL
     xml = 675,
     xmlns = 676,
     xlink = 682,
-    utf8 = 1471,      // "utf-8"
-    shiftJis = 1496,  // "shift_jis"
 };
 
 // A name of an element, an attribute, a namespace or a keyword as one number, so that comparing takes one

@@ -19,7 +19,8 @@ public:
 
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
-    // A file takes the place of an old one only in endDocument(), when all of it was written.
+    // A stream must live until endDocument() or the next setOutput(). A file takes the place of an old one
+    // only in endDocument(), when all of it was written.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
     // "utf-8" or "shift_jis"; empty keeps that of setOutput.

@@ -144,7 +144,7 @@ private:
                         UnicodeString& systemId);
     void scanDeclaration(bool isSubset);
     void skipIgnoredSection();
-    bool readEntityDeclaration(bool isSubset);
+    bool readEntityDeclaration();
     void readParameterReference(bool isSubset);
     bool copyBlanks();
     bool textEndsWith(std::u16string_view end) const;

@@ -68,7 +68,12 @@ void XmlSerializerImpl::checkStream() const {
 
 void XmlSerializerImpl::useOutput(std::ostream& output, const UnicodeString& encoding) {
     output_ = &output;
-    checkStream();
+    try {
+        checkStream();
+    } catch (...) {
+        abandonOutput();
+        throw;
+    }
     state_ = State::outputSet;
     encoding_ = encoding;
     isShiftJis_ = encoding == u"shift_jis";

@@ -215,7 +215,7 @@ void XmlParserImpl::scanDeclaration(bool isSubset) {
             if (isSubset) {
                 text_ += unit;
             }
-            depth -= readEntityDeclaration(isSubset) ? 1 : 0;
+            depth -= readEntityDeclaration() ? 1 : 0;
             continue;
         }
         if (depth > 0) {
@@ -251,7 +251,7 @@ void XmlParserImpl::readParameterReference(bool isSubset) {
 }
 
 // True when the declaration was read with its ">".
-bool XmlParserImpl::readEntityDeclaration(bool /*isSubset*/) {
+bool XmlParserImpl::readEntityDeclaration() {
     UnicodeString start = u"<!ENTITY";
     const auto requireBlanks = [&] {
         if (!copyBlanks()) {

@@ -101,9 +101,12 @@ void XmlParserImpl::start(std::unique_ptr<ByteInput> bytes, const UnicodeString&
 }
 
 void XmlParserImpl::applyEncoding(ByteInput& bytes, const UnicodeString& name) {
-    if (!bytes.setEncoding(name,
-                           {features_[BUILTIN_ENCODINGS_ONLY], features_[IGNORE_UNSUPPORTED_ENCODING]})) {
+    ByteInput::EncodingRules rules{features_[BUILTIN_ENCODINGS_ONLY], features_[IGNORE_UNSUPPORTED_ENCODING]};
+    if (!bytes.setEncoding(name, rules)) {
         report(6197, name);
+        // Only reported: then it is read nevertheless, if that is possible.
+        rules.builtinOnly = false;
+        bytes.setEncoding(name, rules);
     }
     encodingName_ = bytes.encodingName();
 }
