@@ -4,21 +4,12 @@
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
-#include "platform/lateFunction.h"
 
 // A PDF takes the file as it is, if its readers see the same colours in it. They know less than libjpeg: only
 // the number of components and Adobe's marker. The rest is decoded.
 namespace qmgs {
 
 namespace {
-
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_CreateDecompress);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_destroy_decompress);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_mem_src);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_read_header);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_read_scanlines);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_start_decompress);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_JPEG, jpeg_std_error);
 
 constexpr std::uint8_t endMark[] = {0xFF, 0xD9};
 

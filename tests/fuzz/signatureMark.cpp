@@ -15,7 +15,7 @@ constexpr const char* blank =
     "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\n"
     "endobj\n3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\nxref\n0 4\n"
     "0000000000 65535 f \n0000000009 00000 n \n0000000054 00000 n \n0000000105 00000 n \n"
-    "trailer\n<</Size 4/Root 1 0 R>>\nstartxref\n170\n%%EOF\n";
+    "trailer\n<</Size 4/Root 1 0 R>>\nstartxref\n166\n%%EOF\n";
 
 }  // namespace
 

@@ -152,6 +152,8 @@ def main(source, build):
     with tempfile.TemporaryDirectory() as folder:
         make_keys(folder)
         shutil.copy(os.path.join(source, "docs/example/sample.pdf"), os.path.join(folder, "contract.pdf"))
+        shutil.copy(os.path.join(folder, "contract.pdf"), os.path.join(folder, "logo.pdf"))
+        write(folder, "seal.png", run(["pnmtopng"], folder, input=b"P1 4 4 0110 1001 1001 0110"))
         TimeStamps.folder = folder
         server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), TimeStamps)
         threading.Thread(target=server.serve_forever, daemon=True).start()
