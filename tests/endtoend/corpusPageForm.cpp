@@ -3,10 +3,10 @@
 // is as expected, or what differs. Leaves out encrypted, faulty and turned pages.
 
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 #include <string>
 
+#include "comparedPages.h"
 #include "contents/pageContents.h"
 #include "contents/pageForm.h"
 #include "pdfbase/document/document.h"
@@ -19,13 +19,6 @@ using namespace PDF_Base;
 
 namespace {
 
-std::string picture(const std::string& path, int page) {
-    const std::string number = std::to_string(page);
-    return runTool({"pdftoppm", "-hide-annotations", "-r", "50", "-f", number, "-l", number, path}, {},
-                   std::chrono::seconds(30))
-        .output;
-}
-
 // The viewer shows form fields even when told to hide annotations.
 std::string pictureOfContents(const std::string& path) {
     PDFDocument document;
@@ -37,21 +30,6 @@ std::string pictureOfContents(const std::string& path) {
     const TemporaryFolder folder;
     document.save(folder.file("plain").c_str(), false);
     return picture(folder.file("plain"), 1);
-}
-
-// Smoothed edges may come out a little different.
-bool looksLike(const std::string& first, const std::string& second) {
-    if (first.size() != second.size() || first.empty()) {
-        return false;
-    }
-    constexpr int visible = 64;
-    std::size_t different = 0;
-    for (std::size_t at = 0; at < first.size(); ++at) {
-        const int distance =
-            std::abs(static_cast<unsigned char>(first[at]) - static_cast<unsigned char>(second[at]));
-        different += distance > visible ? 1 : 0;
-    }
-    return different <= first.size() / 1000;
 }
 
 // On a new last page of the target.

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <chrono>
+#include <cstdlib>
+#include <string>
+
+#include "support/runTool.h"
+
+// What a page shows without its annotations, in few points.
+inline std::string picture(const std::string& path, int page) {
+    const std::string number = std::to_string(page);
+    return runTool({"pdftoppm", "-hide-annotations", "-r", "50", "-f", number, "-l", number, path}, {},
+                   std::chrono::seconds(30))
+        .output;
+}
+
+// Smoothed edges may come out a little different. So many bytes may be other ones.
+inline bool looksLike(const std::string& first, const std::string& second, std::size_t expected = 0) {
+    if (first.size() != second.size() || first.empty()) {
+        return false;
+    }
+    constexpr int visible = 64;
+    std::size_t different = 0;
+    for (std::size_t at = 0; at < first.size(); ++at) {
+        const int distance =
+            std::abs(static_cast<unsigned char>(first[at]) - static_cast<unsigned char>(second[at]));
+        different += distance > visible ? 1 : 0;
+    }
+    return different <= first.size() / 1000 + expected;
+}
