@@ -2,10 +2,6 @@
 // scores the block, and only those that share the best score see the next one, until one is left.
 #include "portability/detection/textDetection.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -13,6 +9,7 @@
 
 #include "portability/detection/dtctText.h"
 #include "portability/detection/encodingTally.h"
+#include "portability/regularFile.h"
 
 namespace quillmark {
 
@@ -178,20 +175,10 @@ std::int32_t detectText(std::int64_t size, const BlockReader& read) {
 }  // namespace quillmark
 
 int32_t dtctText(const char* path) {
-    // Without waiting for the other end of a pipe.
-    const int descriptor = path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1;
-    if (descriptor < 0) {
-        return -1;
-    }
-    struct stat status {};
-    std::int32_t result = -1;
-    if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode)) {
-        result =
-            quillmark::detectText(status.st_size, [&](std::int64_t offset, std::span<std::uint8_t> block) {
-                return pread(descriptor, block.data(), block.size(), offset) ==
-                       static_cast<ssize_t>(block.size());
-            });
-    }
-    close(descriptor);
-    return result;
+    const quillmark::RegularFile file(path);
+    return file.isOpen() ? quillmark::detectText(file.size(),
+                                                 [&](std::int64_t offset, std::span<std::uint8_t> block) {
+                                                     return file.read(offset, block) == block.size();
+                                                 })
+                         : -1;
 }

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "common/export.h"
+
+namespace TrelCommon {
+
+class LxValue;
+class OleCompFile;
+class OleStream;
+
+// Reads the properties of an older office document. Results are 1 for success and -1 for failure; what comes
+// before a damaged place is still there. The compound file has to outlive this.
+class TRELCOMMON_EXPORT OleSummaryInformation {
+public:
+    OleSummaryInformation();
+    ~OleSummaryInformation();
+    OleSummaryInformation(const OleSummaryInformation&) = delete;
+    OleSummaryInformation& operator=(const OleSummaryInformation&) = delete;
+
+    int initSummaryInformation(OleCompFile* file);          // title, author and the like
+    int initDocumentSummaryInformation(OleCompFile* file);  // hyperlinks
+    int getSummaryInformation();                            // reads the set anew; the other two do that
+
+    // The property of the summary information with this number, an integer or a text. Times are not given.
+    int getProperty(std::uint32_t id, LxValue& value) const;
+    // Appends the addresses that the document links to.
+    int getHyperLinks(std::vector<icu::UnicodeString>& links) const;
+
+private:
+    struct Content;
+
+    int init(OleCompFile* file, const char* name);
+
+    std::unique_ptr<OleStream> stream_;
+    std::unique_ptr<Content> content_;
+    bool isDocumentSummary_ = false;
+};
+
+// Title, subject, author and keywords at once. What a document lacks stays as it was.
+class TRELCOMMON_EXPORT OlePropertySet {
+public:
+    void init(OleCompFile* file);
+
+    const icu::UnicodeString& getTitle() const { return title_; }
+    const icu::UnicodeString& getSubject() const { return subject_; }
+    const icu::UnicodeString& getAuthor() const { return author_; }
+    const icu::UnicodeString& getKeywords() const { return keywords_; }
+
+private:
+    icu::UnicodeString title_, subject_, author_, keywords_;
+};
+
+}  // namespace TrelCommon

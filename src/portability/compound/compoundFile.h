@@ -1,0 +1,150 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "portability/export.h"
+
+// Compound files hold storages and streams as a file system holds folders and files: older office documents
+// are such files.
+
+namespace quillmark {
+
+// Where the bytes of the file are.
+class KVL_EXPORT ByteSource {
+public:
+    virtual ~ByteSource();
+    virtual std::int64_t size() = 0;
+    // Gives how many bytes there were.
+    virtual std::size_t read(std::int64_t offset, std::span<std::uint8_t> bytes) = 0;
+};
+
+class KVL_EXPORT MemorySource : public ByteSource {
+public:
+    explicit MemorySource(std::span<const std::uint8_t> bytes) : bytes_(bytes) {}
+    std::int64_t size() override { return static_cast<std::int64_t>(bytes_.size()); }
+    std::size_t read(std::int64_t offset, std::span<std::uint8_t> bytes) override;
+
+private:
+    std::span<const std::uint8_t> bytes_;
+};
+
+// Values above these, and -1 for a slot, mean that there is none.
+constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
+constexpr std::uint32_t lastSector = 0xFFFFFFFA;
+
+struct CompoundHeader {
+    bool isBigEndian = false;
+    std::array<std::uint8_t, 2> majorVersion{};  // as stored
+    std::uint16_t sectorShift = 0;
+    std::uint16_t miniShift = 0;
+    std::uint32_t fatSectors = 0;
+    std::uint32_t firstDirectorySector = 0;
+    std::uint32_t miniCutoff = 0;  // smaller streams lie in the mini stream
+    std::uint32_t firstMiniFatSector = 0;
+    std::uint32_t miniFatSectors = 0;
+    std::uint32_t firstDifatSector = 0;
+    std::uint32_t difatSectors = 0;
+
+    std::size_t sectorSize() const { return std::size_t{1} << sectorShift; }
+    std::size_t miniSize() const { return std::size_t{1} << miniShift; }
+    bool isVersion4() const { return majorVersion[isBigEndian ? 1 : 0] >= 4; }
+};
+
+struct KVL_EXPORT CompoundEntry {
+    enum Type : std::uint8_t { unused = 0, storage = 1, stream = 2, root = 5 };
+    static constexpr std::size_t storedSize = 128;
+
+    // Sizes have 64 bits only in files of version 4; in older ones the upper half may hold anything.
+    static CompoundEntry parse(std::span<const std::uint8_t, storedSize> slot, bool isBigEndian,
+                               bool isVersion4);
+
+    std::uint16_t nameLength = 0;  // in bytes, with the terminator
+    std::array<char16_t, 32> name{};
+    std::uint8_t type = unused;
+    std::uint8_t colour = 0;
+    std::int32_t left = -1, right = -1, child = -1;
+    std::array<std::uint8_t, 16> classId{};
+    std::uint32_t start = endOfChain;
+    std::int64_t size = 0;
+
+    bool isStorage() const { return type == storage || type == root; }
+};
+
+// The sectors of a stream, in order.
+struct SectorChain {
+    std::vector<std::uint32_t> sectors;
+    bool isWhole = true;  // false: what follows the last one is broken, or leads back
+};
+
+class CompoundStream;
+
+// Reads the tables of a compound file once; streams then read their bytes from the source. Whatever the file
+// says, no table is larger than the file.
+class KVL_EXPORT CompoundFile {
+public:
+    enum class ByteOrder { littleEndian, asHeaderSays };
+
+    // Null when it is no compound file or its tables are damaged. The source has to outlive the file.
+    static std::unique_ptr<CompoundFile> open(ByteSource& source, ByteOrder order);
+
+    const CompoundHeader& header() const { return header_; }
+    std::size_t entryCount() const { return directory_.size() / CompoundEntry::storedSize; }
+    CompoundEntry entry(std::size_t id) const;
+
+    // The first entry below `child` for which the function is true: each before what is left of it, and that
+    // before what is right. -1 when there is none.
+    std::int32_t find(std::int32_t child, const std::function<bool(std::size_t id)>& isWanted) const;
+
+    // What follows a sector; `endOfChain` or another value above `lastSector` at the end and for bad ids.
+    std::uint32_t next(std::uint32_t sector, bool isMini) const;
+    SectorChain chain(std::uint32_t start, bool isMini) const;
+
+private:
+    friend class CompoundStream;
+
+    explicit CompoundFile(ByteSource& source) : source_(source) {}
+    bool readHeader(ByteOrder order, std::vector<std::uint32_t>& fatIds);
+    bool readFat(std::vector<std::uint32_t> fatIds);
+    bool readChain(const SectorChain& chain, std::vector<std::uint8_t>& bytes);
+    bool readSector(std::uint32_t sector, std::span<std::uint8_t> bytes);
+    void appendNumbers(std::span<const std::uint8_t> bytes, std::vector<std::uint32_t>& numbers) const;
+
+    ByteSource& source_;
+    CompoundHeader header_;
+    std::uint64_t sectorCount_ = 0;  // in the file
+    std::vector<std::uint32_t> fat_;
+    std::vector<std::uint32_t> miniFat_;
+    std::vector<std::uint8_t> directory_;
+    std::vector<std::uint32_t> miniStream_;  // the root's sectors, in which the mini sectors lie
+};
+
+// The bytes of one stream.
+class KVL_EXPORT CompoundStream {
+public:
+    // The entry must be a stream.
+    CompoundStream(CompoundFile& file, const CompoundEntry& entry);
+
+    std::int64_t size() const { return size_; }
+    const SectorChain& chain() const { return chain_; }
+    bool isMini() const { return isMini_; }
+    // Gives fewer bytes at the end of the stream, and where its chain or the file breaks off.
+    std::size_t read(std::int64_t position, std::span<std::uint8_t> bytes) const;
+    // Where the byte lies in the file; nothing behind a break of the chain.
+    std::optional<std::int64_t> locate(std::int64_t position) const;
+
+private:
+    CompoundFile* file_;
+    std::int64_t size_;
+    bool isMini_;
+    SectorChain chain_;
+};
+
+}  // namespace quillmark

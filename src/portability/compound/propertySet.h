@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "portability/export.h"
+
+// The streams in which office documents keep title, author and other properties.
+
+namespace quillmark {
+
+enum PropertyType : std::uint32_t {
+    shortProperty = 2,
+    longProperty = 3,
+    narrowTextProperty = 30,
+    wideTextProperty = 31,
+    timeProperty = 64,
+    blobProperty = 65,
+    vectorProperty = 0x1000,
+};
+
+struct StoredProperty {
+    std::uint32_t id = 0;
+    std::uint32_t type = 0;               // for id 0: the number of names in the dictionary
+    std::span<const std::uint8_t> value;  // from behind the type to the end of the section
+};
+
+struct PropertySection {
+    std::array<std::uint8_t, 16> formatId{};
+    std::uint32_t size = 0;                  // 0: not within the bytes
+    std::uint32_t count = 0;                 // as stored
+    std::vector<StoredProperty> properties;  // those that lie within the section, in stored order
+};
+
+// Reads along a value in the byte order of its set. Nothing is read beyond the end, and nothing after that.
+class KVL_EXPORT PropertyReader {
+public:
+    PropertyReader(std::span<const std::uint8_t> bytes, bool isBigEndian)
+        : rest_(bytes), isBigEndian_(isBigEndian) {}
+
+    std::optional<std::uint16_t> number16();
+    std::optional<std::uint32_t> number32();
+    std::optional<std::span<const std::uint8_t>> bytes(std::uint64_t count);
+    std::size_t left() const { return rest_.size(); }
+
+private:
+    std::span<const std::uint8_t> rest_;
+    bool isBigEndian_;
+};
+
+// All spans point into the bytes that were given to read().
+struct KVL_EXPORT PropertySet {
+    bool isBigEndian = false;
+    std::uint32_t sectionCount = 0;  // as stored
+    std::vector<PropertySection> sections;
+    bool isWhole = false;  // false: something lies outside the bytes; what comes before it is there
+
+    enum class ByteOrder { littleEndian, asSetSays };
+    static PropertySet read(std::span<const std::uint8_t> bytes, ByteOrder order);
+
+    PropertyReader reader(std::span<const std::uint8_t> value) const { return {value, isBigEndian}; }
+    // The 16-bit units of a text, up to the first zero.
+    std::u16string units(std::span<const std::uint8_t> bytes) const;
+};
+
+constexpr std::uint32_t codePageProperty = 1;
+constexpr std::uint32_t utf16CodePage = 1200;
+
+// Of the section, when it names one.
+KVL_EXPORT std::optional<std::uint32_t> codePageOf(const PropertySet& set, const PropertySection& section);
+
+}  // namespace quillmark

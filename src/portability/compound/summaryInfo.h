@@ -1,0 +1,70 @@
+#ifndef PORTABILITY_COMPOUND_SUMMARYINFO_H
+#define PORTABILITY_COMPOUND_SUMMARYINFO_H
+
+/*
+ * Reads title, author and other properties of an older office document (a compound file) as texts of a chosen
+ * charset.
+ */
+
+#include <stdint.h>
+
+#include "portability/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct SummaryInfoSettings {
+    char charset[256];  /* of the texts to get; a name that cconvInitConvert knows */
+    char language[256]; /* "Japanese", "Simplified Chinese", "Traditional Chinese", "Korean" or "English" */
+    uint32_t bigEndian; /* byte order of the texts to get */
+    uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 CR LF */
+} SummaryInfoSettings;
+
+/* What the document is said to be. The kind decides which properties are read. */
+typedef struct SummaryInfoDoc {
+    uint16_t kind;
+    uint16_t reserved;
+    uint16_t codePage; /* of its texts, unless it names one itself; 0: by the language */
+} SummaryInfoDoc;
+
+/* Where each text begins in the result. It ends with a zero character before the next place. */
+enum SummaryInfoPlace {
+    SUMMARY_TITLE = 0,
+    SUMMARY_AUTHOR = 1028,
+    SUMMARY_KEYWORDS = 2056,
+    SUMMARY_SUBJECT = 3084,
+    SUMMARY_COMMENTS = 4112,
+    SUMMARY_MANAGER = 5140,
+    SUMMARY_COMPANY = 6168,
+    SUMMARY_CATEGORY = 7196,
+    SUMMARY_CREATION_TIME = 8224,
+    SUMMARY_LAST_AUTHOR = 9508,
+    SUMMARY_REVISION = 10536,
+    SUMMARY_SLIDES = 13392,
+    SUMMARY_PARAGRAPHS = 13648,
+    SUMMARY_BYTES = 13904,
+    SUMMARY_NOTES = 14160,
+    SUMMARY_PRESENTATION_FORMAT = 14416,
+    SUMMARY_SAVE_TIME = 15700,
+    SUMMARY_APPLICATION = 15956,
+    SUMMARY_SIZE = 26964 /* of the whole result */
+};
+
+enum SummaryInfoResult {
+    SUMMARY_DONE = 0,
+    SUMMARY_NO_MEMORY = 12,
+    SUMMARY_NO_COMPOUND_FILE = 22,
+    SUMMARY_DAMAGED = 3002,
+    SUMMARY_MISSING = 3003
+};
+
+/* Clears `result`, which has SUMMARY_SIZE bytes, and fills in what the document has. */
+KVL_EXPORT int32_t SummaryInfo(const char* path, const SummaryInfoSettings* settings, void* result,
+                               const SummaryInfoDoc* document);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

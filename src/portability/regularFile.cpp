@@ -1,0 +1,39 @@
+#include "portability/regularFile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace quillmark {
+
+RegularFile::RegularFile(const char* path)
+    // Without waiting for the other end of a pipe.
+    : descriptor_(path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1) {
+    struct stat status {};
+    if (descriptor_ >= 0 && (fstat(descriptor_, &status) != 0 || !S_ISREG(status.st_mode))) {
+        close(descriptor_);
+        descriptor_ = -1;
+    }
+    size_ = status.st_size;
+}
+
+RegularFile::~RegularFile() {
+    if (isOpen()) {
+        close(descriptor_);
+    }
+}
+
+std::size_t RegularFile::read(std::int64_t offset, std::span<std::uint8_t> bytes) const {
+    std::size_t done = 0;
+    while (done < bytes.size()) {
+        const ssize_t count =
+            pread(descriptor_, bytes.data() + done, bytes.size() - done, offset + static_cast<off_t>(done));
+        if (count <= 0) {
+            break;
+        }
+        done += static_cast<std::size_t>(count);
+    }
+    return done;
+}
+
+}  // namespace quillmark
