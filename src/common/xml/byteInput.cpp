@@ -88,6 +88,7 @@ const ByteInput::BuiltinName* ByteInput::findBuiltin(const UnicodeString& name) 
 
 bool ByteInput::fill() {
     if (atEnd_) {
+        throwIfBroken();  // again: missing data must not look like the end
         return false;
     }
     const std::size_t left = available();
@@ -99,10 +100,14 @@ bool ByteInput::fill() {
     raw_.resize(left + count);
     bytesRead_ += stream_->gcount();
     atEnd_ = count < blockSize;
+    throwIfBroken();
+    return count > 0;
+}
+
+void ByteInput::throwIfBroken() const {
     if (stream_->bad()) {
         throwIOError(4102, checkStreamSource, LxEmptyString::EMPTY_VALUE);
     }
-    return count > 0;
 }
 
 void ByteInput::check() {

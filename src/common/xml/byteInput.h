@@ -47,6 +47,7 @@ private:
     static const BuiltinName* findBuiltin(const icu::UnicodeString& name);
     bool openCharset(const icu::UnicodeString& name);
     bool fill();
+    void throwIfBroken() const;
     void take(std::size_t count, Encoding encoding, const char16_t* name);
     bool isWide() const { return encoding_ >= Encoding::utf16le && encoding_ != Encoding::singleByte; }
     std::size_t available() const { return raw_.size() - start_; }

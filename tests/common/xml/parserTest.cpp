@@ -6,6 +6,7 @@
 
 #include "common/xml/LxXmlUtil.h"
 #include "eventList.h"
+#include "support/faults.h"
 #include "support/iconvText.h"
 #include "support/temporaryFolder.h"
 
@@ -200,6 +201,25 @@ TEST(XmlParser, HostileDocumentsEndSoon) {
     }
     EXPECT_EQ(errorsOf("<a" + attributes + "/>"), "");
     EXPECT_THAT(errorsOf("<a" + attributes + " a77=''/>"), StartsWith("6152 Duplicate attribute: a77\n"));
+}
+
+TEST(XmlParser, BrokenStreamsNeverLookComplete) {
+    for (const char* encoding : {"UTF-8", "Shift_JIS"}) {
+        const std::string document = "<?xml version='1.0' encoding='" + std::string(encoding) + "'?><a>" +
+                                     repeated("<b>text</b>", 2000) + "</a>" + std::string(20000, ' ');
+        failAtEveryPoint("parse", [&](Faults& faults) {
+            FaultyInput input(faults, document);
+            const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+            parser->setInput(input, {}, {});
+            const EventList list = listEvents(*parser);
+            if (!list.errors.empty()) {
+                EXPECT_THAT(list.errors, StartsWith("4102 "));
+                EXPECT_THAT(listEvents(*parser).errors, StartsWith("4102 "));
+                throw std::runtime_error(list.errors);
+            }
+            return list.events;
+        });
+    }
 }
 
 TEST(XmlParser, AfterAnErrorTheDocumentIsOver) {
