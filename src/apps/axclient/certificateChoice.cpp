@@ -43,6 +43,7 @@ std::string serialNumber(const X509& certificate) {
 
 std::vector<OfferedCertificate> textsOf(const std::vector<X509Owner>& certificates) {
     std::vector<OfferedCertificate> texts;
+    texts.reserve(certificates.size());
     for (const X509Owner& certificate : certificates) {
         texts.push_back(certificateText(*certificate));
     }
