@@ -214,7 +214,7 @@ void SigningContext::setGraphic(CSigField& field, const qm_DigsignInfo& info) {
             field.setImportPdf(page);
         }
     } catch (const PDF_Base::MarkError& error) {
-        throw QmToolException(QM_ERROR_IMAGE, error.what());
+        throw QmToolException(QM_ERROR_IMAGE, std::string(error.what()) + '.');
     }
 }
 
@@ -253,7 +253,7 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
         try {
             field.buildAppearance();
         } catch (const PDF_Base::MarkError& error) {
-            throw QmToolException(QM_ERROR_IMAGE, error.what());
+            throw QmToolException(QM_ERROR_IMAGE, std::string(error.what()) + '.');
         }
         state_.form->addTAcroform(field.getacroform());
     }

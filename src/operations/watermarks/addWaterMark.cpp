@@ -31,8 +31,8 @@ void checkDocument(QmToolkit& toolkit, InputDocument& document, const std::strin
 template <typename Source, typename Password>
 auto stampPage(QmToolkit& toolkit, Source& source, const Password& sourcePassword,
                const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    return [&, markPassword = callerText(sourcePassword)](
-               InputDocument& document, const std::string& password, std::ostream& result) {
+    return [&, markPassword = callerText(sourcePassword)](InputDocument& document,
+                                                          const std::string& password, std::ostream& result) {
         checkDocument(toolkit, document, password, settings);
         InputDocument mark(source);
         const int markLength = static_cast<int>(markPassword.size());
@@ -84,6 +84,11 @@ PDFWaterMark::DestPageInfoTD pagesOf(const qm_WaterMarkInfo& info) {
     return pages;
 }
 
+[[noreturn]] void throwFailure(const CWaterMark& stamp) {
+    const std::string& reason = stamp.failure();
+    throw QmToolException(QM_ERROR_WATERMARK, reason.empty() ? reason : reason + '.');
+}
+
 void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     const bool isBlock = info.block >= WATERMARK_CENTRED && info.block <= WATERMARK_STRETCHED;
     stamp.SetDestPage(pagesOf(info));
@@ -120,7 +125,7 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
         const PDFWaterMark::ImageType kind = sourceKind(type);
         if (!stamp.InitPDF(input, passwordRecord(password, length), source,
                            passwordRecord(sourcePassword, sourceLength), kind)) {
-            throw QmToolException(QM_ERROR_WATERMARK, stamp.failure());
+            throwFailure(stamp);
         }
         if (kind == PDFWaterMark::PDF_FILE) {
             checkSourcePassword(stamp.SetSourcePassword(PDFWaterMark::MARK_SOURCE), true);
@@ -142,7 +147,7 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
 
         TrelCommon::LxMemStream whole;
         if (!stamp.AddWaterMark(isOptimized ? whole : output, info.getWaterMarkInfo()->writeOption, true)) {
-            throw QmToolException(QM_ERROR_WATERMARK, stamp.failure());
+            throwFailure(stamp);
         }
         if (isOptimized) {
             changeInformationSub(whole, password, length, output, settings);

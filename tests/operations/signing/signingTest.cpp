@@ -10,6 +10,7 @@
 #include "support/environmentVariable.h"
 #include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
+#include "support/temporaryFolder.h"
 
 using namespace QMPlexaCP;
 
@@ -286,5 +287,35 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
             reader.inputDigsign(result, "");
             EXPECT_FALSE(reader.enumDigsign(0, info));
         }
+    }
+}
+
+// The page that a signature shows is copied by each output, long after its file was opened.
+TEST(Signing, ShowsAPageInEveryOutput) {
+    const TemporaryFolder folder;
+    PdfBuilder seal = PdfBuilder::withPages(1);
+    seal.objects[3] =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</XObject<</X 5 0 R>>>>/Contents 4 0 R>>";
+    seal.objects[4] = streamObject("", "/X Do");
+    seal.objects[5] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "0 0 9 9 re f % seal");
+    writeFile(folder.file("seal.pdf"), seal.build());
+
+    QmToolkit toolkit;
+    std::istringstream in(PdfBuilder::withPages(1).build());
+    toolkit.inputDigsign(in, "");
+    QmDigsignInfo info;
+    info.setRect(1, 10, 10, 90, 90);
+    ASSERT_TRUE(toolkit.createDigsign(info));
+    info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+    info.setGraphic(GRAP_PDF_PAGE);
+    info.setImportPdf(folder.file("seal.pdf"), 0);
+    for (int output = 0; output < 3; ++output) {
+        std::ostringstream out;
+        toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL);
+        const std::string file = out.str();
+        EXPECT_EQ(complaintsAbout(file, 1), "");
+        const std::size_t found = file.find("% seal");
+        EXPECT_NE(found, std::string::npos);
+        EXPECT_EQ(file.find("% seal", found + 1), std::string::npos) << output;
     }
 }
