@@ -101,7 +101,11 @@ def check_document(name, folder):
         assert verdicts and set(verdicts) == {"Signature is Valid."}, f"{name}: {report.stdout}{report.stderr}"
 
 
-def run_document(document, folder, environment):
+def run_document(document, folder, environment, program=None):
+    """A page with a program has it in its first block of code."""
+    if program:
+        with open(document) as file:
+            write(folder, program, re.search(r"```(?:java|cpp)\n(.*?)```", file.read(), re.DOTALL)[1])
     blocks = blocks_of(document)
     assert blocks, document
     for commands, printed in blocks:
@@ -133,6 +137,9 @@ def run_example(source, build, folder, environment):
     run(["qpdf", "--check", "edited.pdf"], folder)
     edited = run(["qpdf", "--json", "--json-key=outlines", "--json-key=pages", "edited.pdf"], folder)
     assert b'"title": "First page"' in edited, edited
+
+    for page, program in [("java.md", "Sign.java"), ("other-compilers.md", "sign.cpp")]:
+        run_document(os.path.join(source, "docs", page), folder, {**environment, "STAGE": stage, "SOURCE": source}, program)
 
     # What is installed needs nothing that isn't, and no debug symbols.
     headers = os.path.join(stage, "include/QuillMark")

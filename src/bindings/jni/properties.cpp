@@ -20,7 +20,7 @@ struct TextAccess {
 
 struct IntAccess {
     jint (*get)(JNIEnv* env, jobject object);
-    void (*set)(JNIEnv* env, jobject object, jint value);
+    void (*set)(JNIEnv* env, jobject object, jint value);  // the same
 };
 
 template <typename Native, WynWString Native::*member>
@@ -44,6 +44,9 @@ template <typename Native, auto member>
 constexpr IntAccess number = {
     [](JNIEnv* env, jobject object) { return static_cast<jint>(nativeOf<Native>(env, object).*member); },
     [](JNIEnv* env, jobject object, jint value) { nativeOf<Native>(env, object).*member = value; }};
+
+template <typename Native, int Native::*member>
+constexpr IntAccess counted = {number<Native, member>.get, nullptr};
 
 // In the order of TextProperty.
 constexpr TextAccess texts[] = {
@@ -88,13 +91,13 @@ static_assert(std::size(texts) == static_cast<std::size_t>(TextProperty::count))
 constexpr IntAccess numbers[] = {
     number<WynCertInfo, &WynCertInfo::graphicType>,
     number<WynCertInfo, &WynCertInfo::textFlag>,
-    number<WynNamesSet, &WynNamesSet::count>,
+    counted<WynNamesSet, &WynNamesSet::count>,
     number<WynOutputInfo, &WynOutputInfo::linearizeFlags>,
     number<WynOutputInfo, &WynOutputInfo::userAccessFlag>,
     number<WynOutputInfo, &WynOutputInfo::encryptionType>,
     number<WynOutputInfo, &WynOutputInfo::encryptionLength>,
     number<WynOutputInfo, &WynOutputInfo::revision>,
-    number<WynOutputInfo, &WynOutputInfo::certsNum>,
+    counted<WynOutputInfo, &WynOutputInfo::certsNum>,
     number<WynSigField, &WynSigField::page>,
     number<WynSignInfo, &WynSignInfo::signType>,
     number<WynSignInfo, &WynSignInfo::mdpPermissionType>,
@@ -126,6 +129,9 @@ jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, 
         const IntAccess& access = numbers[static_cast<std::size_t>(property)];
         if (isGet) {
             return access.get(env, object);
+        }
+        if (!access.set) {
+            throw std::logic_error("this number cannot be set");
         }
         access.set(env, object, value);
         return jint(0);
