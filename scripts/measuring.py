@@ -1,4 +1,4 @@
-"""Whole processes, measured and printed beside their bounds: for the benchmark scripts."""
+"""Whole processes, measured and printed beside their bounds, and documents to sign: for the benchmark scripts."""
 import os
 import random
 import subprocess
@@ -48,6 +48,12 @@ def make_pdf(path, pages, side):
         file.write(b"xref\n0 %d\n0000000000 65535 f \n" % (len(offsets) + 1))
         file.writelines(b"%010d 00000 n \n" % offset for offset in offsets)
         file.write(b"trailer\n<</Size %d /Root 1 0 R>>\nstartxref\n%d\n%%%%EOF\n" % (len(offsets) + 1, table))
+
+
+def check(path):
+    text = run("pdfsig", "-nocert", path)[2]
+    if "Signature is Valid." not in text or "Total document signed" not in text:
+        sys.exit(f"{path} is not signed validly:\n{text}")
 
 
 class Table:

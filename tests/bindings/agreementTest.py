@@ -48,6 +48,18 @@ class Programs:
         return re.sub(r"\] : Not signed.*", "] : No signature or timestamp.", text)
 
 
+def compare_exports(build):
+    """The library for Java shows what the virtual machine looks for, and nothing else."""
+    shown = subprocess.run(["nm", "-D", "--defined-only", f"{build}/lib/libwynmodulev1jni.so"], check=True,
+                           capture_output=True, text=True).stdout
+    declared = {"JNI_OnLoad"}
+    headers = os.path.join(build, "generated/bindings/jni")
+    for name in os.listdir(headers):
+        with open(os.path.join(headers, name)) as file:
+            declared.update(re.findall(r"Java_\w+", file.read()))
+    assert declared == {line.split()[-1] for line in shown.splitlines()}, shown
+
+
 def compare_reports(programs, corpus):
     with open(os.path.join(corpus, "expected.tsv"), encoding="utf-8") as table:
         rows = [line.rstrip("\n").split("\t") for line in table]
@@ -87,6 +99,7 @@ def exchange_passwords(programs, folder):
 def main(build, corpus):
     with tempfile.TemporaryDirectory() as folder:
         programs = Programs(build, folder)
+        compare_exports(build)
         exchange_passwords(programs, folder)
         if corpus:
             compare_reports(programs, corpus)

@@ -68,7 +68,7 @@ class CertificateProtection {
         }
     }
 
-    private static void sign(File in, File out, String path, char[] password, String algorithm)
+    static void sign(File in, File out, String path, char[] password, String algorithm)
             throws Exception {
         KeyStore store = KeyStore.getInstance("PKCS12");
         try (InputStream keys = new FileInputStream(path)) {

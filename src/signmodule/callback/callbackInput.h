@@ -1,26 +1,54 @@
 #pragma once
 
+#include <istream>
+#include <memory>
+#include <streambuf>
+
 #include "common/streams/LxMemStream.h"
 #include "signmodule/callback/LxNNStream.h"
 
 namespace PdfDigSigSub {
 
+// Reads bytes where they are. Documents may be large, and their caller holds them already.
+class BytesInPlace : public std::streambuf {
+public:
+    BytesInPlace(const char* bytes, int length) {
+        char* const start = const_cast<char*>(bytes);  // nothing writes there
+        setg(start, start, start + length);
+    }
+
+protected:
+    pos_type seekoff(off_type offset, std::ios_base::seekdir direction, std::ios_base::openmode) override {
+        const off_type base = direction == std::ios_base::beg   ? 0
+                              : direction == std::ios_base::cur ? gptr() - eback()
+                                                                : egptr() - eback();
+        if (offset < -base || offset > egptr() - eback() - base) {
+            return pos_type(off_type(-1));
+        }
+        setg(eback(), eback() + base + offset, egptr());
+        return {base + offset};
+    }
+    pos_type seekpos(pos_type position, std::ios_base::openmode mode) override {
+        return seekoff(position, std::ios_base::beg, mode);
+    }
+};
+
 // What a caller hands in by callback or as bytes, as a stream that can be sought: passed to an operation in
 // place of one. Only for this library's sources.
 class CallbackInput {
 public:
-    explicit CallbackInput(LxNNStreamIO* callback) : stream_(new LxNNStream(callback), 8192, true) {}
-    // Null is an empty input. Bytes that memory doesn't suffice for leave a stream that can't be read.
-    CallbackInput(const char* bytes, int length) {
-        if (bytes && length > 0) {
-            stream_.write(bytes, length);
-        }
-    }
+    explicit CallbackInput(LxNNStreamIO* callback)
+        : stream_(std::make_unique<TrelCommon::LxMemStream>(new LxNNStream(callback), 8192, true)) {}
+    // Null is an empty input.
+    CallbackInput(const char* bytes, int length)
+        : bytes_(std::make_unique<BytesInPlace>(bytes, bytes && length > 0 ? length : 0)),
+          stream_(std::make_unique<std::istream>(bytes_.get())) {}
 
-    operator std::istream&() { return stream_; }  // NOLINT(google-explicit-constructor)
+    operator std::istream&() { return *stream_; }  // NOLINT(google-explicit-constructor)
 
 private:
-    TrelCommon::LxMemStream stream_;
+    std::unique_ptr<BytesInPlace> bytes_;
+    std::unique_ptr<std::istream> stream_;
 };
 
 }  // namespace PdfDigSigSub

@@ -1,7 +1,9 @@
-// The facade's side of tests/bindings/agreementTest.py, which tells what the commands print.
+// The facade's side of tests/bindings/agreementTest.py, which tells what the commands print. For
+// scripts/benchmark-bindings there is "sign KEY.p12 PASSWORD IN OUT", too.
 #include <fstream>
 #include <iostream>
 #include <string>
+#include <vector>
 
 #include "bindings/facade/WynModule.h"
 
@@ -45,6 +47,29 @@ void report(const WynModule& module, const char* path) {
     }
 }
 
+int sign(const WynModule& module, char** words) {
+    const auto text = [](const std::string& bytes) {
+        WynWString result;
+        result.setUTF8(bytes.data(), bytes.size());
+        return result;
+    };
+    WynCertInfo signer;
+    signer.certDefine.filePath = text(words[0]);
+    signer.certDefine.pkcs12Passwd = text(words[1]);
+    WynSignInfo settings;
+    settings.signType = 3;
+    settings.appearanceType = 0;
+    settings.sigField.name = u"Signature1";
+    std::vector<char> room(2 << 16);  // files are moved in pieces of 4 kB otherwise
+    std::ifstream input;
+    std::ofstream output;
+    input.rdbuf()->pubsetbuf(room.data(), 1 << 16);
+    output.rdbuf()->pubsetbuf(room.data() + (1 << 16), 1 << 16);
+    input.open(words[2], std::ios::binary);
+    output.open(words[3], std::ios::binary);
+    return module.addDigSig(input, output, WynOutputInfo(), 0, nullptr, nullptr, &settings, &signer, 0);
+}
+
 int protect(const WynModule& module, const char* source, const char* target) {
     WynOutputInfo protection;
     protection.encryptionType = 1;
@@ -61,6 +86,9 @@ int main(int count, char** words) {
     const std::string command = words[1];
     if (command == "protect") {
         return protect(module, words[2], words[3]);
+    }
+    if (command == "sign") {
+        return sign(module, words + 2);
     }
     for (int index = 2; index < count; ++index) {
         if (command == "report") {
