@@ -67,9 +67,9 @@ public:
     UnicodeString toDirectory();
     static UnicodeString toDirectory(UnicodeString& text, char16_t separator);
 
-    // Opens a file or web address; null on failure. The content type is that of a web server's reply, without
-    // parameters. The error text tells why a web address failed, if there is something to tell. A stream that
-    // breaks off before its end gets badbit.
+    // Opens a file, a web address, or a member of an archive (jar:ADDRESS!/MEMBER); null on failure. The
+    // content type is that of a web server's reply, without parameters. The error text tells why a web
+    // address failed, if there is something to tell. A stream that breaks off before its end gets badbit.
     std::istream* getStream(UnicodeString* contentType, UnicodeString* errorText) const;
     std::istream* getStream(UnicodeString* contentType = nullptr) const {
         return getStream(contentType, nullptr);

@@ -9,6 +9,7 @@
 #include "common/streams/LxGzipStream.h"
 #include "common/uri/LxHttpStream.h"
 #include "common/uri/LxUri.h"
+#include "common/uri/packageStreams.h"
 #include "common/uri/uriText.h"
 #include "platform/fileReplacement.h"
 
@@ -62,8 +63,10 @@ std::istream* LxUri::getStream(UnicodeString* contentType, UnicodeString* errorT
         if (std::istream* stream = getStreamFromResolver()) {
             return stream;
         }
+        if (getScheme().caseCompare(u"jar", 0) == 0) {
+            return openPackageMember(text_, contentType, errorText).release();
+        }
         if (!isFile()) {
-            // Members of packages (jar:) are no web addresses either, and so give null.
             return openWebAddress(text_, contentType, errorText);
         }
         const std::optional<std::string> path = uriText::openablePath(text_);

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <cstdint>
+#include <istream>
+#include <map>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "common/base/LxPtr.h"
+#include "common/base/LxRCObject.h"
+#include "common/base/typeIdentity.h"
+#include "common/office/LxInflaterStream.h"
+
+namespace TrelCommon {
+
+// A record of a ZIP archive.
+class TRELCOMMON_EXPORT LxZipEntry : public LxRCObject {
+public:
+    TRELCOMMON_TYPE(LxZipEntry, LxRCObject, 0xB84B5A40)
+
+    std::uint32_t getSignature() const { return signature_; }
+    // The next four bytes; 0 when there are less. The position stays.
+    static std::uint32_t getSignature(std::istream& stream);
+
+protected:
+    explicit LxZipEntry(std::istream& stream) : stream_(&stream) {}
+
+    std::istream* stream_;  // not owned
+    std::uint32_t signature_ = 0;
+};
+
+// The relationships that one part of a package, or the package itself, has to others.
+struct PackageRelationships {
+    std::map<icu::UnicodeString, icu::UnicodeString> targetsById, targetsByType, modesByTarget;
+};
+
+// A member of a ZIP archive. Its bytes are read when somebody first wants them, and then stay in memory. It
+// needs the archive's stream until then.
+class TRELCOMMON_EXPORT LxZipFileEntry : public LxZipEntry {
+public:
+    enum CMETHOD : std::uint16_t { STORED = 0, DEFLATED = 8 };
+
+    TRELCOMMON_TYPE(LxZipFileEntry, LxZipEntry, 0x1E3480DF)
+
+    // Reads the header that stands in front of a member, and leaves the stream behind the member.
+    explicit LxZipFileEntry(std::istream& stream);
+    ~LxZipFileEntry() override;
+
+    CMETHOD getCompressionMethod() const { return static_cast<CMETHOD>(method_); }
+    const icu::UnicodeString& getFileName() const { return name_; }
+    std::uint64_t getCompressedSize() const { return compressedSize_; }
+    std::uint64_t getUncompressedSize() const { return size_; }
+
+    // The member's bytes as stored, and as they were. With `copy` the stream is the caller's and needs
+    // neither the entry nor the archive; without, it is the entry's, begins anew with each call. Null when
+    // the archive doesn't have the bytes, for encrypted members, and for methods other than the two above. A
+    // wrong length or checksum shows at the end, as badbit.
+    std::istream* getCompressedStream(bool copy);
+    std::istream* getUncompressedStream(bool copy);
+
+private:
+    friend class LxZipFile;
+
+    // From a record of the central directory. `shift` is what all offsets are short of.
+    static LxPtr<LxZipFileEntry> fromDirectory(std::istream& stream, std::int64_t shift);
+    explicit LxZipFileEntry(std::istream& stream, std::int64_t headerPosition)
+        : LxZipEntry(stream), headerPosition_(headerPosition) {}
+
+    std::uint64_t takeHeader(std::span<const std::uint8_t> fields, std::uint64_t offset);
+    bool load();
+    std::optional<PackedContent> content(bool unpacked);
+    std::unique_ptr<LxInflaterStream> openPart(std::uint64_t limit);
+
+    std::int64_t headerPosition_;
+    std::uint16_t flags_ = 0;
+    std::uint16_t method_ = 0;
+    std::uint32_t checksum_ = 0;
+    std::uint64_t compressedSize_ = 0;
+    std::uint64_t size_ = 0;
+    icu::UnicodeString name_;
+
+    std::shared_ptr<const std::uint8_t[]> bytes_;
+    std::size_t loaded_ = 0;  // less than the compressed size when the archive is cut
+    std::unique_ptr<LxInflaterStream> compressedStream_, uncompressedStream_;
+
+    icu::UnicodeString contentType_;
+    PackageRelationships relationships_;
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <iosfwd>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "common/base/LxPtr.h"
+#include "common/office/LxZipEntry.h"
+
+namespace TrelCommon {
+
+// Reads a ZIP archive: its members, and, when it is a package of an office document, the content types of its
+// parts and how they are related. Nothing throws; what cannot be read is missing from the answers. A stream
+// has to be seekable: put an LxMemStream over one that isn't. Narrow paths are UTF-8.
+class TRELCOMMON_EXPORT LxZipFile {
+public:
+    enum OOXDOCUMENT_TYPE {
+        OOX_UNKNOWN,
+        OOX_WORDPROCESSING_DOCUMENT,
+        OOX_WORDPROCESSING_DOCUMENT_MACRO,
+        OOX_WORDPROCESSING_TEMPLATE,
+        OOX_WORDPROCESSING_TEMPLATE_MACRO,
+        OOX_SPREADSHEET,
+        OOX_SPREADSHEET_MACRO,
+        OOX_SPREADSHEET_TEMPLATE,
+        OOX_SPREADSHEET_TEMPLATE_MACRO,
+        OOX_SPREADSHEET_BINARY_MACRO,
+        OOX_PRESENTATION,
+        OOX_PRESENTATION_MACRO,
+        OOX_SLIDESHOW,
+        OOX_SLIDESHOW_MACRO,
+        OOX_PRESENTATION_TEMPLATE,
+        OOX_PRESENTATION_TEMPLATE_MACRO,
+        OOX_THEME,
+    };
+    using UnicodeString = icu::UnicodeString;
+
+    LxZipFile() = default;
+    explicit LxZipFile(const UnicodeString& path) { open(path); }
+    explicit LxZipFile(const char* path) { open(path); }
+    LxZipFile(std::istream* stream, bool ownStream) { open(stream, ownStream); }
+    virtual ~LxZipFile();
+    LxZipFile(const LxZipFile&) = delete;
+    LxZipFile& operator=(const LxZipFile&) = delete;
+
+    void open(const UnicodeString& path);
+    void open(const char* path);
+    void open(std::istream* stream, bool ownStream);
+
+    // By their position in the archive. Entries are the archive's; null when there is none. Of several with
+    // one name, the name gives the first.
+    unsigned getFileEntryCount() const { return static_cast<unsigned>(entries_.size()); }
+    LxZipFileEntry* getFileEntry(unsigned index) const;
+    LxZipFileEntry* getFileEntry(const UnicodeString& name) const;
+    // By the name as written, else with its escapes resolved.
+    LxZipFileEntry* findFileEntry(const UnicodeString& reference) const;
+
+    // Whether an archive begins here; the position stays.
+    static bool isZipFile(std::istream* stream);
+    static bool isZipFile(const UnicodeString& path);
+    static bool isZipFile(const char* path);
+
+    const UnicodeString& getContentType(LxZipFileEntry* entry);
+    // Of a part, or with null of the package itself. Targets within the package are names of members.
+    const UnicodeString& getRelationshipTargetFromId(const UnicodeString& id, LxZipFileEntry* entry) const;
+    const UnicodeString& getRelationshipTargetFromType(const UnicodeString& type,
+                                                       LxZipFileEntry* entry) const;
+    const UnicodeString& getRelationshipTargetMode(const UnicodeString& target, LxZipFileEntry* entry) const;
+
+    LxZipFileEntry* getOfficeDocument() const;  // the package's main part
+    OOXDOCUMENT_TYPE detectOOXDocument();
+    static OOXDOCUMENT_TYPE detectOOXDocument(const UnicodeString& path);
+    static OOXDOCUMENT_TYPE detectOOXDocument(const char* path);
+    static OOXDOCUMENT_TYPE detectOOXDocument(std::istream* stream);  // the position stays
+
+private:
+    void init();
+    bool readDirectory();
+    bool readDirectoryBefore(std::int64_t endPosition);
+    void walkMembers();
+    void setContentType();
+    PackageRelationships& makeRelationships(LxZipFileEntry* entry) const;
+
+    std::istream* stream_ = nullptr;
+    std::unique_ptr<std::istream> owner_;
+    std::vector<LxPtr<LxZipFileEntry>> entries_;
+    std::map<UnicodeString, LxZipFileEntry*> entriesByName_;
+    mutable PackageRelationships relationships_;  // read when first asked for
+};
+
+}  // namespace TrelCommon

@@ -1,0 +1,54 @@
+#include "common/uri/packageStreams.h"
+
+#include <istream>
+
+#include "common/office/LxZipFile.h"
+#include "common/streams/LxMemStream.h"
+#include "common/uri/LxUri.h"
+
+namespace TrelCommon {
+
+namespace {
+
+constexpr int mostLevels = 16;
+
+// What stands before the next "!/", which goes from the address; all of it when there is none.
+icu::UnicodeString takePart(icu::UnicodeString& address) {
+    const std::int32_t end = address.indexOf(u"!/", 2, 0);
+    const icu::UnicodeString part(address, 0, end < 0 ? address.length() : end);
+    address.remove(0, end < 0 ? address.length() : end + 2);
+    return part;
+}
+
+}  // namespace
+
+std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address,
+                                                icu::UnicodeString* contentType,
+                                                icu::UnicodeString* errorText) {
+    icu::UnicodeString rest = address;
+    for (int prefixes = 0; rest.caseCompare(0, 4, u"jar:", 0) == 0; ++prefixes) {
+        if (prefixes == mostLevels) {
+            return nullptr;
+        }
+        rest.remove(0, 4).trim();
+    }
+    std::unique_ptr<std::istream> stream(LxUri(takePart(rest)).getStream(contentType, errorText));
+    for (int level = 0; stream && !rest.isEmpty(); ++level) {
+        if (level == mostLevels) {
+            return nullptr;
+        }
+        // The directory stands at the end: what comes from the web or out of an archive is read to there.
+        if (stream->rdbuf()->pubseekoff(0, std::ios_base::cur, std::ios_base::in) == -1) {
+            stream = std::make_unique<LxMemStream>(stream.release(), 8192, true);
+        }
+        const LxZipFile archive(stream.get(), false);
+        LxZipFileEntry* const entry = archive.findFileEntry(takePart(rest));
+        stream.reset(entry ? entry->getUncompressedStream(true) : nullptr);
+        if (contentType) {
+            contentType->remove();
+        }
+    }
+    return stream;
+}
+
+}  // namespace TrelCommon

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <unicode/unistr.h>
+
+#include <iosfwd>
+#include <memory>
+
+namespace TrelCommon {
+
+// Opens a member of a ZIP archive by its address, such as "jar:file:/a.zip!/folder/b.xml". Another "!/" leads
+// into an archive within the archive. Null when something on the way is missing, or after 16 archives.
+std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address,
+                                                icu::UnicodeString* contentType,
+                                                icu::UnicodeString* errorText);
+
+}  // namespace TrelCommon
