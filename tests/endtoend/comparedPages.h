@@ -1,9 +1,13 @@
 #pragma once
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
+#include <exception>
+#include <optional>
 #include <string>
 
+#include "platform/textEncoding.h"
 #include "support/runTool.h"
 
 // What a page shows without its annotations, in few points.
@@ -27,4 +31,24 @@ inline bool looksLike(const std::string& first, const std::string& second, std::
         different += distance > visible ? 1 : 0;
     }
     return different <= first.size() / 1000 + expected;
+}
+
+// The main() of a program for scripts/corpus. `problemOf` tells what is wrong with a file: "" when nothing
+// is, nothing when the file is left out.
+inline int reportProblem(int argumentCount, char** arguments,
+                         std::optional<std::string> (*problemOf)(const std::string& path)) {
+    quillmark::useUtf8WhenUnset();
+    if (argumentCount != 2) {
+        return 2;
+    }
+    std::optional<std::string> problem;
+    try {
+        problem = problemOf(arguments[1]);
+    } catch (const std::exception& error) {
+        problem = error.what();
+    }
+    if (problem) {
+        std::printf("qpdf_check\t%s\n", problem->empty() ? "0" : problem->c_str());
+    }
+    return 0;
 }

@@ -2,7 +2,6 @@
 // its own. Both must look the same, and the source as before. Prints the exit code of "qpdf --check" for what
 // is as expected, or what differs. Leaves out encrypted, faulty and turned pages.
 
-#include <cstdio>
 #include <optional>
 #include <string>
 
@@ -11,7 +10,6 @@
 #include "contents/pageForm.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
-#include "platform/textEncoding.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -85,17 +83,5 @@ std::optional<std::string> problemOf(const std::string& path) {
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
-    quillmark::useUtf8WhenUnset();
-    if (argumentCount != 2) {
-        return 2;
-    }
-    std::optional<std::string> problem;
-    try {
-        problem = problemOf(arguments[1]);
-    } catch (const std::exception& error) {
-        problem = error.what();
-    }
-    if (problem) {
-        std::printf("qpdf_check\t%s\n", problem->empty() ? "0" : problem->c_str());
-    }
+    return reportProblem(argumentCount, arguments, problemOf);
 }

@@ -2,7 +2,6 @@
 // page must look as before, and its text be the same. Prints the exit code of "qpdf --check" for what is as
 // expected, or what differs. Leaves out encrypted and faulty files.
 
-#include <cstdio>
 #include <fstream>
 #include <optional>
 #include <string>
@@ -10,7 +9,6 @@
 #include "comparedPages.h"
 #include "editing/stamp/waterMark.h"
 #include "pdfbase/document/document.h"
-#include "platform/textEncoding.h"
 #include "support/temporaryFolder.h"
 
 namespace {
@@ -58,17 +56,5 @@ std::optional<std::string> problemOf(const std::string& path) {
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
-    quillmark::useUtf8WhenUnset();
-    if (argumentCount != 2) {
-        return 2;
-    }
-    std::optional<std::string> problem;
-    try {
-        problem = problemOf(arguments[1]);
-    } catch (const std::exception& error) {
-        problem = error.what();
-    }
-    if (problem) {
-        std::printf("qpdf_check\t%s\n", problem->empty() ? "0" : problem->c_str());
-    }
+    return reportProblem(argumentCount, arguments, problemOf);
 }

@@ -194,7 +194,10 @@ Levels stretchedLevels(const Scan& scan) {
         smallest = count > 0 ? level : smallest;
         sum -= count;
     }
-    low = low >= high ? smallest : low;
+    // Handwriting covers little of a scan. Then the darkest dots are still paper, and stretching them would
+    // turn its grain into dots of ink.
+    constexpr int light = 128;
+    low = low >= std::min(high, light) ? smallest : low;
     const int middle = (low + high) / 2;
     Levels levels;
     for (int level = 0; level < 256; ++level) {

@@ -167,6 +167,22 @@ TEST(AppearanceBmp, DotsWhatIsNotSolid) {
     EXPECT_EQ(converted(halves.file()), expected);
 }
 
+// A stroke that covers two hundredths of grainy paper.
+TEST(AppearanceBmp, KeepsThePaperClean) {
+    const Bmp scan{100, 100, [](int x, int y) {
+                       const auto grain = static_cast<Dot>(x * 7919 + y * 104729) / 16 % 16;
+                       const Dot paper = 0xE0 + grain;
+                       const bool isInk = (x >= 40 && x < 43 && y >= 20 && y < 80) ||
+                                          (y >= 77 && y < 80 && x >= 40 && x < 60);
+                       return isInk ? 0x203080 + grain : paper << 16 | paper << 8 | paper;
+                   }};
+    std::string expected = "000066 33x100";
+    for (int y = 0; y < 96; ++y) {
+        expected += "\n######...........................";
+    }
+    EXPECT_EQ(converted(scan.file()), expected + solid(33, 4));
+}
+
 TEST(AppearanceBmp, RefusesWhatItCannotUse) {
     const Bmp good = ink(0, 3, 2, 6, 5);
     const auto changed = [&good](auto change) {
