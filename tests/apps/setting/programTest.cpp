@@ -8,7 +8,10 @@ namespace {
 constexpr const char* title = "PDF Digital Signature Settings";
 
 struct Program {
-    explicit Program(const QStringList& words) { process.start(QStringLiteral(WYNSETTING), words); }
+    explicit Program(const QStringList& words) {
+        process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        process.start(QStringLiteral(WYNSETTING), words);
+    }
     int exitCode() {
         return process.waitForFinished(20'000) && process.exitStatus() == QProcess::NormalExit
                    ? process.exitCode()
