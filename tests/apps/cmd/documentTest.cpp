@@ -256,11 +256,10 @@ TEST_F(Documents, AreProtected) {
                    "-out", out});
     EXPECT_THAT(readFile(out), HasSubstr("/Adobe.PubSec"));
 
-    const ToolResult refused = user.run(
+    expectSuccess(
         {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", "秘密", "-in", in, "-out", out});
-    EXPECT_EQ(refused.exitCode, 1);
-    EXPECT_THAT(refused.errors, testing::StartsWith("Error("));
-    EXPECT_FALSE(std::filesystem::exists(out));
+    EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
+    EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
 }
 
 TEST_F(Documents, AreNotLeftHalfWritten) {
