@@ -34,6 +34,16 @@ struct Stored<PdfDigSigSub::WynModule> {
     using type = PdfDigSigSub::WynModuleLxNN;
 };
 
+// Null when there is no memory for it.
+template <typename Native>
+auto newNative() noexcept -> typename Stored<Native>::type* {
+    try {
+        return new typename Stored<Native>::type();
+    } catch (...) {
+        return nullptr;
+    }
+}
+
 void* getHandle(JNIEnv* env, jobject object);
 void setHandle(JNIEnv* env, jobject object, void* address);
 

@@ -41,9 +41,9 @@
     }
 
 // An object without memory for its native one has none.
-#define QUILLMARK_INIT(Class, Native)                                              \
-    void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {             \
-        guarded(env, [&] { setHandle(env, object, new Stored<Native>::type()); }); \
+#define QUILLMARK_INIT(Class, Native)                                       \
+    void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {      \
+        guarded(env, [&] { setHandle(env, object, newNative<Native>()); }); \
     }
 #define QUILLMARK_LIFETIME(Class, Native)                                      \
     QUILLMARK_INIT(Class, Native)                                              \

@@ -28,8 +28,9 @@ WynWString textOf(JNIEnv* env, jstring text) {
 
 jstring newJavaString(JNIEnv* env, const char16_t* text) {
     const std::u16string_view source = text ? text : u"";
-    const std::vector<jchar> units(source.begin(), source.end());
-    const jstring result = env->NewString(units.data(), static_cast<jsize>(units.size()));
+    std::vector<jchar> units(source.begin(), source.end());
+    units.push_back(0);  // an empty text needs an address, too
+    const jstring result = env->NewString(units.data(), static_cast<jsize>(source.size()));
     if (!result) {
         throwModuleException(env, noTextMade);
         throw PendingException();
