@@ -88,7 +88,7 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     layout->addWidget(
         makeNote(u"Although Japanese characters can also be used, alpha-numeric characters would be "
                  u"recommended in international.",
-                 u"日本語も使用できますが、海外とのやりとりには半角英数字をおすすめします。"));
+                 u"海外でも使う場合は、半角英数字をおすすめします。"));
     auto* form = new Form;
     layout->addLayout(form);
     for (const NameField& one : nameFields) {

@@ -19,7 +19,7 @@ struct Row {
 constexpr Row rows[] = {
     {SETTINGS_TITLE, u"PDF Digital Signature Settings", u"PDF電子署名の設定"},
     {ASK_CLEAR_CACHE, u"Clear CRL cache, do you agree?",
-     u"失効リスト(CRL)のキャッシュを消去します。\r\nよろしいですか?"},
+     u"失効リスト(CRL)のキャッシュを\r\n消去してもよろしいですか?"},
     {ASK_DELETE, u"Delete setting name %s\r\ndo you agree?", u"設定「%s」を削除します。\r\nよろしいですか?"},
     {NO_CERTIFICATE, u"<No Selected Certificate>", u"<証明書が選択されていません>"},
     {COMMON_NAME, u"<Certificate Common Name>", u"<証明書の名前>"},
