@@ -39,12 +39,12 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t siz
         std::vector<PDF_DigSign::PDFCert> certificates;
         PDF_Acroform::PL_VerifyDocPerm permission{};
         bool locks = false;
-        verifier.verify();
+        (void)verifier.verify();
         verifier.coversWholeInput();
-        verifier.verifyTimeStamp();
-        verifier.getSignedVerPdf(out);
-        verifier.getContents(out);
-        verifier.getTimeStampToken(out);
+        (void)verifier.verifyTimeStamp();
+        (void)verifier.getSignedVerPdf(out);
+        (void)verifier.getContents(out);
+        (void)verifier.getTimeStampToken(out);
         verifier.getCerts(certificates);
         verifier.getTimeStampCerts(certificates);
         verifier.getPermission(permission, locks);
@@ -52,7 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t siz
         verifier.getTimeStampDate();
         verifier.getTimeStampType();
         try {
-            (*field)->verifySignature(nullptr, 0, out);
+            (void)(*field)->verifySignature(nullptr, 0, out);
         } catch (const std::exception&) {  // not a signature over the file
         }
     }

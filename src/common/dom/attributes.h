@@ -8,7 +8,7 @@ namespace TrelCommon {
 // An attribute without a namespace.
 class Attr : public LxAttr {
 public:
-    Attr(LxDocument* ownerDocument, LxName name) : LxAttr(ownerDocument), value_({}, name) {}
+    Attr(LxDocument* ownerDocument, LxName name) : LxAttr(ownerDocument) { value_.setName(name); }
 
     LxName getNodeName() const override { return value_.getName(); }
     LxName getLocalName() const override { return value_.getName(); }
