@@ -6,6 +6,7 @@
 #include "editing/guard/outputSettings.h"
 #include "editing/outline/editorState.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/page/pageGeometry.h"
 
 namespace PDFOLAnnotsEdit {
 
@@ -20,7 +21,12 @@ int CPdfOLAnnotsEdit::PdfGetPDFPageNum() {
 
 int CPdfOLAnnotsEdit::PdfGetPageSize(float& width, float& height, int page) {
     PDFPage* const found = state_->page(page);
-    return found && found->getPageSize(width, height) ? 0 : 1;
+    if (found) {
+        const PageGeometry geometry(found);
+        width = static_cast<float>(geometry.width());
+        height = static_cast<float>(geometry.height());
+    }
+    return found ? 0 : 1;
 }
 
 int CPdfOLAnnotsEdit::getPageRotation(int page, int& rotation) {

@@ -30,6 +30,28 @@ std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
     return references;
 }
 
+// Whether the field is there, or only what it shows: some widgets don't name the field that they belong to.
+bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
+    std::vector<IndirectObj> open = {top.getReference()};
+    std::set<IndirectObj> known(open.begin(), open.end());
+    while (!open.empty()) {
+        const IndirectObj reference = open.back();
+        open.pop_back();
+        if (copier.has({reference, &source, nullptr})) {
+            return true;
+        }
+        auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(reference));
+        const auto* const kids = entry<PDFObjectArray>(field, "/Kids", source.owner);
+        for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
+            const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get());
+            if (kid && known.insert(kid->getReference()).second) {
+                open.push_back(kid->getReference());
+            }
+        }
+    }
+    return false;
+}
+
 // "+" and ten digits, in the encoding of the name.
 std::string numbered(std::string_view name, std::size_t number) {
     std::array<char, 24> ending;
@@ -75,7 +97,7 @@ void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges
     PDFDictionary* form = nullptr;
     for (PDFDocImpl* const source : sources) {
         for (PDFIndirect* const field : topFields(*source)) {
-            if (!copier.has({field->getReference(), source, nullptr})) {
+            if (!isCopied(*source, *field, copier)) {
                 continue;
             }
             if (!form) {

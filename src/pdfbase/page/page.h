@@ -143,6 +143,7 @@ private:
     PDFSmartPtr<PDFIndirect> newContent(std::string_view text);
     class DestinationScaling;
     void scaleOutlines(DestinationScaling& scaling);
+    void scalePatterns(float horizontal, float vertical);
     FilterIterator::Position findListed(const FilterIterator& position);
     void eraseListed(PDFObjectArray& array, FilterIterator::Position first, FilterIterator::Position last);
 

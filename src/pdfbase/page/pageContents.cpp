@@ -4,8 +4,21 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/page/savedStates.h"
 
 namespace PDF_Base {
+
+namespace {
+
+std::string repeated(std::string_view word, int times) {
+    std::string text(word);
+    for (int i = 1; i < times; ++i) {
+        text.append(" ").append(word);
+    }
+    return text;
+}
+
+}  // namespace
 
 PDFObject* PDFPage::getContents() {
     PDFObject* value = getObject("/Contents", false);
@@ -77,8 +90,9 @@ bool PDFPage::savePageContentState() {
     if (!array) {
         return false;
     }
-    insertInto(*array, 0, newContent("q").get());
-    appendTo(*array, newContent("Q").get());
+    const SavedStates states = savedStatesOf(*array, owner_);
+    insertInto(*array, 0, newContent(repeated("q", 1 + states.unsaved)).get());
+    appendTo(*array, newContent(repeated("Q", 1 + states.unrestored)).get());
     return true;
 }
 

@@ -10,8 +10,10 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/outlines/outlineItem.h"
 #include "pdfbase/page/pageGeometry.h"
+#include "pdfbase/page/savedStates.h"
 
 namespace PDF_Base {
 
@@ -184,6 +186,34 @@ bool PDFPage::changeDestPageOutlines(float horizontal, float vertical) {
     return owner_ != nullptr;
 }
 
+// Patterns are laid out from the corner of the page, whatever the contents do before. Other pages may share
+// them.
+void PDFPage::scalePatterns(float horizontal, float vertical) {
+    PDFDictionary* const resources = getResource();
+    auto* const patterns = entry<PDFDictionary>(resources, "/Pattern", owner_);
+    if (!patterns || patterns->size() == 0) {
+        return;
+    }
+    const auto scaledPatterns = makeObject<PDFDictionary>();
+    for (const auto& [name, value] : patterns->entries()) {
+        PDFObject* const original = followed(value.get(), owner_);
+        const PDFSmartPtr<PDFObject> pattern = original ? original->clone(true) : PDFSmartPtr<PDFObject>();
+        const auto* const stream = objectAs<PDFStream>(pattern.get());
+        auto* const entries = stream ? stream->getParam() : objectAs<PDFDictionary>(pattern.get());
+        if (!entries) {
+            continue;
+        }
+        const auto matrix = numbersOf(entries, "/Matrix", owner_);
+        putNumbers(*entries, "/Matrix",
+                   scaled(matrix && matrix->size() == 6 ? *matrix : std::vector<float>{1, 0, 0, 1, 0, 0},
+                          {horizontal, vertical}));
+        scaledPatterns->put(name, owner_->addObject(pattern.get()).get());
+    }
+    const PDFSmartPtr<PDFDictionary> own(resources->clone(true).get());
+    own->put("/Pattern", scaledPatterns.get());
+    putObject("/Resources", own.get());
+}
+
 bool PDFPage::setPageSize(const float& width, const float& height) {
     const PageGeometry geometry(this);
     float horizontal = width / static_cast<float>(geometry.width());
@@ -215,8 +245,13 @@ bool PDFPage::setPageSize(const float& width, const float& height) {
     }
 
     if (hasContents) {
-        const std::string matrix = sixDecimals(horizontal) + " 0 0 " + sixDecimals(vertical) + " 0 0 cm\n";
-        insertInto(*ownContentArray(), 0, newContent(matrix).get());
+        PDFObjectArray& contents = *ownContentArray();
+        std::string matrix = sixDecimals(horizontal) + " 0 0 " + sixDecimals(vertical) + " 0 0 cm\n";
+        for (int i = savedStatesOf(contents, owner_).unsaved; i > 0; --i) {
+            matrix += "q\n";  // or restoring it would end the scale
+        }
+        insertInto(contents, 0, newContent(matrix).get());
+        scalePatterns(horizontal, vertical);
     }
     for (const auto& [box, key] : {std::pair(MEDIA_BOX, "/MediaBox"), std::pair(CROP_BOX, "/CropBox")}) {
         PDFRect corners(0, 0, 0, 0);

@@ -2,6 +2,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageResources.h"
@@ -124,4 +125,34 @@ TEST(PageResources, OneNameForEachReference) {
     EXPECT_EQ(first.addFont("/F", makeObject<PDFIndirect>(10U, 0U, &document).get()), "/F1");
     EXPECT_EQ(second.addFont("/F", makeObject<PDFIndirect>(11U, 0U, &document).get()), "/F2");
     EXPECT_EQ(fonts->size(), 4);
+}
+
+// Viewers ignore states that are restored too often, and put up with others that stay saved.
+TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
+    const struct {
+        const char* contents;
+        std::string before, after;
+    } cases[] = {
+        {"q 1 w Q", "q", "Q"},
+        {"q q Q q", "q", "Q Q Q"},
+        {"Q q Q Q", "q q q", "Q"},
+        {"(q\\)(q) q) Tj <</A/q/B(q)>> % q q\n<71> /q gs", "q", "Q"},
+        {"BI /W 1 ID q xEI EIq q EI q", "q", "Q Q"},
+        {"BI ID q", "q", "Q"},
+        {"(q", "q", "Q"},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[4] = streamObject("", c.contents);
+        OpenDocument open(pdf.build());
+        PDFPage& page = *open.document.getPage(1);
+        ASSERT_TRUE(page.savePageContentState());
+        const auto& streams = objectAs<PDFObjectArray>(page.getContents())->elements;
+        const auto textOf = [](const PDFSmartPtr<PDFObject>& reference) {
+            const auto bytes = followed<PDFStream>(reference.get())->bytes();
+            return std::string(bytes.begin(), bytes.end());
+        };
+        EXPECT_EQ(textOf(streams.front()), c.before) << c.contents;
+        EXPECT_EQ(textOf(streams.back()), c.after) << c.contents;
+    }
 }

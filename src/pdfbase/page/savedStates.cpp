@@ -1,0 +1,128 @@
+#include "pdfbase/page/savedStates.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/io/characterClass.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Goes through contents word by word, past strings, names, comments and the data of pictures.
+class Words {
+public:
+    explicit Words(std::string_view contents) : contents_(contents) {}
+
+    // Empty at the end.
+    std::string_view next() {
+        while (at_ < contents_.size()) {
+            const int c = current();
+            if (isRegular(c)) {
+                return takeRegular();
+            }
+            ++at_;
+            if (c == '(') {
+                skipString();
+            } else if (c == '%') {
+                at_ = std::min(contents_.find_first_of("\r\n", at_), contents_.size());
+            } else if (c == '/') {
+                takeRegular();
+            } else if (c == '<' && current() != '<') {
+                at_ = std::min(contents_.find('>', at_), contents_.size());
+            } else if (c == '<') {
+                ++at_;
+            }
+        }
+        return {};
+    }
+
+    // Behind "ID": to the end of a word "EI".
+    void skipPicture() {
+        while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
+            const bool isWord = at_ > 0 && isWhite(byteAt(at_ - 1)) && !isRegular(byteAt(at_ + 2));
+            at_ += 2;
+            if (isWord) {
+                return;
+            }
+        }
+        at_ = contents_.size();
+    }
+
+private:
+    int byteAt(std::size_t position) const {
+        return position < contents_.size() ? static_cast<unsigned char>(contents_[position]) : -1;
+    }
+    int current() const { return byteAt(at_); }
+
+    std::string_view takeRegular() {
+        const std::size_t start = at_;
+        while (isRegular(current())) {
+            ++at_;
+        }
+        return contents_.substr(start, at_ - start);
+    }
+
+    void skipString() {
+        for (int depth = 1; depth > 0 && at_ < contents_.size(); ++at_) {
+            const int c = current();
+            at_ += c == '\\' ? 1 : 0;
+            depth += c == '(' ? 1 : c == ')' ? -1 : 0;
+        }
+    }
+
+    std::string_view contents_;
+    std::size_t at_ = 0;
+};
+
+}  // namespace
+
+SavedStates savedStatesIn(std::string_view contents) {
+    SavedStates states;
+    Words words(contents);
+    for (std::string_view word = words.next(); !word.empty(); word = words.next()) {
+        if (word == "q") {
+            ++states.unrestored;
+        } else if (word == "Q") {
+            if (states.unrestored > 0) {
+                --states.unrestored;
+            } else {
+                ++states.unsaved;
+            }
+        } else if (word == "ID") {
+            words.skipPicture();
+        }
+    }
+    return states;
+}
+
+SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) {
+    std::string contents;
+    for (const auto& element : streams.elements) {
+        auto* const stream = followed<PDFStream>(element.get(), document);
+        if (!stream) {
+            continue;
+        }
+        std::vector<std::uint8_t> unpacked;
+        const auto bytes = stream->bytes();
+        if (stream->isDecodedStream()) {
+            unpacked.assign(bytes.begin(), bytes.end());
+        } else {
+            PDFFilter chain;
+            chain.read(stream->getParam());
+            if (chain.decode(bytes, unpacked) != FILTER_SUCCESS) {
+                continue;
+            }
+        }
+        contents.append(unpacked.begin(), unpacked.end());
+        contents += '\n';
+    }
+    return savedStatesIn(contents);
+}
+
+}  // namespace PDF_Base
