@@ -89,8 +89,9 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
         std::copy(geometry.toPageMatrix().begin(), geometry.toPageMatrix().end(), m.begin());
         contents.concatCTM(m[0], m[1], m[2], m[3], m[4], m[5]);
         draw(contents);
-        if (fenced_.insert(found).second) {
+        if (!fenced_.contains(found)) {
             found->savePageContentState();
+            fenced_.insert(found);
         }
         contents.outputContents();
         return true;

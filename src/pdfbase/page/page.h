@@ -120,6 +120,7 @@ public:
     bool addPDFContent(PDFIndirect* stream);    // behind what is there; always true
     void putContentFirst(PDFIndirect* stream);  // what is there paints over it
     // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
+    // False without contents; a Failure when they can't be bracketed.
     bool savePageContentState();
 
     // --- rotation and size (pageResizing.cpp)

@@ -8,6 +8,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -42,12 +43,14 @@ public:
         return {};
     }
 
-    // Behind "ID": to the end of a word "EI".
+    // Behind "ID": to "EI". The data may hold these letters, too, but hardly between white space and text.
     void skipPicture() {
         while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
-            const bool isWord = at_ > 0 && isWhite(byteAt(at_ - 1)) && !isRegular(byteAt(at_ + 2));
+            const int before = byteAt(at_ - 1);
+            const bool isInWord =
+                (before > ' ' && before < 0x7F && before != '>') || isRegular(byteAt(at_ + 2));
             at_ += 2;
-            if (isWord) {
+            if (!isInWord && isTextNext()) {
                 return;
             }
         }
@@ -59,6 +62,14 @@ private:
         return position < contents_.size() ? static_cast<unsigned char>(contents_[position]) : -1;
     }
     int current() const { return byteAt(at_); }
+
+    bool isTextNext() const {
+        constexpr std::size_t enough = 12;
+        const std::string_view next = contents_.substr(std::min(at_, contents_.size()), enough);
+        return std::all_of(next.begin(), next.end(), [](char c) {
+            return (c >= ' ' && c < 0x7F) || c == '\n' || c == '\r' || c == '\t';
+        });
+    }
 
     std::string_view takeRegular() {
         const std::size_t start = at_;
@@ -85,6 +96,7 @@ private:
 SavedStates savedStatesIn(std::string_view contents) {
     SavedStates states;
     Words words(contents);
+    bool isPicture = false;
     for (std::string_view word = words.next(); !word.empty(); word = words.next()) {
         if (word == "q") {
             ++states.unrestored;
@@ -94,8 +106,11 @@ SavedStates savedStatesIn(std::string_view contents) {
             } else {
                 ++states.unsaved;
             }
-        } else if (word == "ID") {
+        } else if (word == "BI") {
+            isPicture = true;
+        } else if (word == "ID" && isPicture) {
             words.skipPicture();
+            isPicture = false;
         }
     }
     return states;
@@ -119,10 +134,19 @@ SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) 
                 continue;
             }
         }
+        // A small file may name a large stream very often.
+        if (unpacked.size() >= maximumFilterOutput - contents.size()) {
+            throw Failure(Failure::UNSUPPORTED, "The page's contents are too large");
+        }
         contents.append(unpacked.begin(), unpacked.end());
         contents += '\n';
     }
-    return savedStatesIn(contents);
+    const SavedStates states = savedStatesIn(contents);
+    constexpr int most = 10000;  // viewers keep each in memory
+    if (states.unsaved > most || states.unrestored > most) {
+        throw Failure(Failure::UNSUPPORTED, "The page's contents leave too many graphics states unbalanced");
+    }
+    return states;
 }
 
 }  // namespace PDF_Base

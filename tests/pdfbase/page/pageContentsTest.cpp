@@ -3,6 +3,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageResources.h"
@@ -130,8 +131,7 @@ TEST(PageResources, OneNameForEachReference) {
 // Viewers ignore states that are restored too often, and put up with others that stay saved.
 TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     const struct {
-        const char* contents;
-        std::string before, after;
+        std::string contents, before, after;
     } cases[] = {
         {"q 1 w Q", "q", "Q"},
         {"q q Q q", "q", "Q Q Q"},
@@ -139,6 +139,11 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
         {"(q\\)(q) q) Tj <</A/q/B(q)>> % q q\n<71> /q gs", "q", "Q"},
         {"BI /W 1 ID q xEI EIq q EI q", "q", "Q Q"},
         {"BI ID q", "q", "Q"},
+        {"BI /W 9 ID a EI \x01 q\nEI Q", "q q", "Q"},
+        {"BI /W 9 ID \x80 q \xFF"
+         "EI\nQ",
+         "q q", "Q"},
+        {"ID Q EI", "q q", "Q"},
         {"(q", "q", "Q"},
     };
     for (const auto& c : cases) {
@@ -155,4 +160,13 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
         EXPECT_EQ(textOf(streams.front()), c.before) << c.contents;
         EXPECT_EQ(textOf(streams.back()), c.after) << c.contents;
     }
+
+    PdfBuilder hostile = PdfBuilder::withPages(1);
+    std::string many;
+    for (int count = 0; count < 20000; ++count) {
+        many += "Q ";
+    }
+    hostile.objects[4] = streamObject("", many);
+    OpenDocument open(hostile.build());
+    EXPECT_THROW(open.document.getPage(1)->savePageContentState(), Failure);
 }
