@@ -72,23 +72,38 @@ std::string numbered(std::string_view name, std::size_t number) {
 
 }  // namespace
 
-void renameSourceFields(const SourceList& sources, ObjectCopier& copier) {
+void prepareSourceFields(const SourceList& sources, ObjectCopier& copier) {
     std::set<std::string> names;
     for (PDFDocImpl* const source : sources) {
+        PDFDictionary* const form = formOf(*source);
         for (PDFIndirect* const reference : topFields(*source)) {
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference->getReference()));
+            PDFSmartPtr<PDFDictionary> changed;
+            const auto change = [&](const char* key, PDFObject* value) {
+                if (!changed) {
+                    changed = field->clone(true).get();
+                }
+                changed->put(key, value);
+            };
+            // What a form says for all its fields would count for those of the other documents, too.
+            for (const char* const key : {"/DA", "/Q"}) {
+                PDFObject* const value = entry(form, key, source->owner);
+                if (field && value && !field->getValueOf(key)) {
+                    change(key, value->clone(true).get());
+                }
+            }
             const auto* const name = entry<PDFString>(field, "/T", source->owner);
-            if (!name || names.emplace(name->bytes()).second) {
-                continue;
+            if (name && !names.emplace(name->bytes()).second) {
+                std::size_t number = names.size();
+                std::string unique = numbered(name->bytes(), number);
+                while (!names.insert(unique).second) {
+                    unique = numbered(name->bytes(), ++number);
+                }
+                change("/T", new PDFString(std::string_view(unique)));
             }
-            std::size_t number = names.size();
-            std::string unique = numbered(name->bytes(), number);
-            while (!names.insert(unique).second) {
-                unique = numbered(name->bytes(), ++number);
+            if (changed) {
+                copier.replace({reference->getReference(), source, nullptr}, changed.get());
             }
-            const PDFSmartPtr<PDFDictionary> renamed(field->clone(true).get());
-            renamed->put("/T", new PDFString(std::string_view(unique)));
-            copier.replace({reference->getReference(), source, nullptr}, renamed.get());
         }
     }
 }

@@ -173,7 +173,7 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
         }
     }
     if (!document.source.reader) {
-        renameSourceFields(sources, copier);
+        prepareSourceFields(sources, copier);
     }
     pruneSourceThreads(document, sources, copier);
     placePages(document, copier, changes);

@@ -251,3 +251,21 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirFields) {
     how.field = "New";
     EXPECT_EQ(complaintsAbout(sign(plainFile, how), 1), "");
 }
+
+// One form centres its texts, and its widget doesn't name its field.
+TEST(MergeFiles, KeepsFieldsAsTheyLook) {
+    PdfBuilder centred = textPages("A", 1);
+    centred.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/Q 1/DA(/F 9 Tf)>>>>";
+    centred.objects[80] = "<</T(a)/FT/Tx/V(text)/Kids[81 0 R]>>";
+    centred.objects[81] = "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]>>";
+    centred.objects[3].insert(centred.objects[3].size() - 2, "/Annots[81 0 R]");
+    PdfBuilder other = centred;
+    other.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/DA(/F 7 Tf)>>>>";
+    std::istringstream a(centred.build()), b(other.build());
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    toolkit.appendMergeFile(b, "", "");
+    const std::string file = merged(toolkit);
+    EXPECT_THAT(objectWith(file, "(a)"), testing::AllOf(HasSubstr("/Q 1"), HasSubstr("/F 9 Tf")));
+    EXPECT_THAT(objectWith(file, "(a+"), testing::AllOf(Not(HasSubstr("/Q")), HasSubstr("/F 7 Tf")));
+}
