@@ -55,8 +55,8 @@ void optimize(std::istream& input, const std::string& password, int length, std:
     // This writer takes no digits for the base of links, only what they stand for.
     const PdfCommon::URIEntry uri = fileInfoToUriEntry(settings);
     if (const auto bytes = quillmark::bytesOfHex(uri.uriIsHex == 1 && uri.uriText ? uri.uriText : "")) {
-        document.SetUriEntry({reinterpret_cast<const char*>(bytes->data()),
-                              static_cast<std::int32_t>(bytes->size()), 0});
+        document.SetUriEntry(
+            {reinterpret_cast<const char*>(bytes->data()), static_cast<std::int32_t>(bytes->size()), 0});
     }
     switch (document.DoLinearizePDF(&output)) {
         case PDF_Linearizer::LINEARIZE_DONE:
