@@ -167,3 +167,27 @@ TEST(PageResizing, Rotation) {
         EXPECT_EQ(flags, 14U);
     }
 }
+
+TEST(PageResizing, ScalesPatternsOfThisPageOnly) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    for (const int number : {3, 5}) {
+        pdf.objects[number] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Resources 10 0 R/Contents " +
+                              std::to_string(number + 1) + " 0 R>>";
+        pdf.objects[number + 1] =
+            streamObject("", "1 0 0 rg 0 0 9 9 re f /Pattern cs /P scn 20 10 100 50 re f");
+    }
+    pdf.objects[10] = "<</Pattern<</P 11 0 R>>>>";
+    pdf.objects[11] = streamObject(
+        "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 20 20]/XStep 20/YStep 20/Resources<<>>"
+        "/Matrix[1 0 0 1 5 5]",
+        "0 0 1 rg 0 0 10 20 re f");
+    const std::string source = pdf.build();
+    OpenDocument open(source);
+    ASSERT_TRUE(open.document.getPage(1)->setPageSize(400, 200));
+    open.document.getPage(1)->savePageContentState();
+    const std::string file = saved(open.document, false);
+    EXPECT_EQ(picture(file, "36"), picture(source, "72"));
+    OpenDocument again(file);
+    EXPECT_THAT(file, testing::HasSubstr("/Matrix [ 1 0 0 1 5 5 ]"));
+    EXPECT_THAT(file, testing::HasSubstr("/Matrix [ 2 0 0 2 10 10 ]"));
+}
