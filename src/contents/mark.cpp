@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "contents/image.h"
 #include "contents/pageForm.h"
@@ -39,6 +40,16 @@ std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& bla
     return hidesInk ? std::nullopt : std::optional(ink);
 }
 
+// From the unit square in which a picture is drawn to the one that its viewer sees, for each orientation.
+constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
+                                                        {-1, 0, 0, 1, 1, 0},
+                                                        {-1, 0, 0, -1, 1, 1},
+                                                        {1, 0, 0, -1, 0, 1},
+                                                        {0, -1, -1, 0, 1, 1},
+                                                        {0, -1, 1, 0, 0, 1},
+                                                        {0, 1, 1, 0, 0, 0},
+                                                        {0, 1, -1, 0, 1, 0}}};
+
 // Makes the object when there is none yet.
 void makeObjectOf(PDFTemplate& object) {
     try {
@@ -59,6 +70,10 @@ Mark::Mark(PDFDocument* document, std::istream& picture)
     }
     width_ = picture_->getOriginWidth();
     height_ = picture_->getOriginHeight();
+    orientation_ = picture_->getGraphic().getRasterImage()->orientation();
+    if (orientation_ > 4) {
+        std::swap(width_, height_);
+    }
 }
 
 Mark::Mark(PDFDocument* document, PDFPage* page) {
@@ -117,7 +132,9 @@ void Mark::paint(PDFContentByte& canvas, const Rectangle& place) {
         canvas.saveState();
         canvas.setColorFill(ink_);
     }
-    canvas.addTemplate(object, width, 0, 0, height, place.llx, place.lly);
+    const auto& [a, b, c, d, e, f] = turns[static_cast<std::size_t>(orientation_ - 1)];
+    canvas.addTemplate(object, a * width, b * height, c * width, d * height, e * width + place.llx,
+                       f * height + place.lly);
     if (isStencil_) {
         canvas.restoreState();
     }

@@ -52,7 +52,8 @@ private:
     std::array<double, 6> matrix_{};  // from the page's coordinates to those of its reader
     float width_ = 0;
     float height_ = 0;
-    Color ink_;  // of a stencil
+    int orientation_ = 1;  // of the picture's points
+    Color ink_;            // of a stencil
     bool isStencil_ = false;
 };
 

@@ -33,6 +33,7 @@ struct Piece {
     int begin, end;
     int wordWidth;  // without the blanks
     int width;
+    int wholeWidth;  // up to the next blank, when the piece begins a word; else as wordWidth
 };
 
 struct Paragraph {
@@ -76,9 +77,17 @@ Paragraph measured(const UnicodeString& text, TextFonts& fonts) {
         while (wordEnd > begin && isBlank(text[wordEnd - 1])) {
             --wordEnd;
         }
-        paragraph.pieces.push_back(
-            {begin, end, sumOf(paragraph.widths, begin, wordEnd), sumOf(paragraph.widths, begin, end)});
+        const int wordWidth = sumOf(paragraph.widths, begin, wordEnd);
+        paragraph.pieces.push_back({begin, end, wordWidth, sumOf(paragraph.widths, begin, end), wordWidth});
         begin = end;
+    }
+    int whole = 0;
+    for (std::size_t i = paragraph.pieces.size(); i-- > 0;) {
+        Piece& piece = paragraph.pieces[i];
+        whole = isBlank(text[piece.end - 1]) ? piece.wordWidth : whole + piece.width;
+        if (piece.begin > 0 && isBlank(text[piece.begin - 1])) {
+            piece.wholeWidth = whole;
+        }
     }
     paragraph.direction =
         ubidi_getBaseDirection(text.getBuffer(), text.length()) == UBIDI_RTL ? UBiDiLevel{1} : UBiDiLevel{0};
@@ -132,7 +141,8 @@ struct Wrapped {
     bool hasPartedWords = false;  // at places where a line may end
 };
 
-Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines) {
+// A word that may be parted, as at a hyphen, begins a line of its own rather than that if it is to be kept.
+Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines, bool keepsWords) {
     Wrapped result;
     const auto addLine = [&](const Paragraph& paragraph, int begin, int end) {
         UnicodeString line = paragraph.text.tempSubStringBetween(begin, end);
@@ -151,7 +161,9 @@ Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mo
         int begin = 0;
         int used = 0;
         for (const Piece& piece : paragraph.pieces) {
-            if (piece.begin > begin && used + piece.wordWidth > width) {
+            const bool staysWhole = keepsWords && piece.wholeWidth <= width;
+            const int needed = staysWhole ? piece.wholeWidth : piece.wordWidth;
+            if (piece.begin > begin && used + needed > width) {
                 if (!addLine(paragraph, begin, piece.begin)) {
                     return result;
                 }
@@ -256,7 +268,8 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
             return *compromise;
         }
         TextBlock block{{}, size, isTall};
-        Wrapped text = wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, block));
+        Wrapped text = wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, block),
+                            sizes.keepsWords);
         block.lines = std::move(text.lines);
         const bool isWhole = !text.hasBrokenWords && !(sizes.keepsWords && text.hasPartedWords);
         if (!text.isComplete || block.height() > height) {
@@ -274,8 +287,9 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         return compromise ? *compromise : *lastResort;
     }
     TextBlock smallest{{}, sizes.smallest, isTall};
-    smallest.lines =
-        wrap(paragraphs, static_cast<int>(width * 1000 / smallest.size), wholeLines(height, smallest)).lines;
+    smallest.lines = wrap(paragraphs, static_cast<int>(width * 1000 / smallest.size),
+                          wholeLines(height, smallest), sizes.keepsWords)
+                         .lines;
     return smallest;
 }
 

@@ -61,8 +61,10 @@ std::vector<float> usableDashes(const std::vector<float>& dashes) {
 // Gives the box inside the border.
 Box drawBorder(PDFContentByte& canvas, const WidgetAppearance& appearance, const Box& box) {
     const PL_BorderSubtype style = appearance.border.subtype;
-    const float width =
-        std::min(appearance.border.width, std::min(box.width(), box.height()) / 4);  // leaves place inside
+    const bool isRaised = style == BORDER_BEVELED;
+    const bool hasEdges = isRaised || style == BORDER_INSET;                        // as wide again
+    const float widest = std::min(box.width(), box.height()) / (hasEdges ? 8 : 4);  // leaves place inside
+    const float width = std::min(appearance.border.width, widest);
     const PL_ColorTD& color = appearance.borderColor;
     if (color.type == COLOR_NONE || style == BORDER_OFF || width <= 0) {
         return box;
@@ -83,13 +85,12 @@ Box drawBorder(PDFContentByte& canvas, const WidgetAppearance& appearance, const
     addRectangle(canvas, box.inset(width / 2));
     canvas.stroke();
     const Box inner = box.inset(width);
-    const bool isRaised = style == BORDER_BEVELED;
-    if (isRaised || style == BORDER_INSET) {
+    if (hasEdges) {
         drawEdges(canvas, inner, width, true, isRaised ? 1 : 0.5F);
         drawEdges(canvas, inner, width, false, isRaised ? 0.6F : 0.8F);
     }
     canvas.restoreState();
-    return isRaised || style == BORDER_INSET ? inner.inset(width) : inner;
+    return hasEdges ? inner.inset(width) : inner;
 }
 
 // --- contents
@@ -145,12 +146,11 @@ void drawText(PDFContentByte& canvas, const PL_ColorTD& color, TextFonts& fonts,
     canvas.restoreState();
 }
 
+// Text that doesn't fit in the size that was asked for becomes smaller rather than end early.
 FontSizes sizes(float asked, float largest, bool keepsWords) {
-    if (asked > 0) {
-        const float size = std::clamp(asked, 1.0F, 1000.0F);
-        return {size, size, keepsWords};
-    }
-    return {4, largest, keepsWords};
+    constexpr float smallest = 4;
+    const float size = asked > 0 ? std::clamp(asked, 1.0F, 1000.0F) : largest;
+    return {std::min(smallest, size), size, keepsWords};
 }
 
 void drawContents(PDFContentByte& canvas, const WidgetAppearance& appearance, const Box& inner) {

@@ -22,6 +22,7 @@ public:
     GS_GraphicType Gtype() const { return picture_.type; }
     int Columns() const { return picture_.columns; }
     int Rows() const { return picture_.rows; }
+    int orientation() const { return picture_.orientation; }
     GS_CompressionType Ctype() const { return picture_.compression; }
     GS_CompressionType getCtype() const { return picture_.compression; }
     short BitsPerComponent() const { return static_cast<short>(picture_.bits); }

@@ -17,7 +17,31 @@ constexpr std::uint8_t endMark[] = {0xFF, 0xD9};
 struct Scans {
     std::size_t end = 0;  // 0: there is no end mark
     int components = 0;
+    int orientation = 1;
 };
+
+// What a camera noted in the segment's table of numbers; 1 when there is none, or it is damaged.
+int orientationIn(ByteView segment) {
+    constexpr std::uint8_t start[] = {'E', 'x', 'i', 'f', 0, 0};
+    constexpr std::size_t entrySize = 12;
+    constexpr unsigned orientationTag = 0x0112;
+    if (segment.size() < sizeof start || !std::equal(std::begin(start), std::end(start), segment.begin())) {
+        return 1;
+    }
+    const ByteView table = segment.subspan(sizeof start);
+    try {
+        const auto number = part(table, 0, 1)[0] == 'I' ? littleEndian : bigEndian;
+        const std::size_t first = number(table, 4, 4);
+        const std::size_t count = number(table, first, 2);
+        for (std::size_t entry = first + 2; entry < first + 2 + count * entrySize; entry += entrySize) {
+            if (number(table, entry, 2) == orientationTag) {
+                return usableOrientation(number(table, entry + 8, 2));
+            }
+        }
+    } catch (const std::runtime_error&) {  // the picture itself may be sound
+    }
+    return 1;
+}
 
 Scans findScans(ByteView file) {
     Scans scans;
@@ -39,7 +63,12 @@ Scans findScans(ByteView file) {
             return scans;
         } else {
             scans.components += code == 0xDA ? file[position + 4] : 0;
-            position += 2 + bigEndian(file, position + 2, 2);
+            const std::size_t length = bigEndian(file, position + 2, 2);
+            if (code == 0xE1 && length > 2 && length <= file.size() - position - 2 &&
+                scans.orientation == 1) {
+                scans.orientation = orientationIn(file.subspan(position + 4, length - 2));
+            }
+            position += 2 + length;
         }
     }
     return scans;
@@ -124,6 +153,7 @@ Picture readJpeg(Bytes file, std::size_t limit) {
     const Scans scans = findScans(file);
     Picture picture;
     picture.type = GS_JPEG;
+    picture.orientation = scans.orientation;
     {
         JpegDecoder decoder;
         decoder.open(file);

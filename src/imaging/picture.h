@@ -33,6 +33,9 @@ struct Picture {
     GS_GraphicType type = GS_PNG;
     int columns = 0;
     int rows = 0;
+    // How viewers turn the points, as cameras and scanners note it: 1 as they are, 3 upside down, 6 and 8 by
+    // a quarter clockwise and back; 2, 4, 5 and 7 are mirrored.
+    int orientation = 1;
     int bits = 8;  // of a component: 1, 2, 4, 8 or 16
     GS_ColorSpace colorSpace = GS_RGB;
     GS_CompressionType compression = GS_PLAIN;

@@ -26,6 +26,9 @@ ByteView part(ByteView file, std::size_t position, std::size_t length);
 
 // Sets the size. A picture without points is refused, and one that would take more than the limit.
 void setSize(Picture& picture, std::int64_t columns, std::int64_t rows, int bitsPerPoint, std::size_t limit);
+inline int usableOrientation(unsigned noted) {
+    return noted >= 1 && noted <= 8 ? static_cast<int>(noted) : 1;
+}
 inline std::size_t rowBytes(int columns, int bitsPerPoint) {
     return (static_cast<std::size_t>(columns) * static_cast<std::size_t>(bitsPerPoint) + 7) / 8;
 }

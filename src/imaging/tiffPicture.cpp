@@ -337,6 +337,7 @@ Picture readTiff(Bytes bytes, std::size_t limit) {
     picture.type = GS_TIFF;
     setSize(picture, file.number<std::uint32_t>(TIFFTAG_IMAGEWIDTH, 0),
             file.number<std::uint32_t>(TIFFTAG_IMAGELENGTH, 0), 1, limit);
+    picture.orientation = usableOrientation(file.number<std::uint16_t>(TIFFTAG_ORIENTATION, 1));
     const Layout layout(file);
     if (const auto colorSpace = directColorSpace(file, layout)) {
         picture.colorSpace = *colorSpace;

@@ -115,6 +115,63 @@ TEST(Appearance, TextStaysInsideInAllRotations) {
     }
 }
 
+// A hyphen may end a line, but a name is easier to read when its parts stay whole.
+TEST(Appearance, LongNamesStayLargeAndWhole) {
+    TestCertificate request;
+    request.subject = {{"CN", "Dr. Maximilian-Alexander von und zu Hohenstein-Wartenberg"}};
+    request.curve = "P-256";
+    const TestIdentity signer = issueCertificate(request);
+    const OpenForm form(emptyPages(1).build());
+    CSigField& field = form.newField(u"field");
+    field.setRectangle({10, 180, 30, 110}, false);
+    beginSignature(field, signer);
+    field.setSigCfgTextGraphic(0, GRAPHIC_NAME);
+    field.buildAppearance();
+    const TemporaryFolder folder;
+    writeFile(folder.file("page.pdf"), form.save(false));
+    const std::string shown = runTool({"pdftotext", "-bbox", folder.file("page.pdf"), "-"}).output;
+    for (const char* const part : {">Maximilian-Alexander<", ">Hohenstein-Wartenberg<"}) {
+        const std::size_t at = shown.find(part);
+        ASSERT_NE(at, std::string::npos) << shown;
+        double left = 0, top = 0, right = 0, bottom = 0;
+        ASSERT_EQ(
+            std::sscanf(shown.c_str() + shown.rfind("<word", at),
+                        R"(<word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf")", &left, &top, &right, &bottom),
+            4);
+        EXPECT_GT(bottom - top, 13);
+    }
+}
+
+TEST(Appearance, WideBordersLeavePlaceForTheText) {
+    const OpenForm form(emptyPages(1).build());
+    CSigField& field = form.newField(u"field");
+    field.setRectangle(place, false);
+    field.setBCcolor({COLOR_RGB, 1, 0, 0, 0});
+    PL_BorderTD border;
+    border.width = 100;
+    const TemporaryFolder folder;
+    for (const PL_BorderSubtype style : {BORDER_SOLID, BORDER_BEVELED, BORDER_INSET}) {
+        border.subtype = style;
+        field.setBorder(border);
+        beginSignature(field);
+        field.setSigCfgTextGraphic(TEXT_NAME, GRAPHIC_NONE);
+        field.buildAppearance();
+        writeFile(folder.file("page.pdf"), form.save(false));
+        EXPECT_THAT(runTool({"pdftotext", folder.file("page.pdf"), "-"}).output, testing::HasSubstr("Signer"))
+            << style;
+    }
+}
+
+TEST(Appearance, TextTooLargeForItsPlaceIsNotCut) {
+    const OpenForm form(emptyPages(1).build());
+    prepare(form.newField(u"field"), 0, 40, TEXT_NAME | TEXT_DATE | TEXT_REASON | TEXT_LOCATION,
+            GRAPHIC_NAME);
+    const TemporaryFolder folder;
+    writeFile(folder.file("page.pdf"), form.save(false));
+    EXPECT_THAT(runTool({"pdftotext", folder.file("page.pdf"), "-"}).output,
+                testing::HasSubstr("Z\u00fcrich"));
+}
+
 TEST(Appearance, NeverPretends) {
     const OpenForm form(emptyPages(1).build());
     CSigField& field = form.newField(u"field");

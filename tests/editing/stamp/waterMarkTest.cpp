@@ -139,6 +139,40 @@ TEST(WaterMark, LiesWhereItIsWanted) {
 }
 
 // In the page's own coordinates, but upright for the reader.
+// Phones store what they see as it comes, and note how it was held.
+TEST(WaterMark, StandsAsTheCameraWasHeld) {
+    const char* const stored[] = {
+        "-null", "-lr", "-r180", "-tb", "-xy", "-ccw", "-xform=transpose,leftright,topbottom", "-cw"};
+    const std::string document = pages(1).build();
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        const std::vector<std::string> flip = {"pamflip", stored[orientation - 1]};
+        const std::string note(1, static_cast<char>(orientation));
+        const std::string segment = std::string(
+                                        "\xFF\xE1\0\x22"
+                                        "Exif\0\0MM\0\x2A\0\0\0\x08\0\1",
+                                        20) +
+                                    std::string("\x01\x12\0\x03\0\0\0\x01\0", 9) + note +
+                                    std::string(6, '\0');
+        std::string jpeg = runPipeline({flip, {"cjpeg", "-rgb", "-quality", "100"}}, flagPicture());
+        jpeg.insert(2, segment);
+        const std::string tiff = runPipeline(
+            {flip,
+             {"pamtotiff", "-truecolor", "-output=@out"},
+             {"sh", "-c", "cat > \"$0\"; tiffset -s 274 \"$1\" \"$0\"", "@out", std::to_string(orientation)}},
+            flagPicture());
+        for (const std::string& mark : {jpeg, tiff}) {
+            const Stamped result = stamp(
+                document, [](CWaterMark&) {}, mark);
+            ASSERT_TRUE(result.isDone) << result.failure;
+            const std::string shown = picture(result.bytes, 1);
+            const std::string colors = colorAt(shown, 92, 47).substr(0, 1) + colorAt(shown, 92, 47)[2] +
+                                       colorAt(shown, 108, 53)[0] + colorAt(shown, 108, 53)[4] +
+                                       colorAt(shown, 108, 47)[0] + colorAt(shown, 88, 47)[2];
+            EXPECT_EQ(colors, "0f0fff") << orientation << (mark == jpeg ? " JPEG" : " TIFF");
+        }
+    }
+}
+
 TEST(WaterMark, FitsIntoARectangleOfThePage) {
     const Stamped result = stamp(pages(2).build(), [](CWaterMark& it) {
         it.SetBlock(IN_RECTANGLE);
