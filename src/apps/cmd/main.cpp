@@ -1,3 +1,4 @@
+#include <csignal>
 #include <iostream>
 #include <vector>
 
@@ -6,6 +7,7 @@
 
 int main(int count, char** words) {
     std::ios_base::sync_with_stdio(false);
+    std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
     quillmark::useUtf8WhenUnset();
     const std::vector<std::string> arguments(words + (count > 0 ? 1 : 0), words + count);
     return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr);

@@ -70,7 +70,7 @@ int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code) 
     printError("Error(" + std::to_string(code) + ") : " + toNarrow(module.getErrorMessage()));
     const std::string reason = PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason();
     if (!reason.empty()) {
-        printError("Reason : " + reason);
+        printReason(reason);
     }
     return 1;
 }

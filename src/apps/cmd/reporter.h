@@ -42,6 +42,7 @@ public:
     // The module's message of its last operation, and the reason if there is more to say. Gives 1, or 0 and
     // prints nothing for results of 0 and above and for -1.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code);
+    void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
     void warnUnknownValue(std::string_view name, std::string_view value);
 

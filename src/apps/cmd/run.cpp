@@ -165,12 +165,28 @@ struct Streams {
     std::ostream& output;
 };
 
+// A file that the command reads must not become its output, nor go when it fails: it may be somebody's only
+// key.
+bool isRead(const std::string& outputPath, const CommandLine& options) {
+    for (const char* option : {"embed", "x509-file", "file-path", "set", "p12-file", "cert-file"}) {
+        for (const std::string& value : options.getAll(option)) {
+            if (isSameFile(value, outputPath) || isSameFile(splitLeadingWord(value).rest, outputPath)) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 int runOnDocuments(Command command, const WynModule& module, const CommandLine& options, Reporter& reporter,
                    const Streams& standard) {
     const std::string inputPath = options.get("in");
     const std::string outputPath = options.get("out");
-    if (!outputPath.empty() && isSameFile(inputPath.empty() ? "/dev/stdin" : inputPath, outputPath)) {
-        return reporter.printToolError(outputDenied);
+    if (!outputPath.empty() && (isSameFile(inputPath.empty() ? "/dev/stdin" : inputPath, outputPath) ||
+                                isRead(outputPath, options))) {
+        reporter.printToolError(outputDenied);
+        reporter.printReason("The command reads this file: write to another one.");
+        return -1;
     }
     if (const int error = inputPath.empty() ? 0 : checkFileAccess(inputPath, true)) {
         return reporter.printToolError(error);

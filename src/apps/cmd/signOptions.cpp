@@ -158,6 +158,13 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
             return reporter.printToolError(wrongValue, std::string(option) + " " + value);
         }
     }
+    // A check that was meant and isn't made would make strangers valid.
+    for (const std::string& word : splitWords(options.get("vrfy-flag"), blanksAndBars)) {
+        if (!word.empty() && std::ranges::find(verifyFlags, std::string_view(word), &NamedValue::word) ==
+                                 std::end(verifyFlags)) {
+            return reporter.printToolError(wrongValue, "vrfy-flag " + word);
+        }
+    }
     return 0;
 }
 

@@ -2,6 +2,7 @@
 #include "signmodule/api/recordResult.h"
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/verification.h"
+#include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/settings/moduleSettings.h"
 
@@ -210,6 +211,9 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
     run([&] {
         report = PdfDigSigSub::examine(
             {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        if (report.code == WYN_ERROR_INSPECT_INPUT) {
+            errorReason_ = inputObstacle(input, password ? password : "");
+        }
         return report.code;
     });
     return report;

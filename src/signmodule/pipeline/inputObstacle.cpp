@@ -5,7 +5,6 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/security/pdfEncrypt.h"
-#include "signmodule/pipeline/outputProtection.h"
 
 namespace PdfDigSigSub {
 
@@ -19,8 +18,7 @@ constexpr const char* unsupported =
 
 }  // namespace
 
-std::string inputObstacle(std::istream& input, const OutputProtection& protection) {
-    const char* const password = protection.password();
+std::string inputObstacle(std::istream& input, const char* password) {
     PDFDocument document;
     document.acceptLaterVersions();
     document.setLoadOption(0);

@@ -7,10 +7,7 @@
 
 namespace PdfDigSigSub {
 
-struct OutputProtection;
-
-// Why a document that was refused cannot be changed, as an English sentence. `protection` is what it was to
-// be opened with.
-std::string inputObstacle(std::istream& input, const OutputProtection& protection);
+// Why a document that was refused cannot be used, as an English sentence. `password` may be empty.
+std::string inputObstacle(std::istream& input, const char* password);
 
 }  // namespace PdfDigSigSub

@@ -71,6 +71,10 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
     if (!loadCertificateFile(certificate, recipient.certDefine.filePath)) {
         certificate = findInStores(recipient.certDefine.fingerPrint);
         if (!certificate.getHasCetificate()) {
+            const auto path = quillmark::pathFromUtf16(viewOf(recipient.certDefine.filePath));
+            protection.missingRecipient =
+                path && !path->empty() ? *path : narrowOf(recipient.certDefine.fingerPrint);
+            protection.lacksRecipient = true;
             return;
         }
         if (certificate.getHasPrivateKey() && !protection.key.getHasCetificate()) {
@@ -123,7 +127,7 @@ OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificate
 }
 
 WynErrCode OutputProtection::checkRecipients() const {
-    if (isForCertificates && recipients.empty()) {
+    if (isForCertificates && (recipients.empty() || lacksRecipient)) {
         return WYN_ERROR_NO_SIGN_CERTIFICATE;
     }
     for (int index = 0; index < recipients.size(); ++index) {

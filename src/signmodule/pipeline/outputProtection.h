@@ -25,6 +25,8 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
+    bool lacksRecipient = false;   // somebody who was asked for couldn't open the document
+    std::string missingRecipient;  // whose file or fingerprint gives no certificate
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";

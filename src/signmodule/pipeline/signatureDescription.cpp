@@ -1,6 +1,7 @@
 #include "signmodule/pipeline/signatureDescription.h"
 
 #include <cstdlib>
+#include <fstream>
 #include <sstream>
 
 #include "operations/certificates/windowsStore.h"
@@ -154,6 +155,21 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
             break;
     }
     return isComplete ? WYN_SUCCESS : WYN_ERROR_TIME_STAMP_SETTINGS;
+}
+
+std::string signerObstacle(WynErrCode failure, const WynCertDefine& define) {
+    if (failure == WYN_ERROR_PKCS12) {
+        const auto path = quillmark::pathFromUtf16(viewOf(define.filePath));
+        return path && std::ifstream(*path).is_open()
+                   ? "The password is wrong, or the file holds no key with its certificate."
+                   : "The file cannot be opened.";
+    }
+    if (failure != WYN_ERROR_NO_SIGN_CERTIFICATE) {
+        return "";
+    }
+    return define.filePath.empty() && define.fingerPrint.empty()
+               ? "Neither a PKCS#12 file with its password nor a fingerprint was given."
+               : "There is no certificate with its key.";
 }
 
 WynErrCode describeSignature(QmDigsignInfo& description, const signing::Job& job, bool isNewField) {

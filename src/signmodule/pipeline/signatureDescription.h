@@ -2,6 +2,8 @@
 
 // Only for this library's sources.
 
+#include <string>
+
 #include "operations/signing/digsignInfo.h"
 #include "signmodule/pipeline/signing.h"
 
@@ -13,5 +15,8 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info);
 // Fills the description of the field that is to be signed: signer, texts, time stamp and appearance. The
 // job's settings must be there. `isNewField`: fields were made in this job.
 WynErrCode describeSignature(QMPlexaCP::QmDigsignInfo& description, const signing::Job& job, bool isNewField);
+
+// Why that found no signer in `define`, as an English sentence; empty for other failures.
+std::string signerObstacle(WynErrCode failure, const WynCertDefine& define);
 
 }  // namespace PdfDigSigSub

@@ -34,7 +34,7 @@ public:
 
 private:
     void chooseFields();
-    WynErrCode checkRecipients() { return protection_.checkRecipients(); }
+    WynErrCode checkRecipients();
     WynErrCode useExistingField();
     WynErrCode checkImage();
     WynErrCode openInput();
@@ -71,7 +71,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(*input_, protection_);
+                reason_ = inputObstacle(*input_, protection_.password());
             }
             return failure;
         }
@@ -92,6 +92,13 @@ void Signing::chooseFields() {
         fieldToSign_ = &fields_[0].name;
     }
     signsExistingField_ = fieldCount_ < 1 && hasFieldToSign();
+}
+
+WynErrCode Signing::checkRecipients() {
+    if (protection_.lacksRecipient) {
+        reason_ = "The certificate of a recipient can't be found or read: " + protection_.missingRecipient;
+    }
+    return protection_.checkRecipients();
 }
 
 // A dummy signature may go into a field that is there, whatever field the setting names. Failures are left to
@@ -298,6 +305,7 @@ WynErrCode Signing::writeSigned() {
         return failure;
     }
     if (const WynErrCode failure = describeSignature(field, job_, fieldCount_ > 0); failure != WYN_SUCCESS) {
+        reason_ = signerObstacle(failure, job_.certInfo->certDefine);
         return failure;
     }
     if (job_.mode == SIGN_REAL) {

@@ -131,6 +131,11 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     const ToolResult damaged = user.run({"-verify", "-all"}, "no PDF");
     EXPECT_EQ(damaged.exitCode, 1);
     EXPECT_THAT(damaged.errors, HasSubstr("Error(-499)"));
+    EXPECT_THAT(damaged.errors, HasSubstr("Reason : The file is damaged, or it is no PDF document.\n"));
+    // Without the check that was meant anybody would be valid.
+    const ToolResult mistyped = user.run({"-verify", "-all", "-vrfy-flag", "trsut", "-in", out});
+    EXPECT_EQ(mistyped.exitCode, 1);
+    EXPECT_EQ(mistyped.output, "");
 }
 
 // Another reader shows both signatures as those of one document. A good one must not speak for a forged one.
@@ -249,6 +254,7 @@ TEST_F(Documents, AreProtected) {
     const ToolResult closed = user.run({"-verify", "-all", "-passwd", "wrong", "-in", out});
     EXPECT_EQ(closed.exitCode, 1);
     EXPECT_THAT(closed.errors, HasSubstr("Error(-499)"));
+    EXPECT_THAT(closed.errors, HasSubstr("Reason : The password doesn't open the document.\n"));
 
     const std::string recipient = user.file("a  b.crt");
     writeFile(recipient, TestPki::signer().certificateDer());
@@ -273,8 +279,7 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     };
     writeFile(out, "old");
     const ToolResult full =
-        runTool(Words{"sh", "-c", "ulimit -f 8; trap '' XFSZ; exec \"$@\"", "sh", WYNCMD} + sign +
-                Words{"-out", out});
+        runTool(Words{"sh", "-c", "ulimit -f 8; exec \"$@\"", "sh", WYNCMD} + sign + Words{"-out", out});
     EXPECT_EQ(full.exitCode, 1);
     EXPECT_THAT(full.errors, HasSubstr("Error("));
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));

@@ -130,8 +130,22 @@ TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
          {file, user.folder.path() + "/./a.pdf", user.file("hard.pdf"), user.file("soft.pdf")}) {
         const ToolResult result = user.run({"-sign", "-security", "-in", file, "-out", output});
         EXPECT_EQ(result.exitCode, 1);
-        EXPECT_EQ(result.errors, "WynCmd Error(-888) : No access rights to the output file.\n");
+        EXPECT_EQ(result.errors,
+                  "WynCmd Error(-888) : No access rights to the output file.\n"
+                  "Reason : The command reads this file: write to another one.\n");
         EXPECT_EQ(readFile(file), user.pdf);
+    }
+    // The only copy of a key would go with a mistyped password.
+    const std::string key = user.file("my key");
+    for (const auto& [option, value] :
+         std::vector<std::pair<std::string, std::string>>{{"-p12-file", "wrong " + key},
+                                                          {"-cert-file", key},
+                                                          {"-cert-file", "4 " + key},
+                                                          {"-embed", key}}) {
+        writeFile(key, "key");
+        EXPECT_EQ(
+            user.run({"-sign", "-addnew", "-sf", "F1", option, value, "-in", file, "-out", key}).exitCode, 1);
+        EXPECT_EQ(contentOf(key), "key") << option;
     }
     // Also when the shell opened it.
     const ToolResult result =

@@ -124,6 +124,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const std::string fixed = protect("fixed.pdf", {"", "owner", "128", "--modify=none"});
     const std::string modern = protect("modern.pdf", {"", "owner", "256"});
     writeFile(user.file("damaged.pdf"), "%PDF-1.7\nno objects");
+    const std::string reader = user.file("reader.crt");
+    writeFile(reader, TestPki::intermediate().certificatePem());
     Words certify = {"-addnew", "-sf", "Author", "-sign-type", "m256"};
     certify.insert(certify.end(), signer.begin(), signer.end());
     ASSERT_EQ(sign(certify).exitCode, 0);
@@ -154,6 +156,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-owner-passwd", "pw"}, "Error(-883) : "},
         {{"-security", "-encrypt-type", "none", "-user-passwd", "pw"}, "Error(-883) : "},
         {{"-security", "-cert-file", "reader.crt"}, "Error(-880) : "},
+        {{"-security", "-encrypt-type", "certs", "-cert-file", reader, "-cert-file", "missing.crt"},
+         "Reason : The certificate of a recipient can't be found or read: missing.crt\n"},
+        {{"-security", "-encrypt-type", "certs", "-cert-file", reader, "-finger-print", "AB01"},
+         "can't be found or read: AB01\n"},
         {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
         {{"-security", "-encrypt-type", "password", "-user-passwd", "pw"},
          "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
@@ -171,6 +177,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
         {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
+        // The signer: the first value of an option counts.
+        {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
+         "Reason : The password is wrong, or the file holds "},
+        {{"-addnew", "-sf", "F1", "-p12-file", "x none.p12"}, "Reason : The file cannot be opened.\n"},
         // Documents.
         {{"-addnew", "-sf", "F1", "-in", closed},
          "Error(-199) : Cannot open input PDF file.\n"
