@@ -265,9 +265,11 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
     const auto field = info.field.lock();
     const auto prepared = state_.prepared.lock();
     // One signature an open document: that of another field would stay empty for ever.
-    if (!field || info.verifier.getHasSigned() || (prepared && prepared != field) ||
-        (info.certifies && (state_.isSigned || state_.isCertified()))) {
+    if (!field || info.verifier.getHasSigned() || (prepared && prepared != field)) {
         throwError(QM_ERROR_DIGSIGN);
+    }
+    if (info.certifies && (state_.isSigned || state_.isCertified())) {
+        throw QmToolException(QM_ERROR_DIGSIGN, "Only the first signature can certify a document.");
     }
     if (state_.certifiedPermission == PERMS_READ_NO_CHANGES) {
         throwError(QM_ERROR_NO_CHANGES_PERMITTED);

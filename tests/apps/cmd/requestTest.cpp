@@ -131,6 +131,11 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     ASSERT_EQ(sign(certify).exitCode, 0);
     const std::string certified = user.file("certified.pdf");
     std::filesystem::rename(out, certified);
+    Words approve = {"-addnew", "-sf", "F1"};
+    approve.insert(approve.end(), signer.begin(), signer.end());
+    ASSERT_EQ(sign(approve).exitCode, 0);
+    const std::string approved = user.file("approved.pdf");
+    std::filesystem::rename(out, approved);
     ASSERT_EQ(sign({"-makenew", "7d", "F1"}).exitCode, 0);
     const std::string waiting = user.file("waiting.pdf");
     std::filesystem::rename(out, waiting);
@@ -193,6 +198,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-in", certified},
          "Error(-191) : Cannot create the signature field.\n"
          "Reason : The document is certified: "},
+        {{"-addnew", "-sf", "F2", "-sign-type", "m256", "-in", approved},
+         "Reason : Only the first signature can certify a document.\n"},
         {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
         // Signatures that were made elsewhere.
         {{"-embed", user.file("random"), "-in", waiting}, "Error(-175) : "},
