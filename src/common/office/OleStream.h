@@ -56,7 +56,7 @@ protected:
 private:
     OleStream* source_;
     std::int64_t left_;
-    std::array<std::uint8_t, 4096> block_;
+    std::array<std::uint8_t, 65536> block_;
 };
 
 // A stream of a compound file as a standard one, from its present position. Becomes bad where it is damaged.

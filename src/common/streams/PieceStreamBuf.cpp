@@ -4,21 +4,31 @@
 
 namespace TrelCommon {
 
+namespace {
+
+constexpr std::ptrdiff_t putbackSize = 10;
+
+}  // namespace
+
+// Puts the last bytes that were read in front of the piece.
+void PieceStreamBuf::show(std::span<const std::uint8_t> piece) {
+    const auto kept = static_cast<std::size_t>(std::min(putbackSize, gptr() - eback()));
+    const std::size_t consumed = static_cast<std::size_t>(gptr() - eback()) - kept;
+    if (buffer_.size() < kept + piece.size()) {
+        buffer_.resize(putbackSize + piece.size());
+    }
+    std::copy_n(buffer_.data() + consumed, kept, buffer_.data());
+    std::ranges::copy(piece, buffer_.data() + kept);
+    setg(buffer_.data(), buffer_.data() + kept, buffer_.data() + kept + piece.size());
+}
+
 PieceStreamBuf::int_type PieceStreamBuf::underflow() {
-    constexpr std::ptrdiff_t putbackSize = 10;
     if (gptr() == egptr()) {
         const std::span<const std::uint8_t> piece = nextPiece();
         if (piece.empty()) {
             return traits_type::eof();
         }
-        const auto kept = static_cast<std::size_t>(std::min(putbackSize, gptr() - eback()));
-        const std::size_t consumed = static_cast<std::size_t>(gptr() - eback()) - kept;
-        if (buffer_.size() < kept + piece.size()) {
-            buffer_.resize(putbackSize + piece.size());
-        }
-        std::copy_n(buffer_.data() + consumed, kept, buffer_.data());
-        std::ranges::copy(piece, buffer_.data() + kept);
-        setg(buffer_.data(), buffer_.data() + kept, buffer_.data() + kept + piece.size());
+        show(piece);
     }
     return traits_type::to_int_type(*gptr());
 }
@@ -26,21 +36,32 @@ PieceStreamBuf::int_type PieceStreamBuf::underflow() {
 std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
     std::streamsize done = 0;
     while (done < size) {
-        try {
-            if (underflow() == traits_type::eof()) {
+        if (gptr() == egptr()) {
+            try {
+                std::span<const std::uint8_t> piece = nextPiece();
+                if (piece.empty()) {
+                    break;
+                }
+                // Straight to the target, but for what may be put back.
+                const auto direct = std::min<std::streamsize>(size - done, std::ssize(piece)) - putbackSize;
+                if (direct > 0) {
+                    std::copy_n(piece.data(), direct, target + done);
+                    done += direct;
+                    piece = piece.subspan(static_cast<std::size_t>(direct));
+                }
+                show(piece);
+            } catch (...) {
+                // istream::read() would forget the good bytes if this left here.
+                if (done == 0 || !stream_) {
+                    throw;
+                }
+                try {
+                    stream_->setstate(std::ios_base::badbit);
+                } catch (const std::ios_base::failure&) {
+                    // The stream throws by itself when it notes the short read.
+                }
                 break;
             }
-        } catch (...) {
-            // istream::read() would forget the good bytes if this left here.
-            if (done == 0 || !stream_) {
-                throw;
-            }
-            try {
-                stream_->setstate(std::ios_base::badbit);
-            } catch (const std::ios_base::failure&) {
-                // The stream throws by itself when it notes the short read.
-            }
-            break;
         }
         const std::streamsize part = std::min<std::streamsize>(size - done, egptr() - gptr());
         std::copy_n(gptr(), part, target + done);

@@ -29,6 +29,8 @@ protected:
     std::streamsize xsgetn(char* target, std::streamsize size) override;
 
 private:
+    void show(std::span<const std::uint8_t> piece);
+
     std::ios* stream_;
     std::vector<char> buffer_;
 };

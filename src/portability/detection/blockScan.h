@@ -36,6 +36,25 @@ public:
 
     void count(bool isGood) { ++(isGood ? good : bad); }
 
+    // The quick way over good characters. `width` gives the length of the one at a place, or 0 for what needs
+    // a closer look.
+    template <typename Width>
+    void takeGood(Width width) {
+        const std::uint8_t* const end = bytes_.data() + bytes_.size();
+        const std::uint8_t* place = bytes_.data() + at_;
+        std::int64_t characters = 0;
+        while (place != end) {
+            const std::size_t length = width(place, static_cast<std::size_t>(end - place));
+            if (length == 0) {
+                break;
+            }
+            place += length;
+            ++characters;
+        }
+        good += characters;
+        at_ = static_cast<std::size_t>(place - bytes_.data());
+    }
+
     // The first kind of line end wins.
     void sawLineEnd(std::uint32_t kind) {
         if ((tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) == 0) {

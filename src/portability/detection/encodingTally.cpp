@@ -121,6 +121,14 @@ const PairSet& eucKrSet() {
 void scorePairs(BlockScan& scan, const PairSet& set) {
     scan.finishCr();
     while (scan.hasMore()) {
+        scan.takeGood([&](const std::uint8_t* place, std::size_t left) -> std::size_t {
+            const PairSet::Kind first = set.kinds[*place];
+            const bool isPair = first == PairSet::lead && left > 1 && set.trails[*place][place[1]];
+            return first == PairSet::goodByte ? 1 : isPair ? 2 : 0;
+        });
+        if (!scan.hasMore()) {
+            break;
+        }
         const int byte = scan.next();
         const PairSet::Kind kind = set.kinds[static_cast<std::size_t>(byte)];
         switch (kind) {
@@ -162,6 +170,16 @@ void scorePairs(BlockScan& scan, const PairSet& set) {
 void scoreUtf8(BlockScan& scan) {
     scan.finishCr();
     while (scan.hasMore()) {
+        scan.takeGood([](const std::uint8_t* place, std::size_t left) -> std::size_t {
+            if (isWithin(*place, 0x20, 0x7E)) {
+                return 1;
+            }
+            // Most characters of three bytes; the others are checked below.
+            return isWithin(*place, 0xE3, 0xEF) && left > 2 ? 3 : 0;
+        });
+        if (!scan.hasMore()) {
+            break;
+        }
         const int byte = scan.next();
         if (byte == 0 || byte == 0x1B) {
             return;
@@ -222,6 +240,17 @@ void scoreAscii(BlockScan& scan, EncodingTally& tally) {
 }  // namespace
 
 int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tally) {
+    // Most texts are ASCII for long stretches. After the first line end nothing but the length matters there.
+    const bool mixesAscii = encoding == TextEncoding::ascii || encoding == TextEncoding::utf8 ||
+                            encoding == TextEncoding::eucJp || encoding == TextEncoding::shiftJis ||
+                            encoding == TextEncoding::gbk || encoding == TextEncoding::big5 ||
+                            encoding == TextEncoding::eucKr;
+    if (block.isAscii && mixesAscii && tally.keptCount == 0 &&
+        (tally.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
+        tally.good += static_cast<std::int64_t>(block.length);
+        tally.endedInCr = false;
+        return tally.score();
+    }
     BlockScan scan(block, tally);
     switch (encoding) {
         case TextEncoding::ascii:

@@ -17,7 +17,8 @@ struct TextBlock {
 
     std::uint8_t* start;
     std::size_t length;
-    bool isLast;  // of the text
+    bool isLast;           // of the text
+    bool isAscii = false;  // known to have only printable ASCII and white space
 };
 
 struct EncodingTally {

@@ -159,7 +159,11 @@ std::int32_t detectText(std::int64_t size, const BlockReader& read) {
         }
         const bool isFirst = offset == 0;
         offset += static_cast<std::int64_t>(length);
-        const TextBlock block{start, length, offset == size};
+        bool isAscii = true;
+        for (const std::uint8_t byte : std::span(start, length)) {
+            isAscii &= (byte >= 0x20 && byte < 0x7F) || byte == '\n' || byte == '\r' || byte == '\t';
+        }
+        const TextBlock block{start, length, offset == size, isAscii};
         std::optional<std::uint32_t> decided = isFirst ? detection.findMark(block) : std::nullopt;
         if (!decided) {
             decided = detection.scoreRound(block);

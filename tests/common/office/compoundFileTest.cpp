@@ -260,6 +260,7 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
         {"FAT sectors", 0x2C, 0xFFFFFFFF, 4, false, 0, 0},
         {"more FAT sectors than listed", 0x2C, 15, 4, false, 0, 0},
         {"mini FAT sectors", 0x40, 0xFFFFFFFF, 4, false, 0, 0},
+        {"more mini FAT sectors than linked", 0x40, 2, 4, false, 0, 0},
         {"DIFAT sectors", 0x48, 0xFFFFFFFF, 4, false, 0, 0},
         {"directory loops", fat + 4 * number(0x30), static_cast<std::uint32_t>(number(0x30)), 4, false, 0, 0},
         {"directory outside", 0x30, 1000, 4, false, 0, 0},
@@ -303,6 +304,20 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
             KVL_2OLEclose(other);
         }
     }
+    // A sector of the DIFAT that is its own successor, in a file with room for so many of the FAT.
+    std::string looping = good;
+    const std::size_t sector = good.size() / 512 - 1;
+    for (int count = 0; count < 300 * 128; ++count) {
+        putNumber(looping, sector, 4);
+    }
+    std::string number32;
+    putNumber(number32, 250, 4);
+    looping.replace(0x2C, 4, number32);
+    looping.replace(0x44, 4, looping.substr(good.size(), 4));
+    std::istringstream endless(looping);
+    JZStreamIOobj endlessDevice(&endless);
+    EXPECT_FALSE(OleCompFile().OLEopen(&endlessDevice));
+
     const std::string file = buildCompound({{u"A", std::string(5000, 'a')}, {u"B", "b"}});
     failAtEveryPoint("read a compound file", [&](Faults& faults) {
         FaultyInput source(faults, file);

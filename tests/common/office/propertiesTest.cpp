@@ -147,6 +147,9 @@ TEST(Properties, InTheCodePageOfTheSet) {
     // Without a code page: Shift_JIS, or what the caller says.
     const std::string set = buildProperties({{2, textValue(iconvText("UTF-8", "CP932", japanese))}});
     EXPECT_EQ(Summary(set).get(2), japanese);
+    const std::string unknown =
+        buildProperties({{1, numberValue(2, 12345)}, {2, textValue(iconvText("UTF-8", "CP932", japanese))}});
+    EXPECT_EQ(Summary(unknown).get(2), japanese);
     EXPECT_EQ(summaryOf({{u"\5SummaryInformation", set}}, 5000, 932).at(SUMMARY_TITLE), japanese);
     EXPECT_EQ(summaryOf({{u"\5SummaryInformation", set}}, 5000, 0, "Japanese").at(SUMMARY_TITLE), japanese);
 }
