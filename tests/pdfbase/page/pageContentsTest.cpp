@@ -144,6 +144,7 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
          "EI\nQ",
          "q q", "Q"},
         {"ID Q EI", "q q", "Q"},
+        {std::string("q BI /W 9 ID \xAA\r\nEI \0Q \0\n", 24), "q", "Q"},
         {"(q", "q", "Q"},
     };
     for (const auto& c : cases) {
