@@ -238,6 +238,13 @@ void CWaterMark::markPages() {
     if (areas.empty()) {
         throw std::runtime_error("The document has none of the pages to mark");
     }
+    const auto canBeSeen = [](const Area& area) {
+        return area.box.urx > 0 && area.box.ury > 0 && area.box.llx < area.geometry.width() &&
+               area.box.lly < area.geometry.height();
+    };
+    if (block_ == IN_RECTANGLE && std::none_of(areas.begin(), areas.end(), canBeSeen)) {
+        throw std::runtime_error("The place of the mark is outside the page");
+    }
     if (document.CheckDestFilePDFVersion() < 105) {
         document.setVersion(lowestVersion);  // decides how pictures are stored
     }

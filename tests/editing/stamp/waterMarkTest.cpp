@@ -186,6 +186,13 @@ TEST(WaterMark, FitsIntoARectangleOfThePage) {
     const std::string second = picture(result.bytes, 2);  // x 20 to 60 is y 10 to 50 there
     EXPECT_EQ(colorAt(second, 22, 22), green);
     EXPECT_EQ(colorAt(second, 58, 38), blue);
+
+    const Stamped outside = stamp(pages(1).build(), [](CWaterMark& it) {
+        it.SetBlock(IN_RECTANGLE);
+        it.SetMargin({210, 250, 10, 50});
+    });
+    EXPECT_FALSE(outside.isDone);
+    EXPECT_EQ(outside.failure, "The place of the mark is outside the page");
 }
 
 TEST(WaterMark, MarksTheChosenPages) {
