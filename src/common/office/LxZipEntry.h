@@ -34,6 +34,7 @@ protected:
 
 // The relationships that one part of a package, or the package itself, has to others.
 struct PackageRelationships {
+    bool isRead = false;
     std::map<icu::UnicodeString, icu::UnicodeString> targetsById, targetsByType, modesByTarget;
 };
 

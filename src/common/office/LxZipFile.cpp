@@ -70,6 +70,7 @@ void LxZipFile::open(const char* path) {
 void LxZipFile::open(std::istream* stream, bool ownStream) {
     entriesByName_.clear();
     entries_.clear();
+    hasContentTypes_ = false;
     relationships_ = {};
     owner_.reset(ownStream ? stream : nullptr);
     stream_ = stream;
@@ -100,17 +101,22 @@ bool LxZipFile::readDirectory() {
     if (tail.size() < endSize || !moveTo(*stream_, start) || readRecord(*stream_, tail) != tail.size()) {
         return false;
     }
-    // The last one that fits: the comment behind the record may hold anything.
-    for (std::size_t at = tail.size() - endSize + 1; at-- > 0;) {
-        if (storedNumber<std::uint32_t>(tail, at) == endSignature &&
-            readDirectoryBefore(start + static_cast<std::int64_t>(at))) {
-            return true;
+    // The last one that fits: the comment behind the record may hold anything. A comment full of such records
+    // must not make us read a long directory for each.
+    int attempts = 4;
+    for (std::size_t at = tail.size() - endSize + 1; at-- > 0 && attempts > 0;) {
+        if (storedNumber<std::uint32_t>(tail, at) == endSignature) {
+            if (readDirectoryBefore(start + static_cast<std::int64_t>(at))) {
+                return true;
+            }
+            attempts -= entries_.empty() ? 0 : 1;
         }
     }
     return false;
 }
 
 bool LxZipFile::readDirectoryBefore(std::int64_t endPosition) {
+    entries_.clear();
     std::array<std::uint8_t, endSize> end{};
     if (!moveTo(*stream_, endPosition) || readRecord(*stream_, end) != end.size()) {
         return false;
@@ -125,7 +131,6 @@ bool LxZipFile::readDirectoryBefore(std::int64_t endPosition) {
     }
     const auto start = static_cast<std::int64_t>(before - directory.size);
     const std::int64_t shift = start - static_cast<std::int64_t>(directory.offset);
-    entries_.clear();
     if (!moveTo(*stream_, start)) {
         return false;
     }

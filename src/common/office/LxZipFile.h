@@ -88,6 +88,7 @@ private:
     std::unique_ptr<std::istream> owner_;
     std::vector<LxPtr<LxZipFileEntry>> entries_;
     std::map<UnicodeString, LxZipFileEntry*> entriesByName_;
+    bool hasContentTypes_ = false;
     mutable PackageRelationships relationships_;  // read when first asked for
 };
 

@@ -135,6 +135,7 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
         }
         const std::uint32_t type = property->type & ~quillmark::vectorProperty;
         int result = -1;
+        std::optional<Bytes> text;  // only the last one counts
         for (std::uint32_t index = 0; index < count; ++index) {
             result = -1;
             if (type == quillmark::shortProperty || type == quillmark::longProperty) {
@@ -154,11 +155,14 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
                 if (!bytes) {
                     break;
                 }
-                value = LxValue(decode(set, section, *bytes));
+                text = bytes;
             } else {
                 break;
             }
             result = 1;
+        }
+        if (text) {
+            value = LxValue(decode(set, section, *text));
         }
         return result;
     }

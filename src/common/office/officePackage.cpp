@@ -167,7 +167,8 @@ const UnicodeString& LxZipFile::getContentType(LxZipFileEntry* entry) {
     if (!entry || !getFileEntry(u"[Content_Types].xml")) {
         return LxEmptyString::EMPTY_VALUE;
     }
-    if (entry->contentType_.isEmpty()) {
+    if (!hasContentTypes_) {
+        hasContentTypes_ = true;
         setContentType();
     }
     return entry->contentType_;
@@ -175,8 +176,8 @@ const UnicodeString& LxZipFile::getContentType(LxZipFileEntry* entry) {
 
 PackageRelationships& LxZipFile::makeRelationships(LxZipFileEntry* entry) const {
     PackageRelationships& relationships = entry ? entry->relationships_ : relationships_;
-    LxZipFileEntry* const part =
-        relationships.targetsById.empty() ? getFileEntry(relationshipPart(entry)) : nullptr;
+    LxZipFileEntry* const part = relationships.isRead ? nullptr : getFileEntry(relationshipPart(entry));
+    relationships.isRead = true;
     if (!part) {
         return relationships;
     }

@@ -259,12 +259,14 @@ SummaryInfoResult Work::readSet(Kvl2OleFile* file, const char* name, const Forma
             return SUMMARY_DAMAGED;
         }
         codePage = quillmark::codePageOf(set, section).value_or(codePage);
-        for (const StoredProperty& property : section.properties) {
-            const auto* const place = std::ranges::find_if(places, [&](const Place& each) {
-                return each.id == property.id && each.format == format && (each.families & family) != 0;
-            });
-            if (place != std::end(places)) {
-                storeProperty(*place, set, property);
+        // Each place is filled once, from the last property that is for it.
+        for (const Place& place : places) {
+            const auto property =
+                std::find_if(section.properties.rbegin(), section.properties.rend(),
+                             [&](const StoredProperty& each) { return each.id == place.id; });
+            if (place.format == format && (place.families & family) != 0 &&
+                property != section.properties.rend()) {
+                storeProperty(place, set, *property);
             }
         }
     }

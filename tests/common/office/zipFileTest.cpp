@@ -248,6 +248,25 @@ TEST(ZipFile, ReadsContentTypesAndRelationships) {
     EXPECT_EQ(LxZipFile(&empty, false).getFileEntryCount(), 0U);
 }
 
+// Each end record of the comment claims a directory whose last entry is damaged.
+TEST(ZipFile, ReadsFewDirectoriesOfAHostileComment) {
+    std::string archive;
+    for (int count = 0; count < 20'000; ++count) {
+        archive += "PK\1\2"s + std::string(42, '\0');
+    }
+    const std::size_t size = archive.size() + 46;
+    archive += std::string(46, 'x');
+    for (std::size_t behind = 0; behind < 2900; ++behind) {
+        archive += "PK\5\6\0\0\0\0"s;
+        putNumber(archive, 0xFFFF, 2);
+        putNumber(archive, 20'001, 2);
+        putNumber(archive, size + 22 * behind, 4);
+        archive += std::string(6, '\0');
+    }
+    std::istringstream source(archive);
+    EXPECT_EQ(LxZipFile(&source, false).getFileEntryCount(), 0U);
+}
+
 TEST(ZipFile, StopsAtPartsWithoutEnd) {
     // Much more than is read, from a little.
     for (const std::string filling : {"\\0", " ", "a", "<a/>"}) {
