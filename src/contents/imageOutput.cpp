@@ -233,9 +233,7 @@ PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
 }
 
 qmgs::Bytes PDFImage::deflateap(std::span<const unsigned char> data) const {
-    PDFFilter flate;
-    flate.addFilter(0, {.type = FILTER_FLATE, .quality = 6});  // photographs hardly shrink further
-    auto packed = flate.encode(data);
+    auto packed = packWithFlate(data, 6);  // photographs hardly shrink further
     if (!packed) {
         throw std::runtime_error("The picture cannot be packed");
     }

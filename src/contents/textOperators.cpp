@@ -8,6 +8,7 @@
 #include "contents/contentWriter.h"
 #include "contents/textEffects.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/object/stringText.h"
 #include "pdfbase/page/pageResources.h"
 #include "platform/hexText.h"
 
@@ -32,7 +33,7 @@ icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& tex
     return shown;
 }
 
-// Codes of two bytes, without their mark, in lines of up to 160 digits.
+// Codes of two bytes, without their mark, which still counts in the length of the first line.
 std::string hexadecimal(std::string_view bytes) {
     constexpr std::size_t markLength = 2;
     constexpr std::size_t bytesInLine = 80;
@@ -44,22 +45,6 @@ std::string hexadecimal(std::string_view bytes) {
         quillmark::appendHex(text, static_cast<unsigned char>(bytes[index]), quillmark::HexCase::upper);
     }
     return text + '>';
-}
-
-std::string literal(std::string_view bytes, bool isReady) {
-    constexpr std::string_view special = "\b\t\n\f\r()\\";
-    constexpr std::string_view escapes = "btnfr()\\";
-    std::string text = "(";
-    for (const char byte : bytes) {
-        const std::size_t found = isReady ? std::string_view::npos : special.find(byte);
-        if (found == std::string_view::npos) {
-            text += byte;
-        } else {
-            text += '\\';
-            text += escapes[found];
-        }
-    }
-    return text + ')';
 }
 
 }  // namespace
@@ -192,7 +177,9 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
         string.getBigEndianUniStr();
         content_.append(std::string_view(hexadecimal(string.bytes())));
     } else {
-        content_.append(std::string_view(literal(string.bytes(), string.isNoEdit())));
+        const std::string_view bytes = string.bytes();
+        content_.append(
+            std::string_view(string.isNoEdit() ? '(' + std::string(bytes) + ')' : literalString(bytes)));
     }
     advance(shown, string.bytes());
 }

@@ -17,10 +17,6 @@ namespace {
 
 constexpr std::array<const char*, 4> inheritedKeys = {"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
 
-bool isPresent(const PDFObject* value) {
-    return value && !value->isA(OBJ_NULL);
-}
-
 const PDFName* typeOf(const PDFDictionary& dictionary) {
     return followed<PDFName>(dictionary.getValueOf("/Type"));
 }

@@ -12,8 +12,7 @@ namespace PdfCommon {
 
 enum class DateReading {
     // A date may end after any complete field, with or without an offset. A date in full that has a fault
-    // leaves
-    // the fields before it; any other that cannot be read gives zeros.
+    // leaves the fields before it; any other that cannot be read gives zeros.
     CAREFUL,
     // Each field is what stands at its place: 0 where there is no number. Never fails.
     BY_PLACE,

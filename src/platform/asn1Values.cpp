@@ -3,6 +3,7 @@
 #include <ctime>
 #include <string_view>
 
+#include "platform/cryptoObjects.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark {
@@ -38,6 +39,13 @@ std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time) {
         return std::nullopt;
     }
     return timegm(&fields);
+}
+
+std::u16string generalizedTimeNow() {
+    const CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> time(
+        ASN1_GENERALIZEDTIME_set(nullptr, std::time(nullptr)));
+    const auto digits = bytesOfAsn1(time.get());
+    return {digits.begin(), digits.end()};
 }
 
 }  // namespace quillmark

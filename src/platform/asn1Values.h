@@ -34,4 +34,7 @@ QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
 // for an unreadable date, where this tells the two apart.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time);
 
+// "20060307090501Z", in UTC.
+QUILLMARK_PLATFORM_EXPORT std::u16string generalizedTimeNow();
+
 }  // namespace quillmark

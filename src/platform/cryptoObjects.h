@@ -44,4 +44,10 @@ using X509StackOwner = CryptoOwner<STACK_OF(X509), releaseCertificates>;  // own
 using X509StoreOwner = CryptoOwner<X509_STORE, X509_STORE_free>;
 using X509StoreContextOwner = CryptoOwner<X509_STORE_CTX, X509_STORE_CTX_free>;
 
+// One more owner of the same certificate.
+inline X509Owner shared(X509* certificate) {
+    X509_up_ref(certificate);
+    return X509Owner(certificate);
+}
+
 }  // namespace quillmark

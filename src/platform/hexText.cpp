@@ -40,4 +40,21 @@ std::string bytesOfLooseHex(std::u16string_view digits) {
     return bytes;
 }
 
+std::string withoutEscapes(std::string_view uri, int lowestByte) {
+    std::string bytes;
+    bytes.reserve(uri.size());
+    for (std::size_t i = 0; i < uri.size(); ++i) {
+        const bool mayBeEscape = uri[i] == '%' && i + 2 < uri.size();
+        const int high = mayBeEscape ? hexDigitValue(static_cast<unsigned char>(uri[i + 1])) : -1;
+        const int low = mayBeEscape ? hexDigitValue(static_cast<unsigned char>(uri[i + 2])) : -1;
+        if (high >= 0 && low >= 0 && high * 16 + low >= lowestByte) {
+            bytes += static_cast<char>(high * 16 + low);
+            i += 2;
+        } else {
+            bytes += uri[i];
+        }
+    }
+    return bytes;
+}
+
 }  // namespace quillmark

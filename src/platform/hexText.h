@@ -39,4 +39,8 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(s
 // The same for what others sent, never failing: a last odd digit is left out, what are no digits reads as 0.
 QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 
+// A URI's text with its escapes undone: "%41" is A. What is no escape stays, as does one for a byte below
+// `lowestByte`.
+QUILLMARK_PLATFORM_EXPORT std::string withoutEscapes(std::string_view uri, int lowestByte = 0);
+
 }  // namespace quillmark

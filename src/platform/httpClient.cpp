@@ -80,11 +80,6 @@ std::string escapeAddress(std::string_view address) {
     return result;
 }
 
-bool isWebAddress(std::string_view address) {
-    return equalInAnyCase(address.substr(0, 7), "http://") ||
-           equalInAnyCase(address.substr(0, 8), "https://");
-}
-
 bool isSendable(const HttpHeader& header) {
     constexpr std::string_view signs = "!#$%&'*+-.^_`|~";
     return !header.name.empty() && std::all_of(header.name.begin(), header.name.end(), [&](char c) {
@@ -93,6 +88,11 @@ bool isSendable(const HttpHeader& header) {
 }
 
 }  // namespace
+
+bool isWebAddress(std::string_view address) {
+    return equalInAnyCase(address.substr(0, 7), "http://") ||
+           equalInAnyCase(address.substr(0, 8), "https://");
+}
 
 std::string_view httpAgentName() {
     return "QuillMark (" QUILLMARK_VERSION ")";

@@ -96,6 +96,9 @@ private:
     std::unique_ptr<State> state_;
 };
 
+// Whether it begins with "http://" or "https://", in any case: no other is ever sent to.
+QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
+
 // The User-Agent of every request: "QuillMark (" + version + ")".
 QUILLMARK_PLATFORM_EXPORT std::string_view httpAgentName();
 

@@ -19,11 +19,6 @@ std::string userFolder(const char* variable, const char* belowHome) {
     return home && *home ? std::string(home) + belowHome : std::string();
 }
 
-bool isFolder(const std::string& path) {
-    struct stat status {};
-    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
-}
-
 }  // namespace
 
 std::optional<std::string> pathFromUtf16(std::u16string_view text) {
@@ -55,6 +50,11 @@ const std::string& temporaryFolder() {
         return path.back() == '/' ? path : path + "/";
     }();
     return folder;
+}
+
+bool isFolder(const std::string& path) {
+    struct stat status {};
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
 bool createFolders(const std::string& path, mode_t mode) {

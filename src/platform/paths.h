@@ -23,6 +23,9 @@ QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 // /tmp. Read once.
 QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
 
+// Also through a link.
+QUILLMARK_PLATFORM_EXPORT bool isFolder(const std::string& path);
+
 // Makes the folder and its missing parents. An existing folder is no error.
 QUILLMARK_PLATFORM_EXPORT bool createFolders(const std::string& path, mode_t mode = 0777);
 

@@ -8,6 +8,7 @@
 #include <libxml/tree.h>
 #include <libxml/xmlsave.h>
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <fstream>
@@ -192,6 +193,12 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
 }
 
 }  // namespace
+
+std::u16string_view withoutBlanksAround(std::u16string_view text) {
+    constexpr std::u16string_view blanks = u" \t\r\n";
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
 
 XmlNode::Kind XmlNode::kind() const {
     switch (node_->type) {

@@ -62,6 +62,9 @@ private:
     _xmlNode* node_ = nullptr;
 };
 
+// The text of an element may have been broken into lines of its own.
+QUILLMARK_PLATFORM_EXPORT std::u16string_view withoutBlanksAround(std::u16string_view text);
+
 // The first error of a text that is not well-formed; line and column are 0 when a file cannot be read.
 struct XmlError {
     std::string reason;

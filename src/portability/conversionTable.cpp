@@ -4,8 +4,11 @@
 #include <iostream>
 #include <new>
 #include <optional>
+#include <span>
 
 #include "platform/fileReplacement.h"
+#include "platform/hexText.h"
+#include "platform/storedNumber.h"
 #include "portability/cconv.h"
 
 // Loading: the cache when there is one, else the source, whose pairs then become the cache. A cache appears
@@ -24,25 +27,9 @@ std::string cachePath(const std::string& sourcePath) {
     return sourcePath.substr(0, hasExtension ? dot : std::string::npos) + ".cmp";
 }
 
-std::uint32_t littleEndian(std::string_view bytes) {
-    std::uint32_t number = 0;
-    for (std::size_t i = 4; i-- > 0;) {
-        number = number << 8 | static_cast<unsigned char>(bytes[i]);
-    }
-    return number;
-}
-
-int hexDigit(char32_t character) {
-    if (character >= U'0' && character <= U'9') {
-        return static_cast<int>(character - U'0');
-    }
-    const char32_t lower = character | 0x20;
-    return lower >= U'a' && lower <= U'f' ? static_cast<int>(lower - U'a') + 10 : -1;
-}
-
 // Takes the next run of hexadecimal digits; everything else is passed over, markup as a whole.
 std::optional<std::uint32_t> nextNumber(std::u32string_view& text) {
-    while (!text.empty() && hexDigit(text.front()) < 0) {
+    while (!text.empty() && hexDigitValue(text.front()) < 0) {
         const std::size_t end = text.front() == U'<' ? text.find(U'>') : 0;
         text.remove_prefix(end == std::u32string_view::npos ? text.size() : end + 1);
     }
@@ -50,8 +37,8 @@ std::optional<std::uint32_t> nextNumber(std::u32string_view& text) {
         return std::nullopt;
     }
     std::uint32_t number = 0;
-    for (; !text.empty() && hexDigit(text.front()) >= 0; text.remove_prefix(1)) {
-        number = number << 4 | static_cast<std::uint32_t>(hexDigit(text.front()));
+    for (; !text.empty() && hexDigitValue(text.front()) >= 0; text.remove_prefix(1)) {
+        number = number << 4 | static_cast<std::uint32_t>(hexDigitValue(text.front()));
     }
     return number;
 }
@@ -108,8 +95,9 @@ void ConversionTable::build(const std::string& folder) try {
 }
 
 void ConversionTable::readCache(std::string_view cache) {
-    for (; cache.size() >= 8; cache.remove_prefix(8)) {
-        store(littleEndian(cache), littleEndian(cache.substr(4)));
+    std::span bytes(reinterpret_cast<const std::uint8_t*>(cache.data()), cache.size());
+    for (; bytes.size() >= 8; bytes = bytes.subspan(8)) {
+        store(storedNumber<std::uint32_t>(bytes, 0), storedNumber<std::uint32_t>(bytes, 4));
     }
 }
 

@@ -1,9 +1,8 @@
-#include <sys/stat.h>
-
 #include <cstdlib>
 #include <mutex>
 #include <string>
 
+#include "platform/paths.h"
 #include "platform/runtimeLibrary.h"
 #include "portability/charsetRegistry.h"
 
@@ -18,11 +17,6 @@ std::mutex chosenFolderMutex;
 std::string& chosenFolder() {
     static auto* folder = new std::string;  // outlives threads that are still converting at exit
     return *folder;
-}
-
-bool isFolder(const std::string& path) {
-    struct stat status {};
-    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
 std::string findTableFolder() {

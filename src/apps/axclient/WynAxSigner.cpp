@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "digsign/http/httpTransports.h"
+#include "platform/httpClient.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::client {
@@ -16,18 +17,6 @@ namespace {
 constexpr std::size_t longestRequest = 102400;
 constexpr std::size_t longestReply = 8192;
 constexpr std::size_t longestAddress = 4095;
-
-std::string inLowerCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char c) {
-        return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-    });
-    return text;
-}
-
-bool isWebAddress(const std::string& address) {
-    const std::string start = inLowerCase(address.substr(0, 8));
-    return start.starts_with("http://") || start.starts_with("https://");
-}
 
 // Where scheme, host and port of an address end.
 std::size_t endOfHost(const std::string& address) {

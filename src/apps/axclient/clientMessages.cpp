@@ -1,7 +1,6 @@
 // The XML that travels between a client and the server: requests QmWynClientRequest, replies
 // QmWynClientReply.
 #include <algorithm>
-#include <ctime>
 #include <optional>
 
 #include "apps/axclient/ClientCore.h"
@@ -13,13 +12,6 @@
 namespace quillmark::client {
 
 namespace {
-
-std::u16string now() {
-    const CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> time(
-        ASN1_GENERALIZEDTIME_set(nullptr, std::time(nullptr)));
-    const auto digits = bytesOfAsn1(time.get());
-    return {digits.begin(), digits.end()};
-}
 
 // Copies a text and a zero. -1 when they don't fit, else the text's length.
 template <typename Character>
@@ -35,7 +27,7 @@ int createRequest(std::u16string_view type, const char* element, std::string_vie
                   std::span<const unsigned char> payload, std::span<char> output) {
     const XmlDocument document("QmWynClientRequest");
     XmlNode root = document.root();
-    root.setAttribute("time", now());
+    root.setAttribute("time", generalizedTimeNow());
     root.setAttribute("type", type);
     root.setAttribute("sid", *decodeText(sessionId, "UTF-8"));
     const std::string digits = hexText(payload, HexCase::upper);
@@ -54,12 +46,6 @@ std::optional<XmlDocument> readReply(std::string_view reply, int mode) {
 bool isSuccess(const std::optional<XmlDocument>& reply) {
     const auto result = reply ? reply->root().attribute("result") : std::nullopt;
     return result == u"OK" || result == u"ok";
-}
-
-std::u16string_view withoutBlanksAround(std::u16string_view text) {
-    constexpr std::u16string_view blanks = u" \t\r\n";
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
 }  // namespace

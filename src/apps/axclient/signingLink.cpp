@@ -12,22 +12,6 @@ namespace {
 
 constexpr std::string_view scheme = "wynsign:";
 
-// What is no escape stays as it is; a plus is a plus.
-std::string withoutEscapes(std::string_view value) {
-    std::string text;
-    for (std::size_t i = 0; i < value.size(); ++i) {
-        const int high = value[i] == '%' && i + 2 < value.size() ? hexDigitValue(value[i + 1]) : -1;
-        const int low = high >= 0 ? hexDigitValue(value[i + 2]) : -1;
-        if (low >= 0) {
-            text += static_cast<char>(high * 16 + low);
-            i += 2;
-        } else {
-            text += value[i];
-        }
-    }
-    return text;
-}
-
 bool isPlainText(const std::string& value) {
     const auto isControl = [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; };
     return std::none_of(value.begin(), value.end(), isControl) &&

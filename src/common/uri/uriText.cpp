@@ -93,24 +93,6 @@ bool isEscaped(const UnicodeString& text) {
     return true;
 }
 
-std::string unescapeBytes(std::string_view text) {
-    std::string result;
-    result.reserve(text.size());
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '%' && i + 2 < text.size()) {
-            const int high = hexDigitValue(static_cast<unsigned char>(text[i + 1]));
-            const int low = hexDigitValue(static_cast<unsigned char>(text[i + 2]));
-            if (high >= 0 && low >= 0) {
-                result += static_cast<char>(high << 4 | low);
-                i += 2;
-                continue;
-            }
-        }
-        result += text[i];
-    }
-    return result;
-}
-
 // A path given by a person, with the slashes of a URI; drive and network paths become file URIs. In an
 // absolute path of this system a backslash is an ordinary character of a name.
 UnicodeString pathToUri(UnicodeString text) {
@@ -350,7 +332,7 @@ UnicodeString unescape(const UnicodeString& text) {
     }
     std::string bytes;
     text.toUTF8String(bytes);
-    return UnicodeString::fromUTF8(unescapeBytes(bytes));
+    return UnicodeString::fromUTF8(quillmark::withoutEscapes(bytes));
 }
 
 UnicodeString normalise(const Reference& reference) {
@@ -395,7 +377,7 @@ std::optional<std::string> openablePath(const UnicodeString& text) {
     std::optional<std::string> path = quillmark::pathFromUtf16(view(location.path));
     // Not by way of localPath(): a name that is no UTF-8 would there become the name of another file.
     if (path && location.escaped) {
-        path = unescapeBytes(*path);
+        path = quillmark::withoutEscapes(*path);
     }
     if (!path || path->empty() || path->find('\0') != std::string::npos || isForeignPath(*path)) {
         return std::nullopt;

@@ -10,6 +10,7 @@
 #include "common/values/LxNamedValue.h"
 #include "common/values/LxTokenizer.h"
 #include "common/values/LxUtil.h"
+#include "platform/hexText.h"
 
 namespace TrelCommon {
 
@@ -65,12 +66,11 @@ UnicodeString LxUtil::toString(int number) {
 }
 
 UnicodeString LxColor::toString(bool svgStyle) const {
-    constexpr char16_t digits[] = u"0123456789ABCDEF";
     UnicodeString text;
     if (svgStyle || !hasProfile()) {
         text.append(u'#');
         for (int shift = 20; shift >= 0; shift -= 4) {
-            text.append(digits[rgb_ >> shift & 15]);
+            text.append(char16_t(quillmark::hexDigit(rgb_ >> shift, quillmark::HexCase::upper)));
         }
     }
     if (hasProfile()) {

@@ -2,13 +2,16 @@
 
 #include <unicode/unistr.h>
 
+#include <string>
+
+#include "platform/httpClient.h"
+
 namespace TrelCommon {
 
 inline bool isWebAddress(const icu::UnicodeString& uri) {
-    const auto startsWith = [&](const char16_t* start, std::int32_t length) {
-        return uri.caseCompare(0, length, start, 0) == 0;
-    };
-    return startsWith(u"http://", 7) || startsWith(u"https://", 8);
+    std::string start;
+    uri.tempSubString(0, 8).toUTF8String(start);
+    return quillmark::isWebAddress(start);
 }
 
 }  // namespace TrelCommon

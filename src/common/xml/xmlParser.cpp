@@ -9,6 +9,7 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/blanks.h"
 #include "common/xml/webAddress.h"
+#include "platform/hexText.h"
 
 namespace TrelCommon {
 
@@ -162,7 +163,7 @@ LxName XmlParserImpl::getName() const {
     UnicodeString name(u"#x");
     for (int shift = 20; shift >= 0; shift -= 4) {
         if (reference_.character >> shift != 0) {
-            name += u"0123456789ABCDEF"[reference_.character >> shift & 15];
+            name += char16_t(quillmark::hexDigit(reference_.character >> shift, quillmark::HexCase::upper));
         }
     }
     return LxName(name);

@@ -37,11 +37,6 @@ struct Step {
     int storesLeft = 2;  // to be read when these are not enough
 };
 
-X509Owner shared(const X509Owner& certificate) {
-    X509_up_ref(certificate.get());
-    return X509Owner(certificate.get());
-}
-
 // Some authorities may only certify the names of one organisation.
 bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
     int critical = 0;
@@ -91,14 +86,12 @@ public:
 private:
     void take(X509* certificate) {
         if (certificate) {
-            X509_up_ref(certificate);
-            candidates_.emplace_back(certificate);
+            candidates_.push_back(quillmark::shared(certificate));
         }
     }
 
     void enter(std::vector<Step>& way, X509& certificate) {
-        X509_up_ref(&certificate);
-        Step step{X509Owner(&certificate)};
+        Step step{quillmark::shared(&certificate)};
         int verdict = 0;
         if (isStrong(certificate) && isSelfIssued(&certificate)) {
             verdict = roots_.contains(certificate) ? 2 : isSignedBy(certificate, certificate) ? 1 : 0;
@@ -107,7 +100,7 @@ private:
             for (const X509Owner& candidate : candidates_) {
                 if (X509_NAME_cmp(X509_get_subject_name(candidate.get()),
                                   X509_get_issuer_name(&certificate)) == 0) {
-                    step.issuers.push_back(shared(candidate));
+                    step.issuers.push_back(quillmark::shared(candidate.get()));
                 }
             }
         } else {

@@ -96,8 +96,7 @@ bool readField(ParsedSignature& state) {
 }
 
 void append(X509* certificate, std::vector<PDFCert>& certificates) {
-    X509_up_ref(certificate);
-    assign(certificates.emplace_back(), quillmark::X509Owner(certificate));
+    assign(certificates.emplace_back(), quillmark::shared(certificate));
 }
 
 }  // namespace

@@ -66,11 +66,7 @@ std::string matrixEntry(double x, double y) {
 }
 
 std::vector<std::uint8_t> packed(std::string_view content) {
-    PDFFilter chain;
-    FilterContTD flate;
-    flate.type = FILTER_FLATE;
-    chain.addFilter(0, flate);
-    auto bytes = chain.encode({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
+    auto bytes = packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
     if (!bytes) {
         throw std::runtime_error("cannot compress a drawing");
     }

@@ -56,11 +56,7 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
         if (static_cast<std::int64_t>(bytes.size()) != length) {
             return nullptr;
         }
-        PDFFilter chain;
-        FilterContTD flate;
-        flate.type = FILTER_FLATE;
-        chain.addFilter(0, flate);
-        auto encoded = chain.encode(bytes);
+        auto encoded = packWithFlate(bytes);
         if (!encoded) {
             return nullptr;
         }

@@ -55,10 +55,6 @@ bool isHexDigits(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return quillmark::hexDigitValue(c) >= 0; });
 }
 
-std::string withSlash(std::string name) {
-    return name.starts_with('/') ? name : '/' + name;
-}
-
 }  // namespace
 
 CPDFEncryptFile::CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length)
@@ -155,10 +151,10 @@ bool CPDFEncryptFile::GetCatalogAppData(std::string application, std::string key
     PDFDocument* const document = source_ ? &source_->document : nullptr;
     PDFDictionary* dictionary = document ? document->getCatalog() : nullptr;
     for (const std::string& name :
-         {std::string("/PieceInfo"), withSlash(application), std::string("/Private")}) {
+         {std::string("/PieceInfo"), PDF_Base::withSlash(application), std::string("/Private")}) {
         dictionary = entry<PDFDictionary>(dictionary, name, document);
     }
-    const auto* const value = entry<PDFString>(dictionary, withSlash(key), document);
+    const auto* const value = entry<PDFString>(dictionary, PDF_Base::withSlash(key), document);
     if (value) {
         text = value->bytes();
     }
@@ -235,15 +231,8 @@ bool CPDFEncryptFile::SetDestEncryptOption(const EncryptOptionTD& request) {
 }
 
 bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
-    EncryptOptionTD option;
-    option.ownerPassword = request.ownerPassword;
-    option.userPassword = request.userPassword;
-    option.permissions = PdfCommon::permissionWord(request.denied);
-    option.keyLength = request.keyLength;
-    option.revision = request.keyLength == 128 ? 3 : 2;
-    option.encryptMetadata = request.encryptMetadata;
     arePermissionsReady_ = true;
-    return SetDestEncryptOption(option);
+    return SetDestEncryptOption(requestFor(request));
 }
 
 // --- the output

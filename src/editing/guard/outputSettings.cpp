@@ -60,6 +60,17 @@ EncryptOptionTD securityOf(PDF_Base::PDFDocument& document) {
     return security;
 }
 
+EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption) {
+    EncryptOptionTD request;
+    request.ownerPassword = encryption.ownerPassword;
+    request.userPassword = encryption.userPassword;
+    request.permissions = PdfCommon::permissionWord(encryption.denied);
+    request.keyLength = encryption.keyLength;
+    request.revision = encryption.keyLength == 128 ? 3 : 2;
+    request.encryptMetadata = encryption.encryptMetadata;
+    return request;
+}
+
 bool completeRequest(EncryptOptionTD& request, bool arePermissionsReady) {
     request.revision = request.revision == 0 ? 2 : request.revision;
     request.keyLength = request.revision == 2 || request.keyLength == 0 ? 40 : request.keyLength;

@@ -18,6 +18,9 @@ PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& doc
 
 // --- settings. The last two take effect on the document at once, for all its later saves.
 
+// The request of a caller who names the rights that are denied. Its permissions are a value of /P already.
+PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
+
 // Makes a request for protection usable: revision, key length, method, and the permissions as a value of /P,
 // unless the caller has calculated it. Returns whether a document with it is encrypted: not without passwords
 // when all rights are granted. An owner's password that equals the user's is dropped.

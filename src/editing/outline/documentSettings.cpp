@@ -245,13 +245,7 @@ bool CPdfOLAnnotsEdit::GetEncryptOption(EncryptOptionTD& option) {
 }
 
 bool CPdfOLAnnotsEdit::SetEncryptionTD(const PdfCommon::EncryptionTD& encryption) {
-    EncryptOptionTD request;
-    request.ownerPassword = encryption.ownerPassword;
-    request.userPassword = encryption.userPassword;
-    request.permissions = PdfCommon::permissionWord(encryption.denied);
-    request.keyLength = encryption.keyLength;
-    request.revision = encryption.keyLength == 128 ? 3 : 2;
-    request.encryptMetadata = encryption.encryptMetadata;
+    const EncryptOptionTD request = PLEXO_ENCRYPT::requestFor(encryption);
     state_->arePermissionsReady = state_->arePermissionsReady || isUsable(request);
     return SetDestEncryptOption(request);
 }

@@ -11,10 +11,6 @@ using namespace PDF_Base;
 
 namespace {
 
-std::string withSlash(const std::string& name) {
-    return name.starts_with('/') ? name : '/' + name;
-}
-
 PDFDictionary& dictionaryAt(PDFDictionary& holder, const std::string& key, PDFDocument& document) {
     if (!entry<PDFDictionary>(&holder, key, &document)) {
         holder.put(key, new PDFDictionary);

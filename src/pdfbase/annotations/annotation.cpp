@@ -120,9 +120,7 @@ void PDFAnnotation::setText(const PDFName& key, std::u16string_view text) {
         dictionary_->remove(key);
         return;
     }
-    const auto string = makeObject<PDFString>(text);
-    string->getBigEndianUniStr();  // as the file will have it
-    dictionary_->put(key, string.get());
+    dictionary_->put(key, textForFile(text).get());
 }
 
 // --- the entries

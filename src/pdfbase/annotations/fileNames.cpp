@@ -45,12 +45,7 @@ PDFSmartPtr<PDFString> textString(const std::string& narrow) {
     const auto text = isAscii(narrow) ? std::nullopt
                                       : quillmark::decodeText(narrow, quillmark::narrowEncoding(),
                                                               quillmark::Unmappable::refuse);
-    if (!text) {
-        return makeObject<PDFString>(std::string_view(narrow));
-    }
-    const auto string = makeObject<PDFString>(std::u16string_view(*text));
-    string->getBigEndianUniStr();  // as the file will have it
-    return string;
+    return text ? textForFile(*text) : makeObject<PDFString>(std::string_view(narrow));
 }
 
 bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names) {

@@ -69,7 +69,7 @@ CDest readDestination(const PDFObjectArray& array, PDFDocument& document) {
         } else if (parameters < std::size(dest.parameters)) {
             if (const auto* const number = numberIn(element)) {
                 dest.parameters[parameters++].value = number->getReal();
-            } else if (!element || element->isA(OBJ_NULL)) {
+            } else if (!isPresent(element)) {
                 dest.parameters[parameters++].isNull = true;
             }
         }

@@ -210,4 +210,10 @@ int PDFFilter::defilterStreamType(char* buffer, unsigned& length, bool forward) 
     return FILTER_SUCCESS;
 }
 
+std::optional<std::vector<std::uint8_t>> packWithFlate(ByteView bytes, int quality) {
+    PDFFilter chain;
+    chain.addFilter(0, {.type = FILTER_FLATE, .quality = quality});
+    return chain.encode(bytes);
+}
+
 }  // namespace PDF_Base

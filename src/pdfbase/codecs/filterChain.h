@@ -46,4 +46,7 @@ private:
     std::map<unsigned, FilterContTD> filters_;
 };
 
+// The content of a stream with the filter /FlateDecode; nothing when memory runs out.
+PDFCORE_EXPORT std::optional<std::vector<std::uint8_t>> packWithFlate(ByteView bytes, int quality = 9);
+
 }  // namespace PDF_Base

@@ -14,7 +14,7 @@ PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* own
     for (int level = 0; node && level < deepestTree; ++level) {
         PDFObject* const value = node->getValueOf(key);
         PDFObject* const object = followed(value);
-        if (object && !object->isA(OBJ_NULL)) {
+        if (isPresent(object)) {
             return value;
         }
         node = entry<PDFDictionary>(node, "/Parent", owner);

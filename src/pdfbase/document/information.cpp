@@ -8,12 +8,6 @@ namespace PDF_Base {
 
 namespace {
 
-void putText(PDFDictionary& dictionary, const char* key, const std::u16string& text) {
-    const auto string = makeObject<PDFString>(std::u16string_view(text));
-    string->getBigEndianUniStr();  // as the file will have it
-    dictionary.put(key, string.get());
-}
-
 void putDate(PDFDictionary& dictionary, const char* key, const std::string& date) {
     if (date.empty()) {
         dictionary.remove(key);
@@ -38,14 +32,14 @@ void PDFDocImpl::setinfoDic(const InfoDic& information) {
     PDFInfoObj values;
     values.readInfo(&dictionary);  // a record may leave the dates as they are
     values.setInfoDic(information);
-    putText(dictionary, "/Author", values.author);
+    dictionary.put("/Author", textForFile(values.author).get());
     putDate(dictionary, "/CreationDate", values.creationDate);
-    putText(dictionary, "/Subject", values.subject);
-    putText(dictionary, "/Title", values.title);
+    dictionary.put("/Subject", textForFile(values.subject).get());
+    dictionary.put("/Title", textForFile(values.title).get());
     putDate(dictionary, "/ModDate", values.modDate);
-    putText(dictionary, "/Producer", values.producer);
-    putText(dictionary, "/Keywords", values.keywords);
-    putText(dictionary, "/Creator", values.creator);
+    dictionary.put("/Producer", textForFile(values.producer).get());
+    dictionary.put("/Keywords", textForFile(values.keywords).get());
+    dictionary.put("/Creator", textForFile(values.creator).get());
 }
 
 PDFDictionary& PDFDocImpl::needFileInfo() {

@@ -34,7 +34,7 @@ PDFAcroform::SignatureState PDFAcroform::getSignature(PDFSmartPtr<PDFDictionary>
             return SignatureState::UNUSABLE;
         }
     }
-    if (!value || value->isA(OBJ_NULL)) {
+    if (!isPresent(value.get())) {
         return SignatureState::NONE;
     }
     signature = value.get();

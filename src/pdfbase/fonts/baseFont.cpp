@@ -117,11 +117,7 @@ T& BaseFont::indirectAt(PDFDictionary& holder, const PDFName& key) {
 template PDFStream& BaseFont::indirectAt<PDFStream>(PDFDictionary& holder, const PDFName& key);
 
 void BaseFont::fill(PDFStream& stream, std::span<const std::uint8_t> bytes) {
-    PDFFilter chain;
-    FilterContTD flate;
-    flate.type = FILTER_FLATE;
-    chain.addFilter(0, flate);
-    const auto packed = chain.encode(bytes);
+    const auto packed = packWithFlate(bytes);
     if (!packed) {
         throw std::runtime_error("A font can't be packed");
     }

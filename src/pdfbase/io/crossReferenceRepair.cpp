@@ -217,7 +217,7 @@ std::string SourceScan::read(std::int64_t from, std::int64_t to) {
 void SourceScan::keepTrailer(PDFDictionary& dictionary) {
     for (const char* key : {"/Info", "/ID", "/Encrypt"}) {
         PDFObject* const value = dictionary.getValueOf(key);
-        if (value && !value->isA(OBJ_NULL)) {
+        if (isPresent(value)) {
             trailer->store(key, value);
         }
     }

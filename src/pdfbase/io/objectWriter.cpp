@@ -17,6 +17,7 @@
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/object/stringText.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/hexText.h"
 
@@ -25,35 +26,6 @@ namespace PDF_Base {
 ReferenceNumbers::~ReferenceNumbers() = default;
 
 namespace {
-
-std::string hexadecimal(std::string_view bytes) {
-    constexpr std::size_t bytesInLine = 80;
-    std::string text = "<";
-    text.reserve(bytes.size() * 2 + bytes.size() / bytesInLine + 2);
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
-        if (i > 0 && i % bytesInLine == 0) {
-            text += '\n';
-        }
-        quillmark::appendHex(text, static_cast<unsigned char>(bytes[i]), quillmark::HexCase::upper);
-    }
-    return text += '>';
-}
-
-std::string literal(std::string_view bytes) {
-    constexpr std::string_view special = "\b\t\n\f\r()\\";
-    constexpr std::string_view letters = "btnfr()\\";
-    std::string text = "(";
-    text.reserve(bytes.size() + 2);
-    for (const char byte : bytes) {
-        if (const std::size_t found = special.find(byte); found != std::string_view::npos) {
-            text += '\\';
-            text += letters[found];
-        } else {
-            text += byte;
-        }
-    }
-    return text += ')';
-}
 
 // The content of a literal string whose bytes are escaped already.
 std::string withoutEscapes(std::string_view escaped) {
@@ -70,10 +42,6 @@ std::string toBigEndian(std::string_view bytes) {
         std::swap(swapped[i], swapped[i + 1]);
     }
     return swapped;
-}
-
-bool isPresent(const PDFObject* value) {
-    return value && !value->isA(OBJ_NULL);
 }
 
 bool isCrypt(PDFObject* filter) {
@@ -112,18 +80,6 @@ PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
         copy->put("/DecodeParms", keptParameters->clone(true));
     }
     return copy;
-}
-
-std::vector<std::uint8_t> deflated(std::span<const std::uint8_t> bytes) {
-    PDFFilter chain;
-    FilterContTD flate;
-    flate.type = FILTER_FLATE;
-    chain.addFilter(0, flate);
-    auto encoded = chain.encode(bytes);
-    if (!encoded) {
-        throw Failure(Failure::WRITING, "wrong write!");
-    }
-    return std::move(*encoded);
 }
 
 }  // namespace
@@ -289,7 +245,7 @@ void PDFWriter::writeString(const PDFString& string) {
     if (isEncrypted(nullptr)) {
         bytes = changed = security_.encrypt(*current_, bytes);
     }
-    put(isHexadecimal ? hexadecimal(bytes) : literal(bytes));
+    put(isHexadecimal ? hexadecimalString(bytes) : literalString(bytes));
 }
 
 void PDFWriter::writeStream(PDFStream& stream) {
@@ -301,7 +257,10 @@ void PDFWriter::writeStream(PDFStream& stream) {
     const bool hasFilter = isPresent(followed(parameters->getValueOf("/Filter")));
     if (hasFilter ? stream.isDecodedStream()
                   : form_.compress && !isCopy_ && !parameters->getValueOf("/Type")) {
-        encoded = deflated(stream.bytes());
+        encoded = packWithFlate(stream.bytes());
+        if (!encoded) {
+            throw Failure(Failure::WRITING, "wrong write!");
+        }
         parameters = parameters->clone(true).get();
         parameters->remove("/DecodeParms");
         parameters->setValue("/Filter", "/FlateDecode", true);

@@ -197,7 +197,7 @@ int PDFReader::openSecurity() {
     SourceState& state = document_.source;
     PDFEncrypt& security = document_.security;
     PDFObject* value = state.trailer->getValueOf("/Encrypt");
-    state.encrypted = value && !value->isA(OBJ_NULL);
+    state.encrypted = isPresent(value);
 
     // Never encrypted itself, and half of the key.
     PDFObject* identifiers = state.trailer->getValueOf("/ID");

@@ -109,4 +109,9 @@ private:
     bool written_ = false;
 };
 
+// In files the null object says the same as no object.
+inline bool isPresent(const PDFObject* value) {
+    return value && !value->isA(OBJ_NULL);
+}
+
 }  // namespace PDF_Base

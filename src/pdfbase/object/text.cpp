@@ -190,6 +190,12 @@ PDFSmartPtr<PDFObject> PDFString::clone(bool deep) {
     return deep ? makeObject<PDFString>(*this) : PDFSmartPtr<PDFString>(this);
 }
 
+PDFSmartPtr<PDFString> textForFile(std::u16string_view text) {
+    const auto string = makeObject<PDFString>(text);
+    string->getBigEndianUniStr();
+    return string;
+}
+
 PDFSmartPtr<PDFObject> PDFName::clone(bool deep) {
     return deep ? makeObject<PDFName>(*this) : PDFSmartPtr<PDFName>(this);
 }

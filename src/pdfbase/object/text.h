@@ -85,6 +85,9 @@ private:
     mutable std::string storage_;
 };
 
+// A text whose bytes in memory are already those of the file: big-endian.
+PDFCORE_EXPORT PDFSmartPtr<PDFString> textForFile(std::u16string_view text);
+
 // A PDF name, kept with its leading slash and its escapes exactly as given. Names compare as unsigned bytes.
 class PDFCORE_EXPORT PDFName : public PDFObject {
 public:
@@ -107,5 +110,10 @@ public:
 private:
     std::string text_;
 };
+
+// A name as PDFName takes it, for those who may give it without its slash.
+inline std::string withSlash(std::string name) {
+    return name.starts_with('/') ? name : '/' + name;
+}
 
 }  // namespace PDF_Base

@@ -1,6 +1,6 @@
 #include "pdfbase/object/uriText.h"
 
-#include "pdfbase/object/hexText.h"
+#include "platform/hexText.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
@@ -15,31 +15,15 @@ std::optional<std::string> convert(std::string_view bytes, std::string_view from
 }
 
 // A percent sign without two hexadecimal digits stays as text.
-std::string unescape(std::string_view uri, int lowestByte) {
-    std::string bytes;
-    for (std::size_t i = 0; i < uri.size(); ++i) {
-        if (uri[i] == '%' && i + 2 < uri.size()) {
-            const int high = hexDigitValue(uri[i + 1]);
-            const int low = hexDigitValue(uri[i + 2]);
-            if (high >= 0 && low >= 0 && high * 16 + low >= lowestByte) {
-                bytes += static_cast<char>(high * 16 + low);
-                i += 2;
-                continue;
-            }
-        }
-        bytes += uri[i];
-    }
-    return bytes;
-}
-
 }  // namespace
 
 std::string uriToText(std::string_view uri) {
-    return convert(unescape(uri, 0x80), "UTF-8", narrowEncoding()).value_or(std::string(uri));
+    return convert(quillmark::withoutEscapes(uri, 0x80), "UTF-8", narrowEncoding())
+        .value_or(std::string(uri));
 }
 
 std::optional<std::string> decodeUri(std::string_view uri) {
-    return convert(unescape(uri, 0), "UTF-8", narrowEncoding());
+    return convert(quillmark::withoutEscapes(uri), "UTF-8", narrowEncoding());
 }
 
 std::string textToUri(std::string_view text) {

@@ -93,11 +93,8 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     record.index = index_;
 }
 
-// Big-endian, so that the bytes in memory are already those of the file.
 void PDFOutline::setTitle(const std::u16string& title) {
-    const auto text = makeObject<PDFString>(std::u16string_view(title));
-    text->getBigEndianUniStr();
-    dictionary_->put("/Title", text.get());
+    dictionary_->put("/Title", textForFile(title).get());
 }
 
 bool PDFOutline::setOutlineTD(const OutlineTD& record) {

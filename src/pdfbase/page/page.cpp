@@ -88,7 +88,7 @@ T* PDFPage::inherited(const PDFName& key, bool remember) {
     PDFDictionary* node = page;
     for (int level = 0; node && level < deepestTree; ++level, node = getParent(node)) {
         T* const value = entry<T>(node, key, owner_);
-        if (!value || value->isA(OBJ_NULL)) {
+        if (!isPresent(value)) {
             continue;
         }
         if (remember && node != page) {

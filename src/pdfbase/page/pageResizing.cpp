@@ -221,7 +221,7 @@ bool PDFPage::setPageSize(const float& width, const float& height) {
     const bool isPossible =
         std::isfinite(horizontal) && std::isfinite(vertical) && horizontal > 0 && vertical > 0;
     PDFObject* const entry = getObject("/Contents", false);
-    const bool hasContents = entry && !entry->isA(OBJ_NULL);
+    const bool hasContents = isPresent(entry);
     if (!owner_ || !isPossible || (hasContents && !getContents())) {
         return false;
     }

@@ -92,9 +92,7 @@ SignedData::SignedData(ContentInfoOwner data, bool hasTrailingBytes)
     : data_(std::move(data)), hasTrailingBytes_(hasTrailingBytes) {
     const quillmark::X509StackOwner all(CMS_get1_certs(data_.get()));
     for (int index = 0; index < sk_X509_num(all.get()); ++index) {
-        X509* const certificate = sk_X509_value(all.get(), index);
-        X509_up_ref(certificate);
-        certificates_.emplace_back(certificate);
+        certificates_.push_back(quillmark::shared(sk_X509_value(all.get(), index)));
     }
 }
 

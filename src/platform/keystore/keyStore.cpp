@@ -17,11 +17,6 @@ namespace {
 
 using KeyContextOwner = CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
 
-X509Owner shared(const X509Owner& certificate) {
-    X509_up_ref(certificate.get());
-    return X509Owner(certificate.get());
-}
-
 icu::UnicodeString foldedSubject(const X509& certificate) {
     const X509_NAME* name = X509_get_subject_name(&certificate);
     std::u16string text;
@@ -93,7 +88,7 @@ std::vector<X509Owner> KeyStore::list() const {
     if (kind_ == StoreKind::trustedRoots) {
         for (const auto& [fingerprint, certificate] : *systemRoots()) {
             if (!std::binary_search(own.begin(), own.end(), fingerprint)) {
-                found.push_back(shared(certificate));
+                found.push_back(shared(certificate.get()));
             }
         }
     }
@@ -105,7 +100,7 @@ X509Owner KeyStore::find(const Fingerprint& fingerprint) const {
     if (!certificate && !folder_.empty() && kind_ == StoreKind::trustedRoots) {
         const auto roots = systemRoots();
         if (const auto found = roots->find(fingerprint); found != roots->end()) {
-            return shared(found->second);
+            return shared(found->second.get());
         }
     }
     return certificate;

@@ -1,10 +1,10 @@
 #include "signmodule/browser/WynClientXml.h"
 
 #include <algorithm>
-#include <ctime>
 #include <optional>
 #include <ostream>
 
+#include "platform/asn1Values.h"
 #include "platform/hexText.h"
 #include "platform/xmlDocument.h"
 #include "signmodule/api/wholeStream.h"
@@ -24,12 +24,6 @@ constexpr const char* replyName = "QmWynClientReply";
 enum RequestType { certificateRequest, dataRequest, messageRequest };
 constexpr std::u16string_view requestTypes[] = {u"WYNC_CERT_SEND", u"WYNC_DATA_SEND", u"WYNC_MESG_SEND"};
 
-std::u16string_view withoutBlanksAround(std::u16string_view text) {
-    constexpr std::u16string_view blanks = u" \t\r\n";
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
-
 // What the request sends; nothing when it is missing. Only a message may be empty.
 std::optional<std::string> payloadOf(XmlNode root, int type) {
     if (type == messageRequest) {
@@ -38,23 +32,15 @@ std::optional<std::string> payloadOf(XmlNode root, int type) {
     }
     const auto found = root.descendants(type == certificateRequest ? "cert" : "data");
     const std::u16string digits = found.empty() ? std::u16string() : found.front().text();
-    const std::string bytes = quillmark::bytesOfLooseHex(withoutBlanksAround(digits));
+    const std::string bytes = quillmark::bytesOfLooseHex(quillmark::withoutBlanksAround(digits));
     return bytes.empty() ? std::nullopt : std::optional(bytes);
-}
-
-std::u16string now() {
-    const std::time_t time = std::time(nullptr);
-    std::tm fields{};
-    gmtime_r(&time, &fields);
-    char text[32];
-    return {text, text + std::strftime(text, sizeof text, "%Y%m%d%H%M%SZ", &fields)};
 }
 
 template <typename Fill>
 WynWString reply(Fill&& fill) {
     const XmlDocument document(replyName);
     XmlNode root = document.root();
-    root.setAttribute("time", now());
+    root.setAttribute("time", quillmark::generalizedTimeNow());
     root.setAttribute("result", u"OK");
     fill(root);
     return document.toText(XmlDocument::Declaration::without).c_str();

@@ -16,11 +16,13 @@
 
 #include "imaging/picture.h"
 #include "pdfbase/io/readBytes.h"
+#include "platform/storedNumber.h"
 
 namespace PdfDigSigSub {
 
 namespace {
 
+using quillmark::storedNumber;
 using Levels = std::array<std::uint8_t, 256>;
 
 constexpr std::size_t fileHeaderSize = 14;
@@ -37,14 +39,6 @@ constexpr std::uint8_t ditherPatterns[16][8] = {
     {0xAA, 0x77, 0xAA, 0xDD, 0xAA, 0x77, 0xAA, 0xDD}, {0xAA, 0x77, 0xAA, 0xFF, 0xAA, 0x77, 0xAA, 0xFF},
     {0xAA, 0xFF, 0xAA, 0xFF, 0xAA, 0xFF, 0xAA, 0xFF}, {0xAA, 0xFF, 0xBB, 0xFF, 0xAA, 0xFF, 0xBB, 0xFF},
     {0xEE, 0xFF, 0xFF, 0xFF, 0xEE, 0xFF, 0xFF, 0xFF}, {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
-
-std::uint32_t numberAt(const std::string& bytes, std::size_t position, int width) {
-    std::uint32_t value = 0;
-    for (int i = width - 1; i >= 0; --i) {
-        value = value << 8 | static_cast<std::uint8_t>(bytes[position + static_cast<std::size_t>(i)]);
-    }
-    return value;
-}
 
 void putNumber(std::string& bytes, std::size_t position, std::uint32_t value) {
     for (std::size_t i = 0; i < 4; ++i) {
@@ -75,18 +69,19 @@ std::optional<Scan> readScan(std::istream& stream) {
     if (scan.file.size() < headerSize) {
         return std::nullopt;
     }
-    const std::size_t size = numberAt(scan.file, 2, 4);
-    const auto width = static_cast<std::int32_t>(numberAt(scan.file, 18, 4));
-    const auto height = static_cast<std::int32_t>(numberAt(scan.file, 22, 4));
-    const std::uint32_t bits = numberAt(scan.file, 28, 2);
-    const std::uint32_t compression = numberAt(scan.file, 30, 4);
+    const std::span header(reinterpret_cast<const std::uint8_t*>(scan.file.data()), headerSize);
+    const std::size_t size = storedNumber<std::uint32_t>(header, 2);
+    const auto width = static_cast<std::int32_t>(storedNumber<std::uint32_t>(header, 18));
+    const auto height = static_cast<std::int32_t>(storedNumber<std::uint32_t>(header, 22));
+    const std::uint32_t bits = storedNumber<std::uint16_t>(header, 28);
+    const std::uint32_t compression = storedNumber<std::uint32_t>(header, 30);
     if (size < headerSize || width <= 0 || height <= 0 || bits != 24 || compression != 0) {
         return std::nullopt;
     }
     scan.width = static_cast<std::size_t>(width);
     scan.height = static_cast<std::size_t>(height);
     const std::size_t stride = strideOf(scan.width, 24);
-    const std::size_t offset = numberAt(scan.file, 10, 4);
+    const std::size_t offset = storedNumber<std::uint32_t>(header, 10);
     scan.start = offset >= headerSize && offset <= size ? offset : headerSize;
     if (scan.height > qmgs::largestPicture / stride || scan.height * stride > size - scan.start) {
         return std::nullopt;
