@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <regex>
 #include <set>
 #include <sstream>
 #include <string>
@@ -23,9 +22,15 @@ struct Expected {
     std::unordered_map<std::int32_t, int> cids;
 };
 
-std::string firstMatch(const std::string& text, const char* pattern) {
-    std::smatch match;
-    return std::regex_search(text, match, std::regex(pattern)) ? match[1].str() : "";
+// "/Ordering (Japan1) def" has "Japan1".
+std::string valueOf(const std::string& text, const std::string& key) {
+    const std::size_t at = text.find(key);
+    std::string word;
+    if (at != std::string::npos) {
+        std::istringstream(text.substr(at + key.size(), 100)) >> word;
+        std::erase_if(word, [](char c) { return c == '(' || c == ')'; });
+    }
+    return word;
 }
 
 // As naive as can be: every code for itself, later ones over earlier ones.
@@ -33,17 +38,15 @@ Expected readFile(const std::map<std::string, std::filesystem::path>& files, con
     std::ifstream file(files.at(name));
     const std::string text{std::istreambuf_iterator<char>(file), {}};
     Expected result;
-    const std::string parent = firstMatch(text, "/(\\S+)\\s+usecmap");
-    if (!parent.empty()) {
-        result.cids = readFile(files, parent).cids;
-    }
-    result.ordering = firstMatch(text, "/Ordering\\s*\\((.*)\\)");
-    result.supplement = firstMatch(text, "/Supplement\\s+(\\d+)");
-    result.writingMode = firstMatch(text, "/WMode\\s+(\\d+)");
+    result.ordering = valueOf(text, "/Ordering");
+    result.supplement = valueOf(text, "/Supplement");
+    result.writingMode = valueOf(text, "/WMode");
     std::istringstream lines(text);
     std::string section;
     for (std::string line; std::getline(lines, line);) {
-        if (line.find("begin") != std::string::npos) {
+        if (line.starts_with('/') && line.ends_with(" usecmap")) {
+            result.cids = readFile(files, line.substr(1, line.find(' ') - 1)).cids;
+        } else if (line.find("begin") != std::string::npos) {
             section = line.substr(line.find("begin") + 5, 8);
         } else if (line.starts_with("end")) {
             section.clear();

@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t siz
     std::istringstream in(std::string(reinterpret_cast<const char*>(data), size));
     std::ostringstream report;
     try {
-        PDF_Base::SignatureContext().verify("hello\n", 6, in, nullptr, 0, report);
+        (void)PDF_Base::SignatureContext().verify("hello\n", 6, in, nullptr, 0, report);
     } catch (const std::exception&) {
     }
     return 0;

@@ -6,15 +6,12 @@
 
 #include "imaging/picture.h"
 #include "support/pictureFiles.h"
+#include "support/texts.h"
 
 using namespace qmgs;
 
 // Outside files end with a whole picture or with a reason, and soon.
 namespace {
-
-Bytes bytesOf(const std::string& text) {
-    return {text.begin(), text.end()};
-}
 
 std::optional<Picture> read(const std::string& file) {
     try {
@@ -59,18 +56,6 @@ TEST(DamagedPictures, FlippedBytes) {
             }
         }
     }
-}
-
-std::string bigEndian(std::uint32_t value, int width) {
-    std::string bytes;
-    while (width-- > 0) {
-        bytes += static_cast<char>(value >> 8 * width);
-    }
-    return bytes;
-}
-std::string littleEndian(std::uint32_t value, int width) {
-    const std::string bytes = bigEndian(value, width);
-    return {bytes.rbegin(), bytes.rend()};
 }
 
 std::string chunk(const std::string& name, const std::string& content) {

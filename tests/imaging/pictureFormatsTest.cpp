@@ -5,22 +5,11 @@
 #include "imaging/graphic.h"
 #include "support/pictureFiles.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace qmgs;
 
 namespace {
-
-Bytes bytesOf(const std::string& text) {
-    return {text.begin(), text.end()};
-}
-
-std::string number(std::uint32_t value, int width) {
-    std::string bytes;
-    for (int i = 0; i < width; ++i) {
-        bytes += static_cast<char>(value >> 8 * i);
-    }
-    return bytes;
-}
 
 // Red, green and blue of every point of a plain picture, 6 digits each, and 2 more when there is alpha.
 std::string colorsOf(const Picture& picture) {
@@ -61,21 +50,21 @@ struct Bmp {
     std::uint32_t colors = 0;
 
     std::string file() const {
-        std::string header = number(headerSize, 4);
+        std::string header = littleEndian(headerSize, 4);
         if (headerSize == 12) {
-            header += number(3, 2) + number(static_cast<std::uint32_t>(rows), 2);
+            header += littleEndian(3, 2) + littleEndian(static_cast<std::uint32_t>(rows), 2);
         } else {
-            header += number(3, 4) + number(static_cast<std::uint32_t>(rows), 4);
+            header += littleEndian(3, 4) + littleEndian(static_cast<std::uint32_t>(rows), 4);
         }
-        header += number(1, 2) + number(static_cast<std::uint32_t>(bits), 2);
+        header += littleEndian(1, 2) + littleEndian(static_cast<std::uint32_t>(bits), 2);
         if (headerSize != 12) {
-            header +=
-                number(compression, 4) + std::string(12, '\0') + number(colors, 4) + number(0, 4) + masks;
+            header += littleEndian(compression, 4) + std::string(12, '\0') + littleEndian(colors, 4) +
+                      littleEndian(0, 4) + masks;
         }
         header.resize(std::max<std::size_t>(header.size(), headerSize));
         // A gap, which the offset tells.
         const std::string front = header + palette + "gap";
-        return "BM" + std::string(8, '\0') + number(static_cast<std::uint32_t>(14 + front.size()), 4) +
+        return "BM" + std::string(8, '\0') + littleEndian(static_cast<std::uint32_t>(14 + front.size()), 4) +
                front + points;
     }
 };
@@ -87,20 +76,21 @@ TEST(Bmp, EveryHeaderAndPacking) {
     const std::string quads =
         "\0\0\0\0\0\0\xFF\0\0\xFF\0\0\xFF\0\0\0\xFF\xFF\xFF\0\xFF\0\xFF\0"s;  // black, red, green, ...
     const std::string triples = "\0\0\0\0\0\xFF\0\xFF\0\xFF\0\0\xFF\xFF\xFF\xFF\0\xFF"s;
-    const std::string byteMasks = number(0xFF0000, 4) + number(0xFF00, 4) + number(0xFF, 4);
-    const std::string alphaMask = number(0xFF000000, 4);
-    const std::string highMasks = number(0xFF000000, 4) + number(0xFF0000, 4) + number(0xFF00, 4);
+    const std::string byteMasks = littleEndian(0xFF0000, 4) + littleEndian(0xFF00, 4) + littleEndian(0xFF, 4);
+    const std::string alphaMask = littleEndian(0xFF000000, 4);
+    const std::string highMasks =
+        littleEndian(0xFF000000, 4) + littleEndian(0xFF0000, 4) + littleEndian(0xFF00, 4);
     const std::string high = "\0\0\0\xFF\0\0\xFF\0\0\xFF\0\0\0\xFF\xFF\xFF\0\0\0\0\0\xFF\0\xFF"s;
     const auto shorts = [](std::vector<std::uint32_t> values) {
         std::string text;
         for (const std::uint32_t value : values) {
-            text += number(value, 2);
+            text += littleEndian(value, 2);
         }
         return text;
     };
     const std::string five = shorts({0x7C00, 0x3E0, 0x1F, 0, 0x7FFF, 0, 0x7C1F, 0});
     const std::string six = shorts({0xF800, 0x7E0, 0x1F, 0, 0xFFFF, 0, 0xF81F, 0});
-    const std::string sixMasks = number(0xF800, 4) + number(0x7E0, 4) + number(0x1F, 4);
+    const std::string sixMasks = littleEndian(0xF800, 4) + littleEndian(0x7E0, 4) + littleEndian(0x1F, 4);
     const std::string wideUp = "\xFF\xFF\xFF\0\0\0\xFF\0\xFF\0\0\0\0\0\xFF\0\xFF\0\xFF\0\0\0\0\0"s;
 
     const Bmp cases[] = {
@@ -166,10 +156,12 @@ TEST(Jpeg, PassesOnWhatPdfReadersUnderstand) {
 }
 
 TEST(Gif, FirstPictureInItsOwnSizeAndColors) {
-    const std::string screen = "GIF89a" + number(100, 2) + number(100, 2) + "\x80\0\0"s + "\1\1\1\2\2\2"s;
+    const std::string screen =
+        "GIF89a" + littleEndian(100, 2) + littleEndian(100, 2) + "\x80\0\0"s + "\1\1\1\2\2\2"s;
     const std::string comment = "!\xFE\5hello\0"s;
     const std::string second = "!\xF9\4\1\0\0\1\0"s;
-    const std::string place = "," + number(9, 2) + number(9, 2) + number(2, 2) + number(2, 2);
+    const std::string place =
+        "," + littleEndian(9, 2) + littleEndian(9, 2) + littleEndian(2, 2) + littleEndian(2, 2);
     // Clear code 4, the points 0 1 1 3, end code 5, of 3 and then 4 bits.
     const std::string data = "\2\3\x44\x32\5\0;"s;
     Picture picture = readPicture(

@@ -9,6 +9,7 @@
 #include "linearizer/optimized.h"
 #include "support/faults.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 using PDF_Linearizer::LinearizationOptions;
 using testing::HasSubstr;
@@ -156,14 +157,6 @@ std::string withoutTimes(std::string file) {
 }
 
 // --- reading the file back
-
-long countOf(const std::string& text, const std::string& part) {
-    long count = 0;
-    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
-        ++count;
-    }
-    return count;
-}
 
 long number(const std::string& file, const std::string& key) {
     const std::size_t at = file.find(key);

@@ -15,18 +15,6 @@
 namespace fs = std::filesystem;
 using quillmark::FileReplacement;
 
-namespace {
-
-std::size_t filesIn(const std::string& folder) {
-    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
-}
-
-mode_t modeOf(const std::string& path) {
-    return static_cast<mode_t>(fs::status(path).permissions());
-}
-
-}  // namespace
-
 TEST(FileReplacement, ReplacesOnlyOnCommit) {
     TemporaryFolder folder;
     const std::string path = folder.file(std::string(255, 'n'));  // no room for a longer temporary name

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "conversion.h"
+#include "platform/hexText.h"
 
 namespace {
 
@@ -84,8 +85,7 @@ bool isShift(char32_t code) {
 std::string toHex(const std::string& bytes) {
     std::string result;
     for (unsigned char byte : bytes) {
-        result += "0123456789ABCDEF"[byte >> 4];
-        result += "0123456789ABCDEF"[byte & 15];
+        quillmark::appendHex(result, byte, quillmark::HexCase::upper);
     }
     return result.empty() ? "nothing" : result;
 }

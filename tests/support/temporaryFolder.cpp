@@ -33,3 +33,12 @@ void writeFile(const std::string& path, const std::string& content) {
         throw std::runtime_error("cannot write " + path);
     }
 }
+
+unsigned modeOf(const std::string& path) {
+    return static_cast<unsigned>(std::filesystem::status(path).permissions());
+}
+
+std::size_t filesIn(const std::string& folder) {
+    return static_cast<std::size_t>(
+        std::distance(std::filesystem::directory_iterator(folder), std::filesystem::directory_iterator()));
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 
 // A folder of its own for a test, removed with everything in it at the end of the scope.
@@ -20,3 +21,7 @@ private:
 // Whole contents of a small file; both throw when the file cannot be read or written.
 std::string readFile(const std::string& path);
 void writeFile(const std::string& path, const std::string& content);
+
+// The permissions of a file, and how many files a folder has.
+unsigned modeOf(const std::string& path);
+std::size_t filesIn(const std::string& folder);

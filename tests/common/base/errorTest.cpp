@@ -5,6 +5,7 @@
 #include "common/base/LxError.h"
 #include "common/base/sharedTexts.h"
 #include "common/base/throwError.h"
+#include "common/utf8.h"
 #include "support/environmentVariable.h"
 
 using icu::UnicodeString;
@@ -22,11 +23,6 @@ LxError thrownBy(Action action) {
     }
     ADD_FAILURE() << "nothing was thrown";
     return {};
-}
-
-std::string utf8(const UnicodeString& text) {
-    std::string bytes;
-    return text.toUTF8String(bytes);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "common/office/OleCompFile.h"
 #include "common/office/compoundBuilder.h"
+#include "common/utf8.h"
 #include "portability/compound/kvlOle.h"
 #include "support/faults.h"
 #include "support/runTool.h"
@@ -16,11 +17,6 @@ using namespace std::string_literals;
 using namespace TrelCommon;
 
 namespace {
-
-std::string utf8(const icu::UnicodeString& text) {
-    std::string bytes;
-    return text.toUTF8String(bytes);
-}
 
 std::string contentOf(std::istream& in) {
     std::ostringstream content;

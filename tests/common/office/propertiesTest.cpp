@@ -7,6 +7,7 @@
 #include "common/office/OleCompFile.h"
 #include "common/office/OleSummaryInformation.h"
 #include "common/office/compoundBuilder.h"
+#include "common/utf8.h"
 #include "common/values/LxValue.h"
 #include "portability/compound/summaryInfo.h"
 #include "support/iconvText.h"
@@ -19,11 +20,6 @@ namespace {
 
 constexpr const char* japanese = "\u5951\u7D04\u66F8\u306E\u78BA\u8A8D";
 constexpr const char* utf16Le = "UTF-16LE";
-
-std::string utf8(const icu::UnicodeString& text) {
-    std::string bytes;
-    return text.toUTF8String(bytes);
-}
 
 class Summary {
 public:

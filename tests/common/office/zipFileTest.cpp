@@ -8,6 +8,7 @@
 #include "common/office/compoundBuilder.h"
 #include "common/streams/LxMemStream.h"
 #include "common/uri/LxUri.h"
+#include "common/utf8.h"
 #include "support/environmentVariable.h"
 #include "support/faults.h"
 #include "support/localHttpServer.h"
@@ -25,11 +26,6 @@ constexpr const char* letter = OFFICE_FILES "/letter.docx";
 
 UnicodeString text(const std::string& bytes) {
     return UnicodeString::fromUTF8(bytes);
-}
-
-std::string utf8(const UnicodeString& units) {
-    std::string bytes;
-    return units.toUTF8String(bytes);
 }
 
 std::string contentOf(std::istream* in) {

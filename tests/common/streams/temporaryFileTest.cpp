@@ -13,6 +13,7 @@
 #include "common/base/LxError.h"
 #include "common/streams/JZIOobj.h"
 #include "common/streams/LxTempFile.h"
+#include "common/utf8.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -23,11 +24,6 @@ using TrelCommon::LxTempFile;
 using namespace std::string_literals;
 
 namespace {
-
-std::string utf8(const UnicodeString& text) {
-    std::string bytes;
-    return text.toUTF8String(bytes);
-}
 
 unsigned permissions(const std::string& path) {
     struct stat status {};

@@ -10,6 +10,7 @@
 
 #include "common/streams/LxMemStream.h"
 #include "common/uri/LxUri.h"
+#include "common/utf8.h"
 #include "support/environmentVariable.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
@@ -22,11 +23,6 @@ using TrelCommon::LxUri;
 using Stream = std::unique_ptr<std::istream>;
 
 namespace {
-
-std::string utf8(const UnicodeString& text) {
-    std::string result;
-    return text.toUTF8String(result);
-}
 
 LxUri web(const std::string& address) {
     return LxUri(UnicodeString::fromUTF8(address));
@@ -48,10 +44,6 @@ bool write(const UnicodeString& target, const std::string& content) {
     }
     *stream << content;
     return uri.releaseOStream(stream);
-}
-
-std::size_t filesIn(const std::string& folder) {
-    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
 }
 
 }  // namespace

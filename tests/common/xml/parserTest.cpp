@@ -9,6 +9,7 @@
 #include "support/faults.h"
 #include "support/iconvText.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using icu::UnicodeString;
 using testing::HasSubstr;
@@ -16,14 +17,6 @@ using testing::StartsWith;
 using namespace TrelCommon;
 
 namespace {
-
-std::string repeated(const std::string& text, int count) {
-    std::string result;
-    for (int i = 0; i < count; ++i) {
-        result += text;
-    }
-    return result;
-}
 
 std::string errorsOf(const std::string& document) {
     return listEvents(document).errors;

@@ -4,6 +4,7 @@
 #include "digsign/http/httpTransports.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
+#include "support/texts.h"
 
 using namespace std::chrono_literals;
 using Reply = LocalHttpServer::Reply;
@@ -11,10 +12,6 @@ using Reply = LocalHttpServer::Reply;
 namespace {
 
 const le::Bytes body = {'q', 0, '\n'};
-
-le::Bytes bytesOf(const std::string& text) {
-    return le::Bytes(text.begin(), text.end());
-}
 
 struct Outcome {
     int winInet, socket;

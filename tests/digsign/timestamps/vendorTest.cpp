@@ -5,16 +5,13 @@
 #include "digsign/timestamps/PDFPfuTimeStamp.h"
 #include "digsign/timestamps/vendorTokens.h"
 #include "support/environmentVariable.h"
+#include "support/texts.h"
 
 using namespace PDF_DigSign;
 
 namespace {
 
 const TokenBytes data = {'a', 'b', 'c'}, otherData = {'x'};
-
-TokenBytes bytesOf(const std::string& text) {
-    return TokenBytes(text.begin(), text.end());
-}
 
 TokenBytes stamp(const PDF_Base::TimeStamp& client) {
     TokenBytes token = {1};

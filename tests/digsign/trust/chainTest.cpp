@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "digsign/certificates/PDFCert.h"
+#include "digsign/certificates/loadedCertificate.h"
 #include "digsign/stores/PDFCertWinStore.h"
 #include "support/testPki.h"
 #include "support/userStores.h"
@@ -18,13 +19,6 @@ using Identities = std::vector<const TestIdentity*>;
 
 const std::vector<TestNameEntry> rootName = {{"C", "JP"}, {"O", "QuillMark Tests"}, {"CN", "Test Root"}};
 const TestExtension authority = {"basicConstraints", "critical,CA:TRUE"};
-
-PDFCert load(const TestIdentity& identity) {
-    PDFCert certificate;
-    std::istringstream in(identity.certificateDer());
-    EXPECT_TRUE(certificate.loadX509(in, true));
-    return certificate;
-}
 
 class CertificateChain : public testing::Test {
 protected:

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "digsign/certificates/PDFCert.h"
+#include "digsign/certificates/loadedCertificate.h"
 #include "digsign/http/httpLimits.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
@@ -23,13 +24,6 @@ using testing::ElementsAre;
 using Reply = LocalHttpServer::Reply;
 
 namespace {
-
-PDFCert load(const TestIdentity& identity) {
-    PDFCert certificate;
-    std::istringstream in(identity.certificateDer());
-    EXPECT_TRUE(certificate.loadX509(in, true));
-    return certificate;
-}
 
 TestIdentity issueWith(const std::vector<TestExtension>& extensions,
                        const TestIdentity& issuer = TestPki::intermediate()) {

@@ -8,6 +8,7 @@
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using PDF_Base::SignatureContext;
 using PDF_DigSign::PDFCert;
@@ -32,14 +33,6 @@ bool opensslAccepts(const std::string& file, std::size_t hole) {
     return runTool({"openssl", "cms", "-verify", "-noverify", "-binary", "-inform", "DER", "-in", signature,
                     "-content", content, "-out", "/dev/null"})
                .exitCode == 0;
-}
-
-int countOf(const std::string& text, const std::string& part) {
-    int count = 0;
-    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
-        ++count;
-    }
-    return count;
 }
 
 std::string changedAt(std::string file, std::size_t offset) {

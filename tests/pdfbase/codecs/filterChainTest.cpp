@@ -16,6 +16,7 @@
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -41,9 +42,6 @@ Object dictionaryOf(const Numbers& numbers) {
     return held;
 }
 
-Bytes bytesOf(const std::string& text) {
-    return {text.begin(), text.end()};
-}
 Bytes encoded(int type, const Bytes& data) {
     FilterContTD filter;
     filter.type = type;

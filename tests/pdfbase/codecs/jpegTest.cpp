@@ -10,6 +10,7 @@
 #include "pdfbase/codecs/jpeg2000.h"
 #include "sampleEncoders.h"
 #include "support/pictureFiles.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -65,13 +66,6 @@ Bytes ramps(int columns, int rows, int colors) {
     return samples;
 }
 
-std::string bigEndian(std::size_t value, int width) {
-    std::string text;
-    while (width-- > 0) {
-        text += static_cast<char>(value >> (8 * width));
-    }
-    return text;
-}
 std::string box(const std::string& type, const std::string& content) {
     return bigEndian(content.size() + 8, 4) + type + content;
 }

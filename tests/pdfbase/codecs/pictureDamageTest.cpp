@@ -7,14 +7,11 @@
 #include "jbig2Writer.h"
 #include "pdfbase/codecs/filterEngine.h"
 #include "support/pictureFiles.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
 namespace {
-
-Bytes bytesOf(const std::string& text) {
-    return {text.begin(), text.end()};
-}
 
 // One of: some bits turned over, a piece cut out, a piece doubled, the end cut off.
 Bytes damaged(const Bytes& data, std::mt19937& random) {

@@ -8,6 +8,7 @@
 #include "pdfbase/page/page.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 // Pages that show "A1", "A2", ... with one font (50) that they inherit; their numbers are those of
 // PdfBuilder::withPages().
@@ -41,14 +42,6 @@ inline std::string wordsOf(const std::string& file) {
         words.replace(at, words.find_first_not_of('\n', at) - at, " ");
     }
     return words;
-}
-
-inline int countOf(const std::string& text, const std::string& searched) {
-    int count = 0;
-    for (std::size_t at = text.find(searched); at != std::string::npos; at = text.find(searched, at + 1)) {
-        ++count;
-    }
-    return count;
 }
 
 // An object of a file as text, found by what it contains.

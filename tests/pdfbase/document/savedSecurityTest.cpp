@@ -2,6 +2,7 @@
 
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/object/stringText.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "savedDocument.h"
 #include "support/pdfBox.h"
@@ -186,16 +187,8 @@ TEST(SavedSecurity, FiltersThatTheDocumentNames) {
     security.setEncryptMode(ENCRYPT_AES);
     const auto made = makeObject<PDFDictionary>();
     security.doEncryption(*made);
-    const auto hexadecimal = [](std::string_view bytes) {
-        std::string text = "<";
-        for (const char byte : bytes) {
-            text += "0123456789abcdef"[static_cast<unsigned char>(byte) >> 4];
-            text += "0123456789abcdef"[byte & 15];
-        }
-        return text + ">";
-    };
     const auto entry = [&](const char* name) {
-        return hexadecimal(objectAs<PDFString>(made->getValueOf(name))->bytes());
+        return hexadecimalString(objectAs<PDFString>(made->getValueOf(name))->bytes());
     };
     const auto file = [&](const char* method) {
         PdfBuilder pdf = sample();
@@ -205,7 +198,8 @@ TEST(SavedSecurity, FiltersThatTheDocumentNames) {
             streamObject("/Type/Metadata/Filter[/Crypt]/DecodeParms[<</Name/Identity>>]", metadata);
         pdf.objects[7] = "<</Filter/Standard/V 4/R 4/Length 128/P -1/O" + entry("/O") + "/U" + entry("/U") +
                          "/CF<</Mine<</CFM" + method + "/Length 16>>>>/StmF/Mine/StrF/Identity>>";
-        pdf.trailer += "/Encrypt 7 0 R/ID[" + hexadecimal(identifier) + hexadecimal(identifier) + "]";
+        pdf.trailer +=
+            "/Encrypt 7 0 R/ID[" + hexadecimalString(identifier) + hexadecimalString(identifier) + "]";
         return pdf.build();
     };
     EXPECT_EQ(OpenDocument(file("/AESV9")).result, LOAD_UNSUPPORTED_SECURITY);

@@ -6,20 +6,9 @@
 
 #include "support/shownPages.h"
 #include "support/textPage.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
-
-namespace {
-
-std::size_t countOf(const std::string& word, const std::string& file) {
-    std::size_t count = 0;
-    for (std::size_t at = file.find(word); at != std::string::npos; at = file.find(word, at + 1)) {
-        ++count;
-    }
-    return count;
-}
-
-}  // namespace
 
 TEST(SavedFonts, LaterSavesFillTheSameObjects) {
     for (const char16_t* const family : {u"Noto Serif CJK JP", u"Liberation Serif", u"Nimbus Roman"}) {
@@ -34,10 +23,10 @@ TEST(SavedFonts, LaterSavesFillTheSameObjects) {
         for (const bool incremental : {false, true, false}) {
             const std::string file = page.save(incremental);
             EXPECT_EQ(shownBy(file), std::vector<std::string>{"firstsecond"});
-            EXPECT_EQ(countOf("/Type /FontDescriptor", file), 1U);
-            EXPECT_EQ(countOf("/Length1 ", file) + countOf("/Subtype /CIDFontType0C", file) +
-                          countOf("/Subtype /Type1C", file),
-                      1U);
+            EXPECT_EQ(countOf(file, "/Type /FontDescriptor"), 1);
+            EXPECT_EQ(countOf(file, "/Length1 ") + countOf(file, "/Subtype /CIDFontType0C") +
+                          countOf(file, "/Subtype /Type1C"),
+                      1);
         }
     }
 }

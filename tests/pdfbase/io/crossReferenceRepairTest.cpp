@@ -9,16 +9,11 @@
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
 namespace {
-
-std::string replaced(std::string text, const std::string& from, const std::string& to) {
-    const std::size_t at = text.rfind(from);
-    EXPECT_NE(at, std::string::npos) << from;
-    return text.replace(at, from.size(), to);
-}
 
 // The bytes of the new file; empty when there is none.
 std::string repaired(const std::string& file) {

@@ -11,6 +11,7 @@
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -36,12 +37,6 @@ struct Loaded {
     PDFDocument document;
     int result = 0;
 };
-
-std::string replaced(std::string text, const std::string& from, const std::string& to) {
-    const std::size_t at = text.rfind(from);
-    EXPECT_NE(at, std::string::npos) << from;
-    return text.replace(at, from.size(), to);
-}
 
 PdfBuilder revisionOf(int number, const std::string& object) {
     PdfBuilder revision;

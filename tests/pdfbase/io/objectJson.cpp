@@ -7,6 +7,7 @@
 
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
+#include "platform/hexText.h"
 
 using namespace PDF_Base;
 
@@ -27,9 +28,7 @@ std::string stringJson(std::string_view bytes) {
     }
     std::string result = "\"b:";
     for (const char c : bytes) {
-        constexpr char digits[] = "0123456789abcdef";
-        result += digits[static_cast<unsigned char>(c) >> 4];
-        result += digits[c & 15];
+        quillmark::appendHex(result, static_cast<unsigned char>(c), quillmark::HexCase::lower);
     }
     return result + "\"";
 }

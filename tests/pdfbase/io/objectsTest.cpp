@@ -11,6 +11,7 @@
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 using namespace std::string_literals;
@@ -27,14 +28,6 @@ std::string readAs(const std::string& written) {
     EXPECT_EQ(document.load(file), LOAD_DONE);
     PDFIndirect reference(10, 0, nullptr);
     return objectJson(document.parseIndirectObj(&reference));
-}
-
-std::string repeated(int count, const std::string& text) {
-    std::string result;
-    for (int i = 0; i < count; ++i) {
-        result += text;
-    }
-    return result;
 }
 
 }  // namespace
@@ -65,9 +58,9 @@ TEST(Objects, ReadAsWritten) {
         {"<</A 1/A 2>>", R"({"/A":2})"},
         {"<</A<</B>>/C 1>>", R"({"/A":{},"/C":1})"},
         {"<</Length 3>>\nstream abc\nendstream", R"({"/Length":3})"},
-        {repeated(500, "[") + repeated(500, "]"), repeated(500, "[") + repeated(500, "]")},
-        {repeated(501, "["), "null"},
-        {repeated(100000, "<</A "), "null"},
+        {repeated("[", 500) + repeated("]", 500), repeated("[", 500) + repeated("]", 500)},
+        {repeated("[", 501), "null"},
+        {repeated("<</A ", 100000), "null"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(readAs(c.written), c.expected) << c.written.substr(0, 100);

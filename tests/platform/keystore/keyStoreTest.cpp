@@ -2,13 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <openssl/rsa.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 
 #include "platform/hexText.h"
 #include "platform/keystore/storeKey.h"
 #include "support/runTool.h"
+#include "support/temporaryFolder.h"
 #include "support/testPki.h"
 #include "support/userStores.h"
 
@@ -28,12 +28,6 @@ protected:
     const EVP_PKEY* key = TestPki::signer().key.get();
     const Fingerprint fingerprint = fingerprintOf(certificate);
 };
-
-mode_t modeOf(const std::string& path) {
-    struct stat status {};
-    EXPECT_EQ(stat(path.c_str(), &status), 0) << path;
-    return status.st_mode & 0777;
-}
 
 std::vector<unsigned char> bytes(const std::string& text) {
     return {text.begin(), text.end()};

@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -42,12 +41,6 @@ protected:
         return result;
     }
 };
-
-int modeOf(const std::string& path) {
-    struct stat status {};
-    stat(path.c_str(), &status);
-    return status.st_mode & 0777;
-}
 
 }  // namespace
 
@@ -97,8 +90,8 @@ TEST_F(Settings, ComeBackFromTheFile) {
     module.setDefaultCertFlag(0x1F, 0);
     ASSERT_EQ(module.save(), WYN_SUCCESS);
 
-    EXPECT_EQ(modeOf(home), 0700);
-    EXPECT_EQ(modeOf(file), 0600);
+    EXPECT_EQ(modeOf(home), 0700U);
+    EXPECT_EQ(modeOf(file), 0600U);
     EXPECT_EQ(runTool({"xmllint", "--noout", file}).exitCode, 0);
     const std::string text = readFile(file);
     EXPECT_NE(text.find("sig-page=\"-16\" sig-ax=\"72.\" sig-ay=\"0.10000000149011612\" "
