@@ -37,7 +37,8 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
     std::string bytes;
     std::size_t key = std::string::npos;
     const auto isComplete = [&] {
-        return key != std::string::npos && bytes.size() > key + contentsKey.size() + 1 + placeholder->view().size();
+        return key != std::string::npos &&
+               bytes.size() > key + contentsKey.size() + 1 + placeholder->view().size();
     };
     for (char block[32768]; !isComplete() && file;) {
         file.read(block, sizeof block);

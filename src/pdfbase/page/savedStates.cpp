@@ -66,9 +66,8 @@ private:
     bool isTextNext() const {
         constexpr std::size_t enough = 12;
         const std::string_view next = contents_.substr(std::min(at_, contents_.size()), enough);
-        return std::all_of(next.begin(), next.end(), [](char c) {
-            return (c > ' ' && c < 0x7F) || isWhite(c);
-        });
+        return std::all_of(next.begin(), next.end(),
+                           [](char c) { return (c > ' ' && c < 0x7F) || isWhite(c); });
     }
 
     std::string_view takeRegular() {
