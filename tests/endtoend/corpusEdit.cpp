@@ -1,6 +1,7 @@
 // For scripts/corpus: merges the first pages of the file that the last argument names with themselves, then
 // resizes them, and writes and draws on them. Each page must show what it showed, and the new things where
-// they were put. Ends with SIGABRT when it doesn't, and tells why.
+// they were put. Ends with SIGABRT when it doesn't, and tells why; else prints the size that the file still
+// has.
 
 #include <algorithm>
 #include <cmath>
@@ -177,4 +178,5 @@ int main(int argumentCount, char** arguments) {
     } catch (const QmToolException& error) {
         fail("refused: " + std::to_string(error.getErrorCode()));
     }
+    std::printf("bytes\t%zu\n", readFile(source).size());
 }
