@@ -40,7 +40,7 @@ std::size_t MemorySource::read(std::int64_t offset, std::span<std::uint8_t> byte
     }
     const auto found = bytes_.subspan(static_cast<std::size_t>(offset));
     const std::size_t length = std::min(found.size(), bytes.size());
-    std::ranges::copy(found.first(length), bytes.begin());
+    std::copy_n(found.data(), length, bytes.data());  // between spans it would go byte by byte
     return length;
 }
 
