@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstring>
+#include <tuple>
 #include <vector>
 
 #include "portability/detection/dtctText.h"
@@ -98,6 +100,44 @@ TEST(TextDetection, ScoresOneBlock) {
         EXPECT_EQ(tally.good, good);
         EXPECT_EQ(tally.bad, bad);
         EXPECT_EQ(tally.seen, seen);
+    }
+}
+
+// Blocks without control characters are read in large steps. The counts must be those of the careful way.
+TEST(TextDetection, ScoresLongTextsAsCarefully) {
+    using enum TextEncoding;
+    using quillmark::TextBlock;
+    const auto score = [](TextEncoding encoding, const std::string& text, TextBlock::Content content) {
+        EncodingTally tally;
+        for (std::size_t at = 0; at < text.size(); at += 2048) {
+            const std::string block = std::string(TextBlock::room, ' ') + text.substr(at, 2048);
+            std::vector<std::uint8_t> buffer(block.begin(), block.end());
+            const std::size_t length = buffer.size() - TextBlock::room;
+            const bool isLast = at + length == text.size();
+            quillmark::scoreBlock(encoding, {buffer.data() + TextBlock::room, length, isLast, content},
+                                  tally);
+        }
+        return std::tuple(tally.good, tally.bad, tally.seen);
+    };
+    // Every pair, between others that are good in the encoding.
+    const struct {
+        TextEncoding encoding;
+        std::string good;
+    } cases[] = {
+        {utf8, "a\u00E9\u3042"},    {eucJp, "a\xA4\xA2"}, {shiftJis, "a\xB1\x82\xA0"},
+        {gbk, "a\xB0\xA1\xE5\x41"}, {big5, "a\xA4\x40"},  {eucKr, "a\xB0\xA1"},
+    };
+    for (const auto& [encoding, good] : cases) {
+        std::string text = "\n";
+        for (int lead = 0x80; lead <= 0xFF; ++lead) {
+            for (int trail = 0x20; trail <= 0xFF; ++trail) {
+                text += repeat(good, 70);
+                text += {static_cast<char>(lead), static_cast<char>(trail == 0x7F ? '\r' : trail)};
+                text += trail % 2 == 0 ? "\n" : "";
+            }
+        }
+        EXPECT_EQ(score(encoding, text, TextBlock::plain), score(encoding, text, TextBlock::anything))
+            << static_cast<int>(encoding);
     }
 }
 

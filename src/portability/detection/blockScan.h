@@ -5,6 +5,7 @@
 
 #include "portability/detection/dtctText.h"
 #include "portability/detection/encodingTally.h"
+#include "portability/detection/plainText.h"
 
 namespace quillmark {
 
@@ -20,7 +21,8 @@ constexpr bool isWhiteSpace(int byte) {
 // counts reach the tally only through add().
 class BlockScan {
 public:
-    BlockScan(const TextBlock& block, EncodingTally& tally) : tally_(tally), isLast_(block.isLast) {
+    BlockScan(const TextBlock& block, EncodingTally& tally)
+        : tally_(tally), isLast_(block.isLast), isPlain_(block.content != TextBlock::anything) {
         std::uint8_t* const start = block.start - tally.keptCount;
         std::copy_n(tally.kept.begin(), tally.keptCount, start);
         tally.keptCount = 0;
@@ -53,6 +55,19 @@ public:
         }
         good += characters;
         at_ = static_cast<std::size_t>(place - bytes_.data());
+    }
+
+    // The same for long texts, by one of the functions of plainText.h. Where that can't go on, the next bytes
+    // are looked at closely before it is tried again.
+    template <typename Take>
+    void takePlain(Take take) {
+        // After the first line end the others are characters like any.
+        if (isPlain_ && at_ >= closeUntil_ && (tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
+            const PlainText plain = take(bytes_.subspan(at_));
+            good += plain.characters;
+            at_ += plain.length;
+            closeUntil_ = at_ + 64;
+        }
     }
 
     // The first kind of line end wins.
@@ -124,6 +139,8 @@ private:
     std::span<const std::uint8_t> bytes_;
     std::size_t at_ = 0;
     bool isLast_;
+    bool isPlain_;
+    std::size_t closeUntil_ = 0;
 };
 
 void scoreIso2022Jp(BlockScan& scan);

@@ -28,11 +28,13 @@ struct PairSet {
                                                         : badByte;
         }
         for (const PairRange& range : ranges) {
+            std::bitset<256> behind;
+            for (int trail = range.trailFirst; trail <= range.trailLast; ++trail) {
+                behind.set(static_cast<std::size_t>(trail));
+            }
+            set(range.first, range.last, lead);
             for (int byte = range.first; byte <= range.last; ++byte) {
-                set(byte, byte, lead);
-                for (int trail = range.trailFirst; trail <= range.trailLast; ++trail) {
-                    trails[static_cast<std::size_t>(byte)].set(static_cast<std::size_t>(trail));
-                }
+                trails[static_cast<std::size_t>(byte)] |= behind;
             }
         }
     }
@@ -47,7 +49,7 @@ struct PairSet {
 
 const PairSet& eucJpSet() {
     static const PairSet set =
-        PairSet({{0xA1, 0xF4, 0xA1, 0xFF}, {0x8E, 0x8F, 0xA1, 0xDF}}).set(0x8F, 0x8F, PairSet::leadOfThree);
+        PairSet({{0xA1, 0xF4, 0xA1, 0xFF}, {0x8E, 0x8E, 0xA1, 0xDF}}).set(0x8F, 0x8F, PairSet::leadOfThree);
     return set;
 }
 
@@ -118,9 +120,15 @@ const PairSet& eucKrSet() {
     return set;
 }
 
-void scorePairs(BlockScan& scan, const PairSet& set) {
+// `mayLead` and `isDoubtful` are for takePlainPairs().
+template <typename MayLead, typename IsDoubtful>
+void scorePairs(BlockScan& scan, const PairSet& set, MayLead mayLead, IsDoubtful isDoubtful) {
     scan.finishCr();
     while (scan.hasMore()) {
+        scan.takePlain([&](std::span<const std::uint8_t> bytes) {
+            return takePlainPairs(bytes, mayLead, isDoubtful,
+                                  [&](const std::uint8_t* pair) { return set.trails[pair[0]][pair[1]]; });
+        });
         scan.takeGood([&](const std::uint8_t* place, std::size_t left) -> std::size_t {
             const PairSet::Kind first = set.kinds[*place];
             const bool isPair = first == PairSet::lead && left > 1 && set.trails[*place][place[1]];
@@ -152,7 +160,7 @@ void scorePairs(BlockScan& scan, const PairSet& set) {
         }
         const auto trail = static_cast<std::size_t>(scan.peek());
         const bool isPair = set.trails[static_cast<std::size_t>(byte)][trail];
-        if (kind == PairSet::leadOfThree && isPair) {
+        if (kind == PairSet::leadOfThree && isWithin(scan.peek(), 0xA1, 0xDF)) {
             if (!scan.hasMore(2)) {
                 scan.cutOff(1);
                 break;
@@ -167,9 +175,48 @@ void scorePairs(BlockScan& scan, const PairSet& set) {
     scan.addIfGood();
 }
 
+constexpr auto isNotAscii = [](Bytes bytes) { return bytes; };
+
+void scoreEucJp(BlockScan& scan) {
+    scorePairs(scan, eucJpSet(), isNotAscii,
+               [](Bytes lead, Bytes trail) { return within(lead, 0xF5, 0xA0) | within(trail, 0x00, 0xA0); });
+}
+
+void scoreShiftJis(BlockScan& scan) {
+    scorePairs(
+        scan, shiftJisSet(), [](Bytes bytes) { return bytes & ~within(bytes, 0xA1, 0xDF); },
+        [](Bytes lead, Bytes trail) {
+            return within(lead, 0xF0, 0x80) | within(lead, 0xA0, 0xA0) | within(trail, 0xFD, 0x3F);
+        });
+}
+
+void scoreGbk(BlockScan& scan) {
+    scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
+        // The two groups of leads take few trails, but surely those that mostly follow them in UTF-8, which
+        // often passes for GBK.
+        return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
+               ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
+               ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
+    });
+}
+
+void scoreBig5(BlockScan& scan) {
+    scorePairs(scan, big5Set(), isNotAscii, [](Bytes lead, Bytes trail) {
+        return within(lead, 0xFA, 0xA0) | within(lead, 0xC8, 0xC8) | within(trail, 0xFF, 0x3F) |
+               within(trail, 0x7F, 0xA0);
+    });
+}
+
+void scoreEucKr(BlockScan& scan) {
+    scorePairs(scan, eucKrSet(), isNotAscii, [](Bytes lead, Bytes trail) {
+        return within(lead, 0xFF, 0xA0) | within(lead, 0xA5, 0xAC) | within(trail, 0xFF, 0x40);
+    });
+}
+
 void scoreUtf8(BlockScan& scan) {
     scan.finishCr();
     while (scan.hasMore()) {
+        scan.takePlain(takePlainUtf8);
         scan.takeGood([](const std::uint8_t* place, std::size_t left) -> std::size_t {
             if (isWithin(*place, 0x20, 0x7E)) {
                 return 1;
@@ -245,7 +292,7 @@ int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tal
                             encoding == TextEncoding::eucJp || encoding == TextEncoding::shiftJis ||
                             encoding == TextEncoding::gbk || encoding == TextEncoding::big5 ||
                             encoding == TextEncoding::eucKr;
-    if (block.isAscii && mixesAscii && tally.keptCount == 0 &&
+    if (block.content == TextBlock::ascii && mixesAscii && tally.keptCount == 0 &&
         (tally.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
         tally.good += static_cast<std::int64_t>(block.length);
         tally.endedInCr = false;
@@ -260,22 +307,22 @@ int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tal
             scoreUtf8(scan);
             break;
         case TextEncoding::eucJp:
-            scorePairs(scan, eucJpSet());
+            scoreEucJp(scan);
             break;
         case TextEncoding::eucJpFix:
             scoreEucJpFix(scan);
             break;
         case TextEncoding::shiftJis:
-            scorePairs(scan, shiftJisSet());
+            scoreShiftJis(scan);
             break;
         case TextEncoding::gbk:
-            scorePairs(scan, gbkSet());
+            scoreGbk(scan);
             break;
         case TextEncoding::big5:
-            scorePairs(scan, big5Set());
+            scoreBig5(scan);
             break;
         case TextEncoding::eucKr:
-            scorePairs(scan, eucKrSet());
+            scoreEucKr(scan);
             break;
         case TextEncoding::iso2022Jp:
             scoreIso2022Jp(scan);

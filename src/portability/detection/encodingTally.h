@@ -14,11 +14,13 @@ namespace quillmark {
 // The bytes of a block. In front of them is room for what a tally kept from the block before.
 struct TextBlock {
     static constexpr std::size_t room = 8;
+    // What is known of the bytes: ASCII and plain ones have no control characters but white space.
+    enum Content { anything, plain, ascii };
 
     std::uint8_t* start;
     std::size_t length;
-    bool isLast;           // of the text
-    bool isAscii = false;  // known to have only printable ASCII and white space
+    bool isLast;  // of the text
+    Content content = anything;
 };
 
 struct EncodingTally {

@@ -9,6 +9,7 @@
 
 #include "portability/detection/dtctText.h"
 #include "portability/detection/encodingTally.h"
+#include "portability/detection/plainText.h"
 #include "portability/regularFile.h"
 
 namespace quillmark {
@@ -35,6 +36,23 @@ constexpr Mark marks[] = {
     {{"\xFE\xFF", 2}, TextEncoding::ucs2Big, DTCT_UCS2 | DTCT_BIG_ENDIAN},
     {{"\xFF\xFE", 2}, TextEncoding::ucs2Little, DTCT_UCS2},
 };
+
+TextBlock::Content contentOf(std::span<const std::uint8_t> block) {
+    if (block.size() % sizeof(Bytes) != 0) {
+        return TextBlock::anything;  // the end of a text
+    }
+    Bytes controls{};
+    Bytes all{};
+    for (std::size_t at = 0; at < block.size(); at += sizeof(Bytes)) {
+        const Bytes bytes = loadBytes(&block[at]);
+        const auto whiteSpace = (bytes == '\n') | (bytes == '\r') | (bytes == '\t');
+        controls |= Bytes(((bytes < 0x20) & ~whiteSpace) | (bytes == 0x7F));
+        all |= bytes;
+    }
+    return maskOf(controls) != 0 ? TextBlock::anything
+           : maskOf(all) != 0    ? TextBlock::plain
+                                 : TextBlock::ascii;
+}
 
 // Units of several bytes are scored in both orders; the little-endian one wins a tie.
 struct Candidate {
@@ -159,11 +177,7 @@ std::int32_t detectText(std::int64_t size, const BlockReader& read) {
         }
         const bool isFirst = offset == 0;
         offset += static_cast<std::int64_t>(length);
-        bool isAscii = true;
-        for (const std::uint8_t byte : std::span(start, length)) {
-            isAscii &= (byte >= 0x20 && byte < 0x7F) || byte == '\n' || byte == '\r' || byte == '\t';
-        }
-        const TextBlock block{start, length, offset == size, isAscii};
+        const TextBlock block{start, length, offset == size, contentOf({start, length})};
         std::optional<std::uint32_t> decided = isFirst ? detection.findMark(block) : std::nullopt;
         if (!decided) {
             decided = detection.scoreRound(block);
@@ -180,9 +194,21 @@ std::int32_t detectText(std::int64_t size, const BlockReader& read) {
 
 int32_t dtctText(const char* path) {
     const quillmark::RegularFile file(path);
-    return file.isOpen() ? quillmark::detectText(file.size(),
-                                                 [&](std::int64_t offset, std::span<std::uint8_t> block) {
-                                                     return file.read(offset, block) == block.size();
-                                                 })
-                         : -1;
+    if (!file.isOpen()) {
+        return -1;
+    }
+    // Asking the system for each block would take longer than judging it.
+    std::array<std::uint8_t, 16384> ahead;
+    std::span<const std::uint8_t> unused;
+    return quillmark::detectText(file.size(), [&](std::int64_t offset, std::span<std::uint8_t> block) {
+        if (unused.empty()) {
+            unused = std::span(ahead).first(file.read(offset, ahead));
+        }
+        if (unused.size() < block.size()) {
+            return false;
+        }
+        std::copy_n(unused.data(), block.size(), block.data());
+        unused = unused.subspan(block.size());
+        return true;
+    });
 }

@@ -1,5 +1,6 @@
 // ISO-2022-JP, whose escape sequences say how to read on, and the encodings of units of two and four bytes.
-#include <bitset>
+#include <algorithm>
+#include <vector>
 
 #include "portability/detection/assignedCodes.h"
 #include "portability/detection/blockScan.h"
@@ -52,13 +53,11 @@ void takeLineEnd(BlockScan& scan, int byte, Mode mode) {
     scan.skip(isPair ? 1 : 0);
 }
 
-const std::bitset<65536>& assigned() {
-    static const std::bitset<65536> set = [] {
-        std::bitset<65536> codes;
+const std::vector<bool>& assigned() {
+    static const std::vector<bool> set = [] {
+        std::vector<bool> codes(65536);
         for (const auto& [first, last] : assignedCodes) {
-            for (std::size_t code = first; code <= last; ++code) {
-                codes.set(code);
-            }
+            std::fill(codes.begin() + first, codes.begin() + last + 1, true);
         }
         return codes;
     }();

@@ -1,0 +1,126 @@
+#pragma once
+
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+
+// The quick way over long texts: 64 good bytes at a time, up to the first that need a closer look. The texts
+// must not have control characters other than white space. In a mask, bit n tells of byte n.
+
+namespace quillmark {
+
+// Comparing them gives FF for each byte where it holds.
+using Bytes = std::uint8_t __attribute__((vector_size(16)));
+
+inline Bytes loadBytes(const std::uint8_t* place) {
+    Bytes bytes;
+    std::memcpy(&bytes, place, sizeof(bytes));
+    return bytes;
+}
+
+// The highest bit of each.
+inline std::uint64_t maskOf(Bytes bytes) {
+#ifdef __SSE2__
+    return static_cast<std::uint64_t>(_mm_movemask_epi8(__m128i(bytes)));
+#else
+    std::uint64_t mask = 0;
+    for (std::size_t index = 0; index < sizeof(bytes); ++index) {
+        mask |= std::uint64_t{bytes[index]} >> 7 << index;
+    }
+    return mask;
+#endif
+}
+
+// Which bytes are from first to last. That may wrap around: FE to 01 are four bytes.
+inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
+    return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
+}
+
+// Of 64 bytes, those for which `find` gives the highest bit. It also sees the byte behind each.
+template <typename Find>
+std::uint64_t findBytes(const std::uint8_t* place, Find find) {
+    const auto part = [&](std::size_t at) {
+        return maskOf(find(loadBytes(place + at), loadBytes(place + at + 1))) << at;
+    };
+    return part(0) | part(16) | part(32) | part(48);
+}
+
+// As std::popcount(), which is a call unless the processor is known to be a newer one.
+inline std::int64_t countBits(std::uint64_t mask) {
+    mask -= mask >> 1 & 0x5555'5555'5555'5555;
+    mask = (mask & 0x3333'3333'3333'3333) + (mask >> 2 & 0x3333'3333'3333'3333);
+    mask = (mask + (mask >> 4)) & 0x0F0F'0F0F'0F0F'0F0F;
+    return static_cast<std::int64_t>(mask * 0x0101'0101'0101'0101 >> 56);
+}
+
+struct PlainText {
+    std::size_t length = 0;
+    std::int64_t characters = 0;
+};
+
+// For encodings of ASCII and pairs whose leads aren't ASCII. `mayLead` tells where a pair would begin, if
+// that isn't the trail of another, `isDoubtful` which pairs have to be looked up by `isGood`.
+template <typename MayLead, typename IsDoubtful, typename IsGood>
+[[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
+                                          IsDoubtful isDoubtful, IsGood isGood) {
+    constexpr std::uint64_t even = 0x5555'5555'5555'5555;
+    PlainText plain;
+    std::uint64_t carried = 0;  // 1 when a character began with the byte before
+    while (bytes.size() - plain.length > 64) {
+        const std::uint8_t* const place = bytes.data() + plain.length;
+        // A run of possible leads begins with one; from there on leads and trails take turns. The sum carries
+        // through the runs that begin at an even place.
+        const std::uint64_t runs =
+            findBytes(place, [&](Bytes found, Bytes) { return mayLead(found); }) & ~carried;
+        const std::uint64_t oddRuns = runs & (runs + (runs & ~(runs << 1) & even));
+        const std::uint64_t leads = (runs & ~oddRuns & even) | (oddRuns & ~even);
+        std::uint64_t doubtful = leads & findBytes(place, isDoubtful);
+        while (doubtful != 0 && isGood(place + std::countr_zero(doubtful))) {
+            doubtful &= doubtful - 1;
+        }
+        if (doubtful != 0) {
+            break;
+        }
+        plain.characters += 64 - countBits(leads << 1 | carried);
+        plain.length += 64;
+        carried = leads >> 63;
+    }
+    // A character that was cut is left over.
+    plain.length -= carried;
+    plain.characters -= static_cast<std::int64_t>(carried);
+    return plain;
+}
+
+[[gnu::flatten]] inline PlainText takePlainUtf8(std::span<const std::uint8_t> bytes) {
+    PlainText plain;
+    std::uint64_t carried = 0;  // the first bytes that continue a character
+    while (bytes.size() - plain.length > 64) {
+        const std::uint8_t* const place = bytes.data() + plain.length;
+        const auto find = [place](std::uint8_t first, std::uint8_t last) {
+            return findBytes(place, [&](Bytes found, Bytes) { return within(found, first, last); });
+        };
+        const std::uint64_t trails = find(0x80, 0xBF);
+        const std::uint64_t three = find(0xE3, 0xEF);  // E0 and E2 have exceptions
+        const std::uint64_t leads = find(0xC2, 0xDF) | three;
+        const std::uint64_t notAscii = findBytes(place, [](Bytes found, Bytes) { return found; });
+        if ((leads | trails) != notAscii || trails != (leads << 1 | three << 2 | carried)) {
+            break;
+        }
+        plain.characters += 64 - countBits(trails);
+        plain.length += 64;
+        carried = leads >> 63 | three >> 62;
+    }
+    if (carried != 0) {
+        plain.length -= bytes[plain.length - 1] >= 0xC0 ? 1 : 2;
+        --plain.characters;
+    }
+    return plain;
+}
+
+}  // namespace quillmark
