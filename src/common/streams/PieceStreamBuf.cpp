@@ -1,6 +1,7 @@
 #include "common/streams/PieceStreamBuf.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace TrelCommon {
 
@@ -18,7 +19,7 @@ void PieceStreamBuf::show(std::span<const std::uint8_t> piece) {
         buffer_.resize(putbackSize + piece.size());
     }
     std::copy_n(buffer_.data() + consumed, kept, buffer_.data());
-    std::ranges::copy(piece, buffer_.data() + kept);
+    std::memcpy(buffer_.data() + kept, piece.data(), piece.size());
     setg(buffer_.data(), buffer_.data() + kept, buffer_.data() + kept + piece.size());
 }
 
@@ -45,7 +46,7 @@ std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
                 // Straight to the target, but for what may be put back.
                 const auto direct = std::min<std::streamsize>(size - done, std::ssize(piece)) - putbackSize;
                 if (direct > 0) {
-                    std::copy_n(piece.data(), direct, target + done);
+                    std::memcpy(target + done, piece.data(), static_cast<std::size_t>(direct));
                     done += direct;
                     piece = piece.subspan(static_cast<std::size_t>(direct));
                 }
