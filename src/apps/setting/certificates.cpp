@@ -6,6 +6,7 @@
 #include "apps/setting/busyCursor.h"
 #include "apps/setting/sentences.h"
 #include "platform/textEncoding.h"
+#include "signmodule/inspect/certificateNames.h"
 
 namespace quillmark::setting {
 
@@ -71,14 +72,7 @@ QString fromNarrow(const std::string& text) {
 }
 
 QString displayName(const QmCertNames& names) {
-    for (const CERT_NAME_TYPE type :
-         {CERT_NAME_COMMON_NAME, CERT_NAME_ORGANIZATIONAL_UNIT, CERT_NAME_ORGANIZATION}) {
-        const std::string name = names.getName(type);
-        if (!name.empty()) {
-            return fromNarrow(name);
-        }
-    }
-    return {};
+    return fromNarrow(PdfDigSigSub::displayName(names));
 }
 
 QString certificateLine(const QmCertInfo& certificate) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Only for this library's sources.
+// For this library's sources, and for programs that show certificates.
 
 #include "operations/certificates/certInfo.h"
 #include "signmodule/records/names.h"
@@ -14,6 +14,6 @@ WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertAltNames& 
 
 // How a person or an authority is called in a few words: the common name, else the unit, else the
 // organisation.
-std::string displayName(const QMPlexaCP::QmCertNames& names);
+SIGNMODULE_EXPORT std::string displayName(const QMPlexaCP::QmCertNames& names);
 
 }  // namespace PdfDigSigSub
