@@ -31,7 +31,13 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
                                         std::initializer_list<std::optional<std::string>> passwords) {
     const quillmark::BioOwner memory = memoryOver(bytes);
     const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
+    const bool hasNoMac = container && PKCS12_mac_present(container.get()) != 1;
     for (const auto& password : passwords) {
+        // libcrypto opens a container without a check sum only when there is no password either.
+        if (hasNoMac && password && !password->empty() &&
+            PKCS12_set_mac(container.get(), password->c_str(), -1, nullptr, 0, 0, nullptr) != 1) {
+            continue;
+        }
         EVP_PKEY* key = nullptr;
         X509* certificate = nullptr;
         STACK_OF(X509)* others = nullptr;

@@ -213,6 +213,14 @@ TEST(Certificate, Pkcs12) {
     EXPECT_FALSE(loadPkcs12(certificate, makePkcs12(signer, ""), ""));
     EXPECT_FALSE(loadPkcs12(certificate, old, "wrong"));
     EXPECT_FALSE(loadPkcs12(certificate, old.substr(0, old.size() / 2), "secret"));
+    for (const char* encryption : {"AES-256-CBC", "PBE-SHA1-3DES"}) {
+        const ToolResult withoutMac =
+            runTool({"openssl", "pkcs12", "-export", "-nomac", "-keypbe", encryption, "-certpbe", encryption,
+                     "-passout", "pass:secret"},
+                    TestPki::signer().keyPem() + TestPki::signer().certificatePem());
+        EXPECT_FALSE(loadPkcs12(certificate, withoutMac.output, "wrong"));
+        EXPECT_TRUE(loadPkcs12(certificate, withoutMac.output, "secret"));
+    }
     ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));
     EXPECT_TRUE(certificate.isWindowsCert());
     EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), signer.key.get()), 1);
