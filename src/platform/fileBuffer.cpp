@@ -11,7 +11,7 @@ FileBuffer::FileBuffer(int descriptor, bool canSeek)
     : descriptor_(descriptor), canSeek_(canSeek), buffer_(65536) {}
 
 bool FileBuffer::finish() {
-    return leave() && !failed_;
+    return leave() && error_ == 0;
 }
 
 std::int64_t FileBuffer::position() const {
@@ -30,7 +30,7 @@ bool FileBuffer::leave() {
             continue;
         }
         if (written <= 0) {
-            failed_ = true;
+            error_ = error_ != 0 ? error_ : written < 0 ? errno : EIO;
             break;
         }
         next += written;
@@ -43,7 +43,7 @@ bool FileBuffer::leave() {
 }
 
 FileBuffer::int_type FileBuffer::overflow(int_type character) {
-    if (!leave() || failed_) {
+    if (!leave() || error_ != 0) {
         return traits_type::eof();
     }
     if (!traits_type::eq_int_type(character, traits_type::eof())) {
@@ -65,7 +65,7 @@ FileBuffer::int_type FileBuffer::underflow() {
         length = pread(descriptor_, buffer_.data(), buffer_.size(), start_);
     } while (length < 0 && errno == EINTR);
     if (length <= 0) {
-        failed_ = failed_ || length < 0;
+        error_ = error_ == 0 && length < 0 ? errno : error_;
         return traits_type::eof();
     }
     setg(buffer_.data(), buffer_.data(), buffer_.data() + length);

@@ -14,6 +14,8 @@ public:
 
     // Writes what is pending; false when that or anything before it failed.
     [[nodiscard]] bool finish();
+    // The errno of the first failure, or 0.
+    int error() const { return error_; }
 
 protected:
     int_type overflow(int_type character) override;
@@ -29,7 +31,7 @@ private:
 
     int descriptor_;
     bool canSeek_;
-    bool failed_ = false;
+    int error_ = 0;
     std::int64_t start_ = 0;  // file position of the buffer's first byte
     std::vector<char> buffer_;
 };

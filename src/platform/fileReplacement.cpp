@@ -1,5 +1,6 @@
 // The road: find the real target, open a new file beside it (or the target itself when it is no regular
-// file), let the caller write, then in commit() flush, take over mode and owner, close and rename.
+// file), let the caller write, then in commit() flush, take over mode and owner, close and rename. Where the
+// file system can do it, the new file has no name until the end, so that a killed program leaves nothing.
 #include "platform/fileReplacement.h"
 
 #include <fcntl.h>
@@ -8,8 +9,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <charconv>
 #include <istream>
+#include <system_error>
 
 #include "platform/fileBuffer.h"
 #include "platform/hexText.h"
@@ -84,6 +87,11 @@ bool followsForeignLink(const std::string& path) {
     return false;
 }
 
+// By which a file without a name can get one.
+std::string linkTo(int descriptor) {
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
 std::string temporaryName() {
     std::array<std::byte, 8> bits;
     if (!randomBytes(bits)) {
@@ -101,7 +109,9 @@ std::string temporaryName() {
 struct FileReplacement::State {
     int descriptor = -1;
     std::string target;
-    std::string temporary;  // empty when the target is written directly
+    std::string temporary;    // empty when the target is written directly
+    bool isNameless = false;  // the temporary file doesn't have its name yet
+    int error = 0;            // of commit()
     std::optional<mode_t> mode;
     std::optional<struct stat> old;
     std::optional<FileBuffer> buffer;
@@ -109,6 +119,7 @@ struct FileReplacement::State {
 
     void open(const std::string& path);
     void openBeside();
+    bool giveName() const;
     bool takeOverAttributes() const;
     void discard();
 };
@@ -142,10 +153,23 @@ void FileReplacement::State::openBeside() {
     // A new file without a wish gets its mode from the umask here; the others are set before the rename and
     // must not be readable for anybody until then.
     const mode_t first = old || mode ? 0600 : 0666;
-    descriptor = openNewFile(temporary, first);
+    const std::string folder = folderOf(target);
+    descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, first);
+    isNameless = descriptor >= 0 && access(linkTo(descriptor).c_str(), F_OK) == 0;
+    if (!isNameless) {
+        if (descriptor >= 0) {
+            close(descriptor);
+        }
+        descriptor = openNewFile(temporary, first);
+    }
     if (descriptor < 0) {
         temporary.clear();
     }
+}
+
+bool FileReplacement::State::giveName() const {
+    return !isNameless ||
+           linkat(AT_FDCWD, linkTo(descriptor).c_str(), AT_FDCWD, temporary.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
 bool FileReplacement::State::takeOverAttributes() const {
@@ -203,22 +227,32 @@ std::iostream& FileReplacement::stream() {
 
 bool FileReplacement::commit() {
     State& state = *state_;
+    const auto noteFailure = [&](bool isDone) {
+        state.error = isDone || state.error != 0 ? state.error : errno;
+        return isDone;
+    };
     bool good = isOpen() && state.buffer->finish();
+    state.error = state.buffer ? state.buffer->error() : state.error;
     if (good && !state.temporary.empty()) {
-        good = fsync(state.descriptor) == 0 && state.takeOverAttributes();
+        good = noteFailure(fsync(state.descriptor) == 0 && state.takeOverAttributes() && state.giveName());
     }
     if (state.descriptor >= 0) {
-        good = close(state.descriptor) == 0 && good;
+        good = noteFailure(close(state.descriptor) == 0) && good;
         state.descriptor = -1;
     }
     if (good && !state.temporary.empty()) {
-        good = rename(state.temporary.c_str(), state.target.c_str()) == 0;
+        good = noteFailure(rename(state.temporary.c_str(), state.target.c_str()) == 0);
         if (good) {
             state.temporary.clear();
         }
     }
     state.discard();
     return good;
+}
+
+std::string FileReplacement::failure() const {
+    const int error = state_->buffer ? state_->buffer->error() : state_->error;
+    return error == 0 ? std::string() : std::generic_category().message(error);
 }
 
 }  // namespace quillmark

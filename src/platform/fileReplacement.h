@@ -33,6 +33,10 @@ public:
     // False when anything failed since the beginning, a full disk included. Ends the writing either way.
     [[nodiscard]] bool commit();
 
+    // What the system said to the first write that failed, as in "No space left on device"; empty when none
+    // did.
+    std::string failure() const;
+
 private:
     struct State;
     std::unique_ptr<State> state_;

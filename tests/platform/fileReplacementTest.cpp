@@ -1,5 +1,6 @@
 #include "platform/fileReplacement.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -75,11 +76,33 @@ TEST(FileReplacement, FailureLeavesTheOldFile) {
     EXPECT_EQ(filesIn(folder.path()), 1u);
 }
 
+TEST(FileReplacement, LeavesNothingWhenKilled) {
+    TemporaryFolder folder;
+    const int nameless = open(folder.path().c_str(), O_TMPFILE | O_WRONLY, 0600);
+    if (nameless < 0) {
+        GTEST_SKIP() << "the file system has no files without a name";
+    }
+    close(nameless);
+    writeFile(folder.file("contract.pdf"), "old");
+    const int child = fork();
+    if (child == 0) {
+        FileReplacement replacement(folder.file("contract.pdf"));
+        replacement.stream() << std::string(1000000, 'x') << std::flush;
+        std::raise(SIGKILL);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(WTERMSIG(status), SIGKILL);
+    EXPECT_EQ(readFile(folder.file("contract.pdf")), "old");
+    EXPECT_EQ(filesIn(folder.path()), 1u);
+}
+
 TEST(FileReplacement, TargetsThatAreNoFiles) {
     TemporaryFolder folder;
     FileReplacement full("/dev/full");
     full.stream() << "x";
     EXPECT_FALSE(full.commit());
+    EXPECT_EQ(full.failure(), "No space left on device");
     FileReplacement null("/dev/null");
     null.stream() << "x";
     EXPECT_EQ(null.stream().tellp(), 1);

@@ -37,6 +37,9 @@ public:
     bool isOpen() const { return !file_ || file_->isOpen(); }
     std::ostream& stream() { return file_ ? static_cast<std::ostream&>(file_->stream()) : buffer_; }
     [[nodiscard]] bool commit();
+    // What the system says when the file didn't take the document, such as "No space left on device"; or
+    // empty.
+    std::string failure() const { return file_ ? file_->failure() : std::string(); }
     // Also deletes a plain file that was there before, so that nobody takes it for the result.
     void discard();
 

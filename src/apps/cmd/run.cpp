@@ -217,6 +217,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         result = reporter.printToolError(outputNotOpened);
     }
     if (result < 0) {
+        if (const std::string failure = output.failure(); !failure.empty()) {
+            reporter.printReason(failure);
+        }
         output.discard();
     }
     return result;

@@ -193,6 +193,17 @@ TEST_F(Documents, AreSignedElsewhere) {
         expectSuccess({"-sign", "-embed", user.file("signature.der"), "-in", dummy, "-out", out});
         expectValid(out);
     }
+    const std::string now = "Warning : Unknown argument option = -sign-time ";
+    for (const auto& [time, date, warning] : {std::tuple{"20240102030405Z", "D:20240102030405Z", ""},
+                                              std::tuple{"2024-01-02T03:04:05", "D:20", now.c_str()},
+                                              std::tuple{"20241302030405Z", "D:20", now.c_str()}}) {
+        const ToolResult made =
+            user.run({"-sign", "-makenew", "7d", "F1", "-sign-time", time, "-in", in, "-out", out});
+        EXPECT_EQ(made.exitCode, 0);
+        EXPECT_THAT(made.errors, testing::StartsWith(warning));
+        EXPECT_THAT(readFile(out), HasSubstr(date));
+        EXPECT_THAT(readFile(out), testing::Not(HasSubstr(*warning ? "D:2024" : "D:2025")));
+    }
     // "ts" is a field's name when it stands alone.
     expectSuccess({"-sign", "-makenew", "ts", "F1", "-in", in, "-out", out});
     EXPECT_THAT(readFile(out), HasSubstr("ETSI.RFC3161"));
@@ -281,7 +292,8 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     const ToolResult full =
         runTool(Words{"sh", "-c", "ulimit -f 8; exec \"$@\"", "sh", WYNCMD} + sign + Words{"-out", out});
     EXPECT_EQ(full.exitCode, 1);
-    EXPECT_THAT(full.errors, HasSubstr("Error("));
+    EXPECT_THAT(full.errors, HasSubstr("Error(-190) : "));
+    EXPECT_THAT(full.errors, testing::EndsWith("\nReason : File too large\n"));
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
     const ToolResult pipe = runTool(Words{"sh", "-c", "exec \"$@\" >/dev/full", "sh", WYNCMD} + sign);
