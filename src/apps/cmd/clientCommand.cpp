@@ -75,7 +75,7 @@ int parseRequest(const Task& task) {
 // Also takes hexadecimal digits without "0x" when the first is a letter. Codes are negative.
 WynErrCode errorNumber(const std::string& text) {
     const bool startsWithLetter = !text.empty() && text[0] > '@';
-    const int number = numberWithBase(startsWithLetter ? "0x" + text : text);
+    const int number = numberWithBase(startsWithLetter ? "0x" + text : text).value_or(0);
     return number < 0 ? static_cast<WynErrCode>(number) : WYN_ERROR_ARGUMENT;
 }
 

@@ -1,7 +1,9 @@
 #include "apps/cmd/optionValues.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 
 #include "platform/paths.h"
@@ -54,13 +56,25 @@ LeadingWord splitLeadingWord(std::string_view text) {
     return {std::string(text.substr(0, end)), std::string(rest)};
 }
 
-float decimalFraction(std::string_view text) {
-    const float number = decimalNumber<float>(text);
-    return std::isfinite(number) ? number : 0;  // "nan" and "inf" are no places on a page
+template <typename Number>
+std::optional<Number> wholeNumber(std::string_view text) {
+    dropLeading(text, blanks);
+    if (text.starts_with('+') && !text.starts_with("+-")) {
+        text.remove_prefix(1);
+    }
+    Number number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const bool isWhole = error == std::errc() && end == text.data() + text.size();
+    return isWhole && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
+template std::optional<int> wholeNumber(std::string_view text);
+template std::optional<float> wholeNumber(std::string_view text);
 
-int numberWithBase(const std::string& text) {
-    return static_cast<int>(static_cast<std::uint32_t>(std::strtoull(text.c_str(), nullptr, 0)));
+std::optional<int> numberWithBase(const std::string& text) {
+    char* end = nullptr;
+    const auto number = static_cast<std::uint32_t>(std::strtoull(text.c_str(), &end, 0));
+    const bool isWhole = !text.empty() && end == text.c_str() + text.size();
+    return isWhole ? std::optional(static_cast<int>(number)) : std::nullopt;
 }
 
 void choose(const CommandLine& options, std::string_view name, std::span<const NamedValue> words, int& target,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,10 +23,12 @@ struct LeadingWord {
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// Like decimalNumber() of the command line.
-float decimalFraction(std::string_view text);
-// With the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
-int numberWithBase(const std::string& text);
+// Nothing unless all of the text is the number: a part of "300,5" or "1O" is one that nobody meant. For int
+// and float.
+template <typename Number = int>
+std::optional<Number> wholeNumber(std::string_view text);
+// The same with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
+std::optional<int> numberWithBase(const std::string& text);
 
 struct NamedValue {
     std::string_view word;

@@ -1,6 +1,7 @@
 // The settings are fetched, options change them, and the first sub-command that is given runs. The options
 // that a sub-command doesn't use are not looked at, so that their mistakes don't matter.
 #include <algorithm>
+#include <ctime>
 #include <fstream>
 
 #include "apps/cmd/command.h"
@@ -63,6 +64,13 @@ int signNewField(const Task& task, const SignSettings& settings) {
                                  &settings.sign, &settings.certificate, settings.flags);
 }
 
+// YYYYMMDDhhmmss, in UTC, and a letter.
+bool isSigningTime(const std::string& text) {
+    std::tm time{};
+    const char* end = strptime(text.c_str(), "%Y%m%d%H%M%S", &time);
+    return text.size() == 15 && end == &text[14];
+}
+
 // "[type] [field]"; a first word that is no type is only the field's name when it stands alone.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
@@ -100,10 +108,14 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         }
         settings.sign.sigField.name = field;
     }
-    const WynWString time = toWynWString(task.options.get("sign-time"));
+    const std::string time = task.options.get("sign-time");
+    const bool hasTime = isSigningTime(time);
+    if (!hasTime && !time.empty()) {
+        task.reporter.warnUnknownValue("sign-time", time);
+    }
+    const WynWString wideTime = toWynWString(time);
     return task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field, settings.sign,
-                                  settings.certificate, type,
-                                  task.options.has("sign-time") ? &time : nullptr);
+                                  settings.certificate, type, hasTime ? &wideTime : nullptr);
 }
 
 int getTarget(const Task& task) {

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 
 #include "apps/cmd/documents.h"
 #include "apps/cmd/messages.h"
@@ -112,12 +113,26 @@ LeadingWord splitFingerPrint(const std::string& value) {
     return isWhole ? LeadingWord{"", value} : splitLeadingWord(value);
 }
 
+// A PDF permission word with the bits that the text asks for and that can be chosen. A word that is no number
+// began a password or a path with blanks: it isn't shown.
+int takePermissions(const std::string& text, int& permissions, const char* option, Reporter& reporter) {
+    const std::optional<int> number = numberWithBase(text);
+    if (!number) {
+        return reporter.printToolError(wrongValue, option);
+    }
+    permissions = (*number & ~3) | WYN_PERMIT_NOTHING;
+    return 0;
+}
+
 // A recipient is "[permissions] <fingerprint or path>".
 int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
     const LeadingWord parts = isPath ? splitLeadingWord(value) : splitFingerPrint(value);
     if (!parts.word.empty()) {
         recipient.uapUse = 1;
-        recipient.userAccessPermissions = permissionFlag(parts.word);
+        if (takePermissions(parts.word, recipient.userAccessPermissions,
+                            isPath ? "cert-file" : "finger-print", reporter) != 0) {
+            return -1;
+        }
     }
     if (isPath) {
         return takePath(parts.rest, recipient.certDefine.filePath, reporter);
@@ -203,6 +218,8 @@ std::vector<WynSigField> buildSigFields(const WynSignInfo& info, const CommandLi
     if (values.empty()) {
         return info.sigField.name.empty() ? std::vector<WynSigField>() : std::vector{info.sigField};
     }
+    constexpr float WynSigField::*corners[] = {&WynSigField::ax, &WynSigField::ay, &WynSigField::bx,
+                                               &WynSigField::by};
     std::vector<WynSigField> fields;
     for (const std::string& value : values) {
         const std::vector<std::string> words = splitWords(value);
@@ -212,11 +229,18 @@ std::vector<WynSigField> buildSigFields(const WynSignInfo& info, const CommandLi
         WynSigField& field = fields.emplace_back();
         field.name = toWynWString(words[0]);
         if (words.size() == 6) {
-            field.page = decimalNumber(words[1]);
-            field.ax = decimalFraction(words[2]);
-            field.ay = decimalFraction(words[3]);
-            field.bx = decimalFraction(words[4]);
-            field.by = decimalFraction(words[5]);
+            const std::optional<int> page = wholeNumber(words[1]);
+            if (!page) {
+                return {};
+            }
+            field.page = *page;
+            for (std::size_t index = 0; index < std::size(corners); ++index) {
+                const std::optional<float> place = wholeNumber<float>(words[index + 2]);
+                if (!place) {
+                    return {};
+                }
+                field.*corners[index] = *place;
+            }
         }
     }
     return fields;
@@ -255,7 +279,11 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(toWynWString(password));
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
-        info.userAccessFlag = value.word.empty() ? WYN_PERMIT_NOTHING : permissionFlag(value.word);
+        info.userAccessFlag = WYN_PERMIT_NOTHING;
+        if (!value.word.empty() &&
+            takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) {
+            return -1;
+        }
         info.setOwnerPasswd(toWynWString(value.rest));
     }
 
@@ -267,7 +295,9 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
     info.allocCerts(static_cast<int>(fingerPrints.size() + files.size()));
     WynEncryptionCert* recipient = info.certs;
     for (const std::string& value : fingerPrints) {
-        addRecipient(*recipient++, value, false, reporter);
+        if (addRecipient(*recipient++, value, false, reporter) != 0) {
+            return -1;
+        }
     }
     for (const std::string& value : files) {
         if (addRecipient(*recipient++, value, true, reporter) != 0) {
@@ -281,10 +311,6 @@ void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& re
     if (options.has("sign-flag")) {
         flags = flagsOf(options, "sign-flag", blanksAndBars, signerFlags, reporter);
     }
-}
-
-int permissionFlag(const std::string& text) {
-    return (numberWithBase(text) & ~3) | WYN_PERMIT_NOTHING;
 }
 
 }  // namespace quillmark::cmd

@@ -31,15 +31,12 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
 // The fields of -sf, or that of the setting. Empty when there is none or when an -sf has the wrong number of
-// words.
+// words, or a word in place of a number.
 std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
                                                       const CommandLine& options);
 // These give -1 after a printed error, otherwise 0.
 int applyCertOptions(PdfDigSigSub::WynCertInfo& info, const CommandLine& options, Reporter& reporter);
 int applyOutputOptions(PdfDigSigSub::WynOutputInfo& info, const CommandLine& options, Reporter& reporter);
 void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& reporter);
-
-// A PDF permission word with the bits that the text asks for and that can be chosen.
-int permissionFlag(const std::string& text);
 
 }  // namespace quillmark::cmd

@@ -1,6 +1,7 @@
 // Each sub-command is a row of a table; the first row whose option is given runs. Verdicts are lines of the
 // report, not results: a bad signature is a successful verification.
 #include <algorithm>
+#include <optional>
 
 #include "apps/cmd/command.h"
 #include "apps/cmd/messages.h"
@@ -171,7 +172,7 @@ const Verification::SubCommand Verification::subCommands[] = {
     {"timestamp", &Verification::verifyValue<true>},
     {"timecert", &Verification::verifyCertificate<true>},
     {"timecertnames", &Verification::printNames<true>},
-    {"certnames", &Verification::printNamesOfFile},
+    {"certnames", &Verification::printNamesOfFile, false},
     {"all", &Verification::verifyAll, false},
     {"clear", &Verification::clearSignature},
 };
@@ -180,10 +181,16 @@ int Verification::run() {
     for (const SubCommand& subCommand : subCommands) {
         std::string value;
         if (task_.options.get(subCommand.option, value)) {
-            if (!subCommand.takesValue && !value.empty()) {
-                task_.reporter.warnUnknownValue(subCommand.option, value);
+            if (!value.empty()) {
+                const std::optional<int> number = wholeNumber(value);
+                if (!subCommand.takesValue) {
+                    task_.reporter.warnUnknownValue(subCommand.option, value);
+                } else if (!number) {  // the verdict on another signature would be taken for the answer
+                    return task_.reporter.printToolError(wrongValue,
+                                                         std::string(subCommand.option) + " " + value);
+                }
+                number_ = number.value_or(0);
             }
-            number_ = decimalNumber(value);
             return (this->*subCommand.run)();
         }
     }

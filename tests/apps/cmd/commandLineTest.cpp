@@ -91,11 +91,14 @@ TEST(OptionValues, AreSplitIntoWords) {
 
 TEST(OptionValues, AreNumbersInEveryLocale) {
     const GermanLocale locale;
-    EXPECT_EQ(decimalFraction(" +1.5pt"), 1.5F);
-    EXPECT_EQ(decimalFraction("-.25"), -0.25F);
-    EXPECT_EQ(decimalFraction("1,5"), 1.0F);
-    EXPECT_EQ(decimalFraction("nan"), 0.0F);
-    EXPECT_EQ(decimalFraction("x"), 0.0F);
+    EXPECT_EQ(wholeNumber<float>(" +1.5"), 1.5F);
+    EXPECT_EQ(wholeNumber<float>("-.25"), -0.25F);
+    for (const char* text : {"1.5pt", "1,5", "nan", "inf", "1e99", "x", "", "+-3", "0x10"}) {
+        EXPECT_EQ(wholeNumber<float>(text), std::nullopt) << text;
+        EXPECT_EQ(wholeNumber(text), std::nullopt) << text;
+    }
+    EXPECT_EQ(wholeNumber("-3"), -3);
+    EXPECT_EQ(wholeNumber("1.0"), std::nullopt);
     EXPECT_EQ(decimalNumber("12x"), 12);
     EXPECT_EQ(decimalNumber("-3"), -3);
     EXPECT_EQ(decimalNumber("+-3"), 0);
@@ -103,5 +106,7 @@ TEST(OptionValues, AreNumbersInEveryLocale) {
     EXPECT_EQ(numberWithBase("0xFFFFFD45"), -699);
     EXPECT_EQ(numberWithBase("-699"), -699);
     EXPECT_EQ(numberWithBase("017"), 15);
-    EXPECT_EQ(numberWithBase("pw"), 0);
+    EXPECT_EQ(numberWithBase("pw"), std::nullopt);
+    EXPECT_EQ(numberWithBase("0x3c,"), std::nullopt);
+    EXPECT_EQ(numberWithBase(""), std::nullopt);
 }

@@ -201,6 +201,13 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F2", "-sign-type", "m256", "-in", approved},
          "Reason : Only the first signature can certify a document.\n"},
         {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
+        // Numbers: the signature would be elsewhere, the password another one.
+        {{"-addnew", "-sf", "F1 one 10 10 90 90"}, "Error(-896) : "},
+        {{"-addnew", "-sf", "F1 1 10,5 10 90 90"}, "Error(-896) : "},
+        {{"-addnew", "-sf", "F1 1 10 10 90 90pt"}, "Error(-896) : "},
+        {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "my word"},
+         "Error(-885) : The value of an option is missing or unknown = -owner-passwd\n"},
+        {{"-security", "-encrypt-type", "certs", "-cert-file", "print " + reader}, "Error(-885) : "},
         // Signatures that were made elsewhere.
         {{"-embed", user.file("random"), "-in", waiting}, "Error(-175) : "},
         {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
@@ -217,6 +224,13 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     }
     PDF_DigSign::serverLimits().query = usual;
     EXPECT_EQ(user.run({"-verify", "-certnames", "-passwd", "pw", "-in", in}).exitCode, 1);
+    for (const char* option : {"-signature", "-getpdf", "-clear"}) {
+        const ToolResult result = user.run({"-verify", option, "F1", "-in", approved});
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_EQ(result.output, "");
+        EXPECT_THAT(result.errors,
+                    HasSubstr("Error(-885) : The value of an option is missing or unknown = "));
+    }
 }
 
 TEST_F(Requests, RefuseKeysThatReadersDoNotKnow) {
