@@ -167,7 +167,7 @@ void fileInfoToEncryptOption(EncryptOptionTD& option, const QmFileInfo& settings
     if (record.haveOwnerPassword) {
         putPassword(option.ownerPassword, record.ownerPassword, QM_ERROR_OWNER_PASSWORD);
         if (record.haveUserPassword && option.ownerPassword.text() == option.userPassword.text()) {
-            throwError(QM_ERROR_PASSWORD);
+            throw QmToolException(QM_ERROR_PASSWORD, "The user and the owner need different passwords.");
         }
     }
     DeniedRights denied;

@@ -166,6 +166,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "certs", "-cert-file", reader, "-finger-print", "AB01"},
          "can't be found or read: AB01\n"},
         {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
+        {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw", "-owner-passwd", "pw"},
+         "Reason : The user and the owner need different passwords.\n"},
         {{"-security", "-encrypt-type", "password", "-user-passwd", "pw"},
          "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
         {{"-security", "-encrypt-type"}, "Error(-885) : "},
