@@ -4,6 +4,7 @@
 #include "linearizer/preparedObjects.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -72,10 +73,7 @@ void PreparedObjects::readTree() {
     if (!dictionary) {
         return;
     }
-    // An object may be nothing but a reference to another one: such a node has two numbers, and keeps one.
-    std::map<IndirectObj, IndirectObj> visited = {{root, root}};
-    std::map<const PDFDictionary*, IndirectObj> numbers = {{dictionary.get(), root}};
-    std::vector<PDFSmartPtr<PDFDictionary>> originals = {dictionary};  // so that no other takes their place
+    std::set<IndirectObj> visited = {root};
     std::vector<Node> open;
     open.push_back(enter(root, *dictionary, 0));
     while (!open.empty()) {
@@ -103,20 +101,10 @@ void PreparedObjects::readTree() {
         }
         const PDFName* const type = typeOf(*dictionary);
         const bool isNode = type ? *type == "/Pages" : dictionary->getValueOf("/Kids") != nullptr;
-        if (isNode) {
-            const auto [kept, isNew] = visited.try_emplace(reference, reference);
-            if (isNew) {
-                kept->second = numbers.try_emplace(dictionary.get(), reference).first->second;
-            }
-            if (kept->second != reference) {
-                node.kids->elements[place] = makeObject<PDFIndirect>(kept->second);
-                node.hasNewKids = true;
-            } else if (isNew) {
-                originals.push_back(dictionary);
-                const std::size_t inherited = node.inherited;
-                open.push_back(enter(reference, *dictionary, inherited));
-            }
-        } else if (!type || *type == "/Page") {
+        if (isNode && visited.insert(reference).second) {
+            const std::size_t inherited = node.inherited;
+            open.push_back(enter(reference, *dictionary, inherited));
+        } else if (!isNode && (!type || *type == "/Page")) {
             addPage(node, reference, place);
         }
     }

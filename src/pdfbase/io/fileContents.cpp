@@ -3,6 +3,7 @@
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/fileWriter.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -126,6 +127,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     const bool wasLoaded = found->second.object != nullptr;
     PDFSmartPtr<PDFObject> object(document_.parseIndirectObj(reference));
     loaded_ = wasLoaded ? nullptr : &found->second;
+    if (object && objectAs<PDFIndirect>(found->second.object.get())) {
+        return loadNamed(reference, object);
+    }
     // An emptied dictionary is as good as none. An update must say so, or the old one stays.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
     const bool isEmptied = dictionary && dictionary->size() == 0 && isChanged(dictionary);
@@ -133,6 +137,33 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
         return nullptr;
     }
     return object;
+}
+
+// Some readers don't follow an object that is nothing but a reference, so the file gets what it names in its
+// place.
+PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
+    const XRefEntries& entries = document_.source.xrefEntries;
+    IndirectObj last = reference;
+    while (const auto* const next = objectAs<PDFIndirect>(entries.at(last).object.get())) {
+        last = next->getReference();
+    }
+    if (const auto planned = load(last)) {  // it may be left out under its own number
+        object = planned;
+    }
+    const auto* const node = objectAs<PDFDictionary>(object.get());
+    if (!node || !node->getValueOf("/Kids")) {
+        return object;
+    }
+    if (!secondNumbers_) {
+        secondNumbers_ = secondNumbersOfNodes(document_);
+    }
+    if (!secondNumbers_->contains(reference)) {
+        return object;
+    }
+    const PDFSmartPtr<PDFDictionary> empty(object->clone(true).get());
+    empty->put("/Kids", new PDFObjectArray);
+    empty->setValue("/Count", 0);
+    return empty;
 }
 
 void FileContents::dropLoaded() {

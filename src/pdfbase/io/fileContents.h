@@ -61,6 +61,7 @@ public:
 private:
     bool isLeftOut(const IndirectObj& reference) const;
     PDFSmartPtr<PDFObject> loadFromSource(const IndirectObj& reference);
+    PDFSmartPtr<PDFObject> loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object);
     void dropLoaded();
 
     PDFDocImpl& document_;
@@ -68,7 +69,8 @@ private:
     const Extent extent_;
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
-    XRefEntry* loaded_ = nullptr;  // to be dropped again
+    std::optional<std::set<IndirectObj>> secondNumbers_;  // of nodes of the page tree
+    XRefEntry* loaded_ = nullptr;                         // to be dropped again
 };
 
 // The way in which the objects of a document become a file.

@@ -5,7 +5,9 @@
 #include "pdfbase/io/structureReader.h"
 
 #include <limits>
+#include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
@@ -235,6 +237,37 @@ bool loadPageTree(PDFDocImpl& document) {
         pages.documentPages.emplace(referenceOf(page), &document);
     }
     return true;
+}
+
+std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document) {
+    PDFDictionary* const root = pageTreeRoot(document);
+    if (!root) {
+        return {};
+    }
+    const auto isOwn = [&](const IndirectObj& number, const PDFDictionary* node) {
+        const auto entry = document.source.xrefEntries.find(number);
+        return entry != document.source.xrefEntries.end() && entry->second.object.get() == node;
+    };
+    std::set<IndirectObj> others;
+    std::map<const PDFDictionary*, IndirectObj> kept = {
+        {root, referenceOf(document.getCatalog()->getValueOf("/Pages"))}};
+    TreeWalk walk(document.owner, root);
+    while (PDFObject* const kid = walk.next()) {
+        auto* const node = followed<PDFDictionary>(kid, document.owner);
+        if (!node || !node->getValueOf("/Kids")) {
+            continue;
+        }
+        IndirectObj number = referenceOf(kid);
+        const auto [first, isNew] = kept.try_emplace(node, number);
+        if (!isNew && first->second != number) {
+            if (isOwn(number, node)) {
+                std::swap(first->second, number);
+            }
+            others.insert(number);
+        }
+        walk.enter(node);
+    }
+    return others;
 }
 
 }  // namespace PDF_Base

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <set>
+
+#include "pdfbase/object/reference.h"
+
 namespace PDF_Base {
 
 class PDFDocImpl;
@@ -10,5 +14,9 @@ bool readCatalog(PDFDocImpl& document);
 
 // Fills the page list; does nothing when that happened before.
 bool loadPageTree(PDFDocImpl& document);
+
+// An object may be nothing but a reference to another one, so a node of the page tree may stand there under
+// several numbers, although its pages count once. Gives all of these but one.
+std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 }  // namespace PDF_Base

@@ -192,6 +192,29 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
 }
 
+// A node may be named by an object that is nothing but a reference to it.
+TEST(Merging, NodesWithSeveralNumbersHaveTheirPagesOnce) {
+    LoadedFile a(textPages("A", 1).build());
+    for (const char* const kids : {"90 0 R 7 0 R", "91 0 R 7 0 R", "90 0 R 7 0 R 91 0 R",
+                                   "92 0 R 7 0 R 91 0 R", "90 0 R 7 0 R 92 0 R 91 0 R"}) {
+        SCOPED_TRACE(kids);
+        PdfBuilder pdf = textPages("T", 3);
+        pdf.objects[2].replace(pdf.objects[2].find("3 0 R 5 0 R 7 0 R"), 17, kids);
+        pdf.objects[90] = "<</Type/Pages/Parent 2 0 R/Count 2/Kids[3 0 R 5 0 R]>>";
+        pdf.objects[91] = "90 0 R";
+        pdf.objects[92] = "91 0 R";
+        for (const int page : {3, 5}) {
+            std::string& text = pdf.objects[page];
+            text.replace(text.find("/Parent 2 "), 10, "/Parent 90 ");
+        }
+        LoadedFile target(pdf.build());
+        EXPECT_EQ(wordsOf(saved(target.document, false)), "T1 T2 T3 ");
+        EXPECT_TRUE(target.document.addPage(a.document.getPage(1)));
+        EXPECT_TRUE(target.document.movePage(4, 2));
+        EXPECT_EQ(wordsOf(saved(target.document, false)), "T1 A1 T2 T3 ");
+    }
+}
+
 TEST(Merging, EditsWhereOnlyOtherDocumentsHavePages) {
     LoadedFile a(richFile("A").build());
     PDFDocument target;
