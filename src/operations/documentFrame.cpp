@@ -1,9 +1,9 @@
 #include "operations/documentFrame.h"
 
 #include <algorithm>
-#include <ios>
 
 #include "common/uri/LxUri.h"
+#include "pdfbase/io/copyStream.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 
@@ -28,21 +28,6 @@ LxUri inputUri(const std::string& path) {
     const LxUri file = LxUri::fromPath(path);
     const LxUri uri(icu::UnicodeString::fromUTF8(path));
     return (isFileUri(path) || !uri.isFile()) && !file.isFileExists() ? uri : file;
-}
-
-bool copyAll(LxMemStream& document, std::ostream& out) {
-    try {
-        document.clear();
-        document.seekg(0);
-        if (!document.isEmpty()) {
-            out << document.rdbuf();
-        }
-        out.flush();
-        // Copying tells of no failure once it has begun: it just stops.
-        return out.good() && document.rdbuf()->sgetc() == std::istream::traits_type::eof();
-    } catch (const std::ios_base::failure&) {  // the caller's stream is set to throw
-        return false;
-    }
 }
 
 }  // namespace
@@ -122,7 +107,7 @@ void deliver(LxMemStream& document, const std::string& path) {
     if (!out) {
         throwError(QM_ERROR_WRITE);
     }
-    const bool isComplete = copyAll(document, *out);
+    const bool isComplete = PDF_Base::copyAll(document, *out);
     if (!target.releaseOStream(out) || !isComplete) {
         throwError(QM_ERROR_WRITE);
     }
@@ -137,7 +122,7 @@ void deliver(LxMemStream& document, const std::u16string& path) {
     deliver(document, utf8Path(path.c_str()));
 }
 void deliver(LxMemStream& document, std::ostream& stream) {
-    if (!copyAll(document, stream)) {
+    if (!PDF_Base::copyAll(document, stream)) {
         throwError(QM_ERROR_WRITE);
     }
 }

@@ -129,8 +129,8 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
     if (static_cast<std::int64_t>(stream->bytes().size()) == stream->getLength() &&
         chain.decode(stream->bytes(), content) == FILTER_SUCCESS) {
         file.contentLength = static_cast<std::int64_t>(content.size());
-        file.contentStream =
-            std::make_shared<std::istringstream>(std::string(content.begin(), content.end()));
+        file.contentStream = std::make_shared<std::istringstream>(
+            std::string(reinterpret_cast<const char*>(content.data()), content.size()));
     }
     return true;
 }

@@ -9,6 +9,7 @@
 
 #include "editing/guard/outputSettings.h"
 #include "editing/outline/editorState.h"
+#include "pdfbase/io/copyStream.h"
 #include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/fileReplacement.h"
@@ -44,16 +45,6 @@ PDFSTATE open(PDFDocument& document, Input& source, const unsigned char* passwor
 PdfCommon::PassWordTypeOU passwordStateOf(PDFDocument& document) {
     return document.isEncrypted() ? document.getEncrypt()->GetPassWordState()
                                   : PdfCommon::PASSWORD_NOT_TESTED;
-}
-
-bool copyAll(std::istream& source, std::ostream& output) {
-    source.clear();
-    source.seekg(0);
-    if (source.peek() != std::istream::traits_type::eof()) {  // copying nothing would count as a failure
-        output << source.rdbuf();
-    }
-    output.flush();
-    return !source.bad() && output.good();
 }
 
 }  // namespace

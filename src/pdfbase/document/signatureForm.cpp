@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/copyStream.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/signatureContext.h"
@@ -98,9 +99,7 @@ void PDFDocument::signaturesave(const char* path, std::int64_t offset, CryptoHan
         return;
     }
     quillmark::FileReplacement replacement(path);
-    replacement.stream() << unsignedFile.rdbuf();
-    // Copying tells of no failure once it has begun: it just stops.
-    if (!replacement.stream() || unsignedFile.rdbuf()->sgetc() != std::ifstream::traits_type::eof()) {
+    if (!copyAll(unsignedFile, replacement.stream())) {
         throw Failure(Failure::WRITING, "can not write!");
     }
     sign(replacement.stream());

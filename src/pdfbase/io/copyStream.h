@@ -1,0 +1,26 @@
+#pragma once
+
+#include <ios>
+#include <istream>
+#include <ostream>
+
+namespace PDF_Base {
+
+// False when not all of the source arrived, also where a stream is set to throw.
+[[nodiscard]] inline bool copyAll(std::istream& source, std::ostream& output) {
+    constexpr auto end = std::istream::traits_type::eof();
+    try {
+        source.clear();
+        source.seekg(0);
+        if (source.rdbuf()->sgetc() != end) {  // copying nothing would count as a failure
+            output << source.rdbuf();
+        }
+        output.flush();
+        // Copying tells of no failure once it has begun: it just stops.
+        return !source.bad() && output.good() && source.rdbuf()->sgetc() == end;
+    } catch (const std::ios_base::failure&) {
+        return false;
+    }
+}
+
+}  // namespace PDF_Base
