@@ -4,6 +4,7 @@
 
 #include "openForm.h"
 #include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
 
 using namespace PDF_Acroform;
 using namespace PDF_Base;
@@ -41,7 +42,7 @@ TEST(Fields, OfOtherProducersAreSignedUnderTheirNames) {
         field.setFfflag(1);
         beginSignature(field);
         const std::string result = form.sign(field);
-        EXPECT_EQ(complaints(result), "");
+        expectClean(result);
 
         const OpenForm again(result);
         EXPECT_EQ(again.names(), "alone form.inner.sig split");
@@ -65,7 +66,7 @@ TEST(Fields, AreDeletedFromFormAndPage) {
         EXPECT_EQ(form->findSignature(icu::UnicodeString(name)), nullptr);
         for (const bool incremental : {true, false}) {
             const std::string result = form.save(incremental);
-            EXPECT_EQ(complaints(result), "");
+            expectClean(result);
             EXPECT_FALSE(OpenForm(result)->findTcontents(PDFString(std::u16string_view(name))));
         }
     }

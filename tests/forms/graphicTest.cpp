@@ -7,6 +7,7 @@
 #include "pdfbase/page/pageGeometry.h"
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/shownPages.h"
 
@@ -66,7 +67,7 @@ TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
             field.buildAppearance();
         }
         const std::string saved = form.save(false);
-        EXPECT_EQ(complaints(saved), "");
+        expectClean(saved);
         const std::string first = picture(saved, 1);
         // 80 x 60 points, less the margin: the flag is 72.8 wide and 36.4 high.
         EXPECT_EQ(colorAt(first, 106, 94), "00ff00");

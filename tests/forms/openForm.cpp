@@ -92,11 +92,3 @@ std::string checkedSignatures(const std::string& file, const std::string& passwo
     }
     return signatures;
 }
-
-std::string complaints(const std::string& file, const std::string& password) {
-    const TemporaryFolder folder;
-    writeFile(folder.file("checked.pdf"), file);
-    const ToolResult result =
-        runTool({"qpdf", "--check", "--password=" + password, folder.file("checked.pdf")});
-    return result.exitCode == 0 ? std::string() : result.output + result.errors;
-}

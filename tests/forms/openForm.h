@@ -34,5 +34,3 @@ void beginSignature(PDF_Acroform::CSigField& field, const TestIdentity& signer =
 // What pdfsig says of the signatures: "name, whole file: valid" or "name: valid", a line each; other answers
 // as they are.
 std::string checkedSignatures(const std::string& file, const std::string& password = {});
-// The complaints of qpdf; empty when there are none.
-std::string complaints(const std::string& file, const std::string& password = {});

@@ -4,6 +4,7 @@
 
 #include "openForm.h"
 #include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -84,8 +85,8 @@ TEST(Security, AUserPasswordAloneIsAlsoTheOwners) {
     form->SetEncryptionTD(passwords("", "user"));
     const std::string locked = form.save(false);
     EXPECT_EQ(OpenForm(locked).state, FORM_NEEDS_PASSWORD);
-    EXPECT_THAT(complaints(locked, ""), testing::HasSubstr("invalid password"));
-    EXPECT_EQ(complaints(locked, "user"), "");
+    EXPECT_THAT(checkedByQpdf(locked).errors, testing::HasSubstr("invalid password"));
+    expectClean(locked, "user");
 }
 
 TEST(Security, ProtectedDocumentsAreSigned) {
@@ -103,5 +104,5 @@ TEST(Security, ProtectedDocumentsAreSigned) {
     beginSignature(second);
     const std::string twice = next.sign(second);
     EXPECT_EQ(checkedSignatures(twice, "user"), "one: valid\ntwo, whole file: valid");
-    EXPECT_EQ(complaints(twice, "user"), "");
+    expectClean(twice, "user");
 }

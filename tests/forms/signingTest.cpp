@@ -10,6 +10,7 @@
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -47,7 +48,7 @@ TEST(Signing, OtherReadersCallItValid) {
         for (const bool incremental : {false, true}) {
             const std::string result = newSignature(file, u"Signature", incremental);
             EXPECT_EQ(checkedSignatures(result), "Signature, whole file: valid");
-            EXPECT_EQ(complaints(result), "");
+            expectClean(result);
             EXPECT_EQ(result.starts_with(file), incremental);
         }
     }
@@ -58,7 +59,7 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     const std::string twice = newSignature(once, u"two", true);
     EXPECT_TRUE(twice.starts_with(once));
     EXPECT_EQ(checkedSignatures(twice), "one: valid\ntwo, whole file: valid");
-    EXPECT_EQ(complaints(twice), "");
+    expectClean(twice);
 }
 
 TEST(Signing, PicturesCanBeAddedToASignedFile) {
@@ -76,7 +77,7 @@ TEST(Signing, PicturesCanBeAddedToASignedFile) {
     document.save(output, true);
     EXPECT_TRUE(output.str().starts_with(file));
     EXPECT_EQ(checkedSignatures(output.str()), "one: valid");
-    EXPECT_EQ(complaints(output.str()), "");
+    expectClean(output.str());
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), output.str());
     const ToolResult pictures = runTool({"pdfimages", "-list", folder.file("in.pdf")});

@@ -7,6 +7,7 @@
 
 #include "linearizer/linearization.h"
 #include "pdfbase/document/document.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -22,9 +23,7 @@ inline std::string optimized(const std::string& file, PDF_Linearizer::Linearizat
 
 // What qpdf says; empty when the file is optimised and nothing is wrong with it.
 inline std::string complaintsAbout(const std::string& file, const std::string& password = "") {
-    const TemporaryFolder folder;
-    writeFile(folder.file("file.pdf"), file);
-    const ToolResult result = runTool({"qpdf", "--password=" + password, "--check", folder.file("file.pdf")});
+    const ToolResult result = checkedByQpdf(file, password);
     const bool isGood = result.exitCode == 0 && result.output.find("File is linearized") != std::string::npos;
     return isGood ? "" : result.output + result.errors;
 }

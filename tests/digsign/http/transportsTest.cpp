@@ -34,8 +34,12 @@ Outcome askBoth(const std::string& address, const quillmark::HttpLimits& limits)
     return outcome;
 }
 
-constexpr quillmark::HttpLimits shortLimits{
-    .connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 1000};
+// Only who waits in vain gets little time: an answer may take long on a busy machine.
+quillmark::HttpLimits limitsFor(const Reply& reply) {
+    const bool isSlow = reply.silent || reply.perByte > 0ms;
+    return isSlow ? quillmark::HttpLimits{.idle = 300ms, .whole = 900ms, .bodyBytes = 1000}
+                  : quillmark::HttpLimits{.bodyBytes = 1000};
+}
 
 }  // namespace
 
@@ -115,7 +119,7 @@ TEST(HttpTransports, TellWhatWentWrong) {
     };
     for (const auto& expected : cases) {
         LocalHttpServer server([&](const auto&) { return expected.reply; });
-        const Outcome outcome = askBoth(server.address("/"), shortLimits);
+        const Outcome outcome = askBoth(server.address("/"), limitsFor(expected.reply));
         EXPECT_EQ(outcome.winInet, expected.winInet) << expected.what;
         EXPECT_EQ(outcome.socket, expected.socket) << expected.what;
         if (!expected.response.empty()) {

@@ -5,6 +5,7 @@
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -121,7 +122,7 @@ TEST(Editor, EditsProtectedDocuments) {
         const TemporaryFolder folder;
         const std::string output = open.write();
         writeFile(folder.file("out.pdf"), output);
-        EXPECT_EQ(runTool({"qpdf", "--check", "--password=u", folder.file("out.pdf")}).exitCode, 0);
+        expectClean(output, "u");
         EXPECT_EQ(runTool({"pdfdetach", "-upw", "u", "-saveall", "-o", folder.path(), folder.file("out.pdf")})
                       .exitCode,
                   0);

@@ -8,6 +8,7 @@
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
 #include "support/protectedPdf.h"
+#include "support/qpdfCheck.h"
 #include "support/shownPages.h"
 
 using namespace PDFWaterMark;
@@ -62,13 +63,6 @@ Stamped stamp(const std::string& document, const std::function<void(CWaterMark&)
     }
     result.failure = stamp.failure();
     return result;
-}
-
-std::string checked(const std::string& file, const std::string& password = {}) {
-    const TemporaryFolder folder;
-    writeFile(folder.file("in.pdf"), file);
-    const ToolResult result = runTool({"qpdf", "--password=" + password, "--check", folder.file("in.pdf")});
-    return result.exitCode == 0 ? "" : result.output + result.errors;
 }
 
 constexpr const char *red = "ff0000", *green = "00ff00", *blue = "0000ff", *white = "ffffff",
@@ -126,9 +120,10 @@ TEST(WaterMark, LiesWhereItIsWanted) {
     };
     const std::string document = pages(2).build();
     for (const auto& [what, prepare, points] : cases) {
+        SCOPED_TRACE(what);
         const Stamped result = stamp(document, prepare);
-        ASSERT_TRUE(result.isDone) << what << result.failure;
-        EXPECT_EQ(checked(result.bytes), "") << what;
+        ASSERT_TRUE(result.isDone) << result.failure;
+        expectClean(result.bytes);
         for (const int page : {1, 2}) {
             const std::string shown = picture(result.bytes, page);
             for (const auto& [x, y, color] : points) {
@@ -249,7 +244,7 @@ TEST(WaterMark, IsStoredOnceAndLeavesTheRest) {
         it.setXObjectAppData("QuillMark", "Stamp", "in the mark");
     });
     ASSERT_TRUE(result.isDone) << result.failure;
-    EXPECT_EQ(checked(result.bytes), "");
+    expectClean(result.bytes);
     EXPECT_LT(result.bytes.size() - document.size(), 500U * 1000);
 
     std::size_t pictures = 0;
@@ -281,7 +276,7 @@ TEST(WaterMark, KeepsTheProtection) {
         for (const char* const password : {"user", "owner", ""}) {
             EXPECT_EQ(protectionOf(result.bytes, password), protectionOf(document, password));
         }
-        EXPECT_EQ(checked(result.bytes, "user"), "");
+        expectClean(result.bytes, "user");
         EXPECT_FALSE(stamp(
                          document, [](CWaterMark&) {}, flagFile(), png, "wrong")
                          .isDone);

@@ -12,6 +12,7 @@
 #include "operations/values/dateInfo.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -50,13 +51,6 @@ std::string dateOf(const QmFileInfo& info, DATE_TYPE type) {
     return date.getDateString();
 }
 
-void expectSound(const std::string& file, const std::string& password = "") {
-    const TemporaryFolder folder;
-    writeFile(folder.file("file.pdf"), file);
-    const ToolResult result = runTool({"qpdf", "--check", "--password=" + password, folder.file("file.pdf")});
-    EXPECT_EQ(result.exitCode, 0) << result.output << result.errors;
-}
-
 }  // namespace
 
 class EachKindOfFile : public testing::TestWithParam<bool> {};
@@ -91,7 +85,7 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     settings.setWebOptimize(GetParam());
 
     const std::string file = change(sourcePdf(), "", settings);
-    expectSound(file, "u");
+    expectClean(file, "u");
     EXPECT_TRUE(file.starts_with("%user\n%PDF-1.5"));
     EXPECT_EQ(protectionOf(file, "u"), "R3 P-3588 user");
     const QmFileInfo info = infoOf(file, "o");
@@ -124,7 +118,7 @@ TEST_P(EachKindOfFile, HasABaseGivenInDigits) {
     settings.setURIActionsType(URI_HEX_DIGITS);
     settings.setURIActionsURI("687474703A2F2F612F");
     const std::string file = change(sourcePdf(), "", settings);
-    expectSound(file, "");
+    expectClean(file, "");
     const TemporaryFolder folder;
     writeFile(folder.file("file.pdf"), file);
     EXPECT_THAT(runTool({"qpdf", "--json", folder.file("file.pdf")}).output, HasSubstr("http://a/"));
@@ -138,7 +132,7 @@ TEST(ChangeSettings, LeavesWhatIsNotGiven) {
         settings.setEncryption(false);
         const std::string file = change(source, "o", settings);
         const std::string password = isProtected ? "u" : "";
-        expectSound(file, password);
+        expectClean(file, password);
         EXPECT_EQ(protectionOf(file, ""), isProtected ? "closed" : "plain");
         const QmFileInfo info = infoOf(file, password.c_str());
         EXPECT_EQ(info.getStringData(STRING_TITLE), "New");
@@ -273,7 +267,7 @@ TEST(ChangeSettings, NeverTakesAFailingSourceForAWholeOne) {
             codes.insert(error.getErrorCode());
         }
     }
-    expectSound(whole);
+    expectClean(whole);
     EXPECT_GT(whole.size(), file.size() - 2000);
     EXPECT_THAT(codes, testing::ElementsAre(170, 1000));
 }

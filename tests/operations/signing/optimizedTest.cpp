@@ -7,6 +7,7 @@
 #include "operations/signing/signedFile.h"
 #include "support/pdfBox.h"
 #include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -14,13 +15,6 @@ using namespace QMPlexaCP;
 using testing::HasSubstr;
 
 namespace {
-
-std::string checked(const std::string& file, const std::string& password = "") {
-    const TemporaryFolder folder;
-    writeFile(folder.file("file.pdf"), file);
-    const ToolResult result = runTool({"qpdf", "--password=" + password, "--check", folder.file("file.pdf")});
-    return (result.exitCode == 0 ? "" : "failed: ") + result.output + result.errors;
-}
 
 QmFileInfo optimized(const char* user = "", const char* owner = "") {
     QmFileInfo settings = plain();
@@ -73,7 +67,7 @@ TEST(OptimizedSigning, IsAcceptedByOtherReaders) {
         how.settings.setWebOptimize(true);
         const std::string once = sign(file, how);
         EXPECT_EQ(complaintsAbout(once, 1, password), "");
-        EXPECT_THAT(checked(once, password), HasSubstr("File is linearized"));
+        EXPECT_THAT(checkedByQpdf(once, password).output, HasSubstr("File is linearized"));
         if (how.certify < 0) {  // the next signature stands behind it, as always
             const std::string twice = sign(once, {.field = "Second", .password = password});
             EXPECT_TRUE(twice.starts_with(once));

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "operations/signing/digsignInfo.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -90,7 +91,7 @@ std::string complaintsAbout(const std::string& file, std::size_t signatures, con
     writeFile(path, file);
 
     std::string complaints = complaintsAboutBytes(file, signatures);
-    const ToolResult check = runTool({"qpdf", "--password=" + password, "--check", path});
+    const ToolResult check = checkedByQpdf(file, password);
     if (check.exitCode != 0) {
         complaints += check.output + check.errors;
     }

@@ -6,6 +6,7 @@
 
 #include "pdfbase/outlines/outlineFile.h"
 #include "pdfbase/page/page.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 #include "support/texts.h"
@@ -32,10 +33,9 @@ inline void addPages(PDF_Base::PDFDocument& target, PDF_Base::PDFDocument& sourc
 
 // The words of a clean file in the order of its pages: "A1 A2 ".
 inline std::string wordsOf(const std::string& file) {
+    expectClean(file);
     const TemporaryFolder folder;
     writeFile(folder.file("a.pdf"), file);
-    const ToolResult check = runTool({"qpdf", "--check", folder.file("a.pdf")});
-    EXPECT_EQ(check.exitCode, 0) << check.output << check.errors;
     std::string words = runTool({"pdftotext", folder.file("a.pdf"), "-"}).output;
     std::erase(words, '\f');
     for (std::size_t at = 0; (at = words.find('\n')) != std::string::npos;) {

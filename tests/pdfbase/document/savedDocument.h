@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pdfbase/document/document.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -46,10 +47,6 @@ inline std::string qpdf(const std::string& bytes, const std::vector<std::string>
     const ToolResult result = runTool(command);
     EXPECT_EQ(result.exitCode, 0) << result.output << result.errors;
     return command.back().ends_with("out.pdf") ? readFile(folder.file("out.pdf")) : result.output;
-}
-
-inline void expectClean(const std::string& bytes) {
-    qpdf(bytes, {"--check", "IN"});
 }
 
 // The numbers of the objects that an update holds, in the order of the file.

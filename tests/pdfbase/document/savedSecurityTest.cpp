@@ -57,7 +57,7 @@ void expectOpens(const std::string& bytes, const std::string& password) {
     OpenDocument open(bytes, password);
     ASSERT_EQ(open.result, LOAD_DONE) << password;
     expectSample(open.document);
-    qpdf(bytes, {"--password=" + password, "--check", "IN"});
+    expectClean(bytes, password);
 }
 
 void setUserPassword(PDFDocument& document, const std::string& password) {

@@ -7,6 +7,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -50,10 +51,7 @@ void fillIn(PDFAcroform& field) {
 std::string savedUpdate(PDFDocument& document) {
     std::ostringstream out;
     document.save(out, true);
-    const TemporaryFolder folder;
-    writeFile(folder.file("saved.pdf"), out.str());
-    const ToolResult check = runTool({"qpdf", "--check", folder.file("saved.pdf")});
-    EXPECT_EQ(check.exitCode, 0) << check.output << check.errors;
+    expectClean(out.str());
     return out.str();
 }
 

@@ -7,6 +7,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 #include "support/texts.h"
@@ -83,9 +84,7 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
         ASSERT_TRUE(result.starts_with(c.file));
         EXPECT_EQ(widthOfPage(result, 1), c.width);
         EXPECT_NE(widthOfPage(result, 2), -1);
-        writeFile(folder.file("repaired.pdf"), result);
-        const ToolResult judge = runTool({"qpdf", "--check", folder.file("repaired.pdf")});
-        EXPECT_EQ(judge.exitCode, 0) << judge.output << judge.errors;
+        expectClean(result);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "operations/signing/signedFile.h"
 #include "signmodule/documents/documents.h"
+#include "support/qpdfCheck.h"
 #include "support/runTool.h"
 #include "support/timeStampServer.h"
 
@@ -122,7 +123,7 @@ TEST_F(InspectDocuments, KeepTheirProtectionWhenASignatureIsCleared) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), output.str());
     EXPECT_EQ(runTool({"qpdf", "--requires-password", folder.file("in.pdf")}).exitCode, 0);
-    EXPECT_EQ(runTool({"qpdf", "--check", "--password=user", folder.file("in.pdf")}).exitCode, 0);
+    expectClean(output.str(), "user");
 }
 
 TEST_F(InspectDocuments, NamePeopleOneByOne) {
