@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
@@ -83,8 +84,8 @@ void ObjectUse::read(Index index) {
     const auto* const stream = objectAs<PDFStream>(loaded.get());
     const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(loaded.get());
     Object& object = objects_[index];
-    const PageUse use = object.use;  // the list grows below
-    object.exists = loaded != nullptr;
+    const PageUse use = object.use;           // the list grows below
+    object.exists = isPresent(loaded.get());  // an entry that is null is none
     object.isStream = stream != nullptr;
     object.isPage = object.isPage || (dictionary && !stream && dictionary->isType(PDFName("/Page")));
     object.isSignature = dictionary && !stream && isSignature(*dictionary);

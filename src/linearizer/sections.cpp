@@ -71,7 +71,17 @@ public:
     }
 
 private:
-    enum Place : std::uint8_t { NOWHERE, HEAD, BOOKMARKS, FIRST_PAGE, ONE_PAGE, SEVERAL_PAGES, REST };
+    enum Place : std::uint8_t {
+        NOWHERE,
+        HEAD,
+        BOOKMARKS,
+        FIRST_PAGE,
+        ONE_PAGE,
+        SEVERAL_PAGES,
+        THUMBNAIL,
+        REST,
+        SHOWN_REST  // by one page
+    };
 
     // From these objects through every reference, each object once. `enter` tells whether the walk goes on
     // behind an object. No walk enters a page; it may start there.
@@ -175,7 +185,7 @@ private:
                 if (places_[object] != NOWHERE) {
                     return false;
                 }
-                places_[object] = REST;
+                places_[object] = THUMBNAIL;
                 sections_.isShown[object] = true;
                 owners.emplace(object, page);
                 found.emplace_back(page, object);
@@ -214,9 +224,16 @@ private:
                     case SEVERAL_PAGES:
                         shared.push_back(object);
                         return true;
+                    case THUMBNAIL:
+                        return true;
                     case REST:
+                        place = SHOWN_REST;
+                        owners_[object] = page;
                         sections_.isShown[object] = true;
                         return true;
+                    case SHOWN_REST:
+                        found_.push_back(object);
+                        [[fallthrough]];
                     case ONE_PAGE:
                         if (object != pages_[page]) {
                             place = SEVERAL_PAGES;
@@ -271,7 +288,8 @@ private:
             }
         }
         for (int group = Sections::PAGE_TREE; group < Sections::groupCount; ++group) {
-            const Objects& objects = sections_.groups[static_cast<Group>(group)];
+            Objects& objects = sections_.groups[static_cast<Group>(group)];
+            std::erase_if(objects, [this](Index object) { return places_[object] == SEVERAL_PAGES; });
             sections_.rest.insert(sections_.rest.end(), objects.begin(), objects.end());
         }
     }

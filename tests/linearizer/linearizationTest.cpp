@@ -130,6 +130,27 @@ PdfBuilder withPageTwice() {
     return builder;
 }
 
+// The names list a file that is attached to two pages.
+PdfBuilder withSharedAttachment() {
+    PdfBuilder builder = PdfBuilder::withPages(3);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)20 0 R]>>>>>>";
+    builder.objects[20] = "<</Type/Filespec/F(a)/EF<</F 21 0 R>>>>";
+    builder.objects[21] = streamObject("/Type/EmbeddedFile", "content");
+    for (const int page : {5, 7}) {
+        builder.objects[page].insert(builder.objects[page].size() - 2,
+                                     "/Annots[<</Subtype/FileAttachment/Rect[0 0 9 9]/FS 20 0 R>>]");
+    }
+    return builder;
+}
+
+PdfBuilder withEntriesThatAreNull() {
+    PdfBuilder builder = PdfBuilder::withPages(2);
+    builder.objects[5].insert(2, "/Unknown 21 0 R");
+    builder.objects[20] = "null";
+    builder.objects[21] = "<</C 20 0 R>>";
+    return builder;
+}
+
 PdfBuilder withDirectOutlines() {
     PdfBuilder builder = PdfBuilder::withPages(2);
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines<</First 20 0 R/Last 20 0 R/Count 1>>>>";
@@ -208,6 +229,8 @@ TEST(Linearization, IsAcceptedByOtherReaders) {
                  {"shared fonts", withSharedFonts()},
                  {"equal pages", withEqualPages()},
                  {"a page twice", withPageTwice()},
+                 {"a file of two pages", withSharedAttachment()},
+                 {"entries that are null", withEntriesThatAreNull()},
                  {"outlines without a number", withDirectOutlines()}};
     for (const auto& [what, builder] : cases) {
         const std::string expected = textOf(builder.build());
