@@ -72,7 +72,7 @@ std::string numbered(std::string_view name, std::size_t number) {
 
 }  // namespace
 
-void prepareSourceFields(const SourceList& sources, ObjectCopier& copier) {
+void prepareSourceFields(const SourceList& sources, ObjectCopier& copier, bool rename) {
     std::set<std::string> names;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
@@ -93,7 +93,7 @@ void prepareSourceFields(const SourceList& sources, ObjectCopier& copier) {
                 }
             }
             const auto* const name = entry<PDFString>(field, "/T", source->owner);
-            if (name && !names.emplace(name->bytes()).second) {
+            if (rename && name && !names.emplace(name->bytes()).second) {
                 std::size_t number = names.size();
                 std::string unique = numbered(name->bytes(), number);
                 while (!names.insert(unique).second) {

@@ -172,9 +172,7 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
             copier.shareResources(*source, *same->second);
         }
     }
-    if (!document.source.reader) {
-        prepareSourceFields(sources, copier);
-    }
+    prepareSourceFields(sources, copier, !document.source.reader);
     pruneSourceThreads(document, sources, copier);
     placePages(document, copier, changes);
     mergeOutlines(document, sources, copier, changes);

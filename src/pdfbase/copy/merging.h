@@ -31,7 +31,7 @@ using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pag
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
 void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                    PlannedChanges& changes);
-void prepareSourceFields(const SourceList& sources, ObjectCopier& copier);
+void prepareSourceFields(const SourceList& sources, ObjectCopier& copier, bool rename);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 // Behind that: what is not among the copies belongs to pages that were not taken.
 void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);

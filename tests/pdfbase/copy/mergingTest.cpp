@@ -280,6 +280,24 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
     }
 }
 
+// What a form says for all its fields doesn't come along, so the fields say it themselves.
+TEST(Merging, FieldsKeepTheirLook) {
+    PdfBuilder centred = richFile("A");
+    std::string& catalog = centred.objects[1];
+    catalog.replace(catalog.find("/DA(/F 9 Tf)"), 12, "/DA(/F 7 Tf)/Q 1");
+    LoadedFile a(centred.build());
+    for (const bool intoLoaded : {false, true}) {
+        LoadedFile loaded(richFile("T").build());
+        PDFDocument made;
+        PDFDocument& target = intoLoaded ? loaded.document : made;
+        addPages(target, a.document);
+        const std::string file = saved(target, false);
+        const std::string field = objectWith(file, "/Q 1");
+        EXPECT_NE(field.find("/FT /Tx"), std::string::npos) << field;
+        EXPECT_NE(field.find("/DA (/F 7 Tf)"), std::string::npos) << field;
+    }
+}
+
 TEST(Merging, ProtectedSourcesAndTargets) {
     const std::string plain = richFile("A").build();
     const std::string sources[] = {protectPdf(plain, "", "owner"),
