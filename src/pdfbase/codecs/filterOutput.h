@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/largePages.h"
+
 namespace PDF_Base {
 
 using ByteView = std::span<const std::uint8_t>;
@@ -37,6 +39,12 @@ public:
     void append(std::size_t count, std::uint8_t byte) {
         requireRoom(count);
         bytes_.insert(bytes_.end(), count, byte);
+    }
+    // For codecs that know how much will come. Memory is only used as it is filled.
+    void reserve(std::size_t count) {
+        requireRoom(count);
+        bytes_.reserve(bytes_.size() + count);
+        quillmark::preferLargePages(bytes_.data() + bytes_.size(), count);
     }
     // Adds zeroed bytes and gives the first of them. It stays valid until the next addition.
     std::uint8_t* extend(std::size_t count) {

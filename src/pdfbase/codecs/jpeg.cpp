@@ -64,12 +64,12 @@ int FtCDctDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
     parameters.quality = qualityOf(info);
     const std::size_t rowBytes =
         std::size_t{info.output_width} * static_cast<std::size_t>(info.output_components);
-    std::uint8_t* const samples = output.extend(rowBytes * info.output_height);
+    output.reserve(rowBytes * info.output_height);
     reading.calls.refuseScansAfter(info, mostScans);
     const bool done = reading.calls.run([&] {
         jpeg_start_decompress(&info);
         while (info.output_scanline < info.output_height) {
-            JSAMPROW row = samples + info.output_scanline * rowBytes;
+            JSAMPROW row = output.extend(rowBytes);  // just before its use, while it is in the cache
             jpeg_read_scanlines(&info, &row, 1);
         }
         jpeg_finish_decompress(&info);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <sys/mman.h>
+
+#include <cstddef>
+#include <cstdint>
+
+namespace quillmark {
+
+// For fresh memory that is going to be filled to its end: the system then provides it in pages of 2 MB where
+// it can, not in thousands of small ones, each at its first use. Without effect on smaller blocks.
+inline void preferLargePages(void* memory, std::size_t size) {
+    constexpr std::uintptr_t largePage = std::uintptr_t{1} << 21;
+    const auto start = reinterpret_cast<std::uintptr_t>(memory);
+    const std::uintptr_t first = (start + largePage - 1) / largePage * largePage;
+    const std::uintptr_t end = (start + size) / largePage * largePage;
+    if (first < end) {
+        madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+    }
+}
+
+}  // namespace quillmark
