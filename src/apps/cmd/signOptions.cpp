@@ -261,7 +261,9 @@ int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& re
     if (const std::string path = options.get("x509-file"); !path.empty()) {
         if (checkFileAccess(path, true) == 0) {
             std::ifstream file(path, std::ios_base::binary);
-            info.certDefine.setX509Data(file);
+            if (info.certDefine.setX509Data(file) != WYN_SUCCESS) {
+                return reporter.printToolError(inputNotOpened);
+            }
         } else {
             reporter.warnUnknownValue("x509-file", path);
         }

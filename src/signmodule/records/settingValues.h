@@ -39,10 +39,10 @@ struct SIGNMODULE_EXPORT WynCertDefine {
     WynWString pkcs12Passwd;
     WynWString x509Data;  // a DER certificate in hexadecimal
 
-    // From the stream's beginning to its end. One that cannot be sought gives an empty text.
+    // From the stream's beginning to its end. One that can't be read whole changes nothing.
     WynErrCode setX509Data(std::istream& input) {
         std::string bytes;
-        return readWhole(input, bytes) ? setX509Data(bytes.data(), bytes.size()) : setX509Data(nullptr, 0);
+        return readWhole(input, bytes) ? setX509Data(bytes.data(), bytes.size()) : WYN_ERROR_X509_INPUT;
     }
     WynErrCode setX509Data(const char* bytes, std::size_t size);
 

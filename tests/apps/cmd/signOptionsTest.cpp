@@ -119,8 +119,13 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
     EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;,,all;");
 
     // Another certificate must not take the place of one that cannot be named.
-    for (const std::string option : {"-p12-file", "-cert-file"}) {
-        const Applied broken({option, "1 /\xFF.p12"});
+    const std::vector<std::string> unusable[] = {
+        {"-p12-file", "1 /\xFF.p12"},
+        {"-cert-file", "1 /\xFF.p12"},
+        {"-x509-file", "/proc/self/mem"},  // a file that opens and can't be read
+    };
+    for (const std::vector<std::string>& words : unusable) {
+        const Applied broken(words);
         EXPECT_EQ(broken.result, -1);
         EXPECT_EQ(broken.printed, "WynCmd Error(-889) : Cannot open the input file.\n");
     }
