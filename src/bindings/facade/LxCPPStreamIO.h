@@ -6,8 +6,8 @@
 
 namespace PdfDigSig {
 
-// The application's output for the module. Every block is flushed: streams fail silently as a rule, and the
-// last block must not be found missing after the operation has ended. No exception of the stream gets out.
+// The application's output for the module. Streams fail silently as a rule, and keep back what they are given:
+// finish() tells whether everything arrived. No exception of the stream gets out.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     explicit LxCPPStreamIO(std::ostream& output) : output_(output) {}
@@ -16,6 +16,7 @@ public:
     bool isWritable() override { return true; }
     int read(char*, int) override { return -1; }
     int write(const char* data, int size) override;
+    [[nodiscard]] bool finish();
 
 private:
     std::ostream& output_;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "bindings/facade/LxCPPStreamIO.h"
+#include "platform/largePages.h"
 #include "platform/textEncoding.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 
@@ -29,7 +30,12 @@ public:
             input.clear();
             constexpr std::streamoff most = std::numeric_limits<int>::max();
             const std::streamoff length = input.seekg(0, std::ios_base::end).tellg();
-            isComplete_ = length <= most && PdfDigSigSub::readWhole(input, bytes_);
+            if (length < 0 || length > most) {
+                return;
+            }
+            bytes_.reserve(static_cast<std::size_t>(length));
+            quillmark::preferLargePages(bytes_.data(), bytes_.capacity());
+            isComplete_ = PdfDigSigSub::readWhole(input, bytes_);
         } catch (...) {
         }
     }
@@ -74,7 +80,9 @@ template <typename Operation, typename... Arguments>
 WynErrCode write(const WynModuleLxNN* module, Operation operation, std::istream& input, std::ostream& output,
                  Arguments&&... arguments) {
     LxCPPStreamIO callback(output);
-    return inspect(module, operation, input, &callback, std::forward<Arguments>(arguments)...);
+    const WynErrCode result =
+        inspect(module, operation, input, &callback, std::forward<Arguments>(arguments)...);
+    return result == WYN_SUCCESS && !callback.finish() ? module->outputFailed() : result;
 }
 
 }  // namespace

@@ -49,6 +49,8 @@ public:
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);
     WynCertResult setErrorMessage(WynCertResult result);
+    // When the last operation's output turns out to lack something after all.
+    WynErrCode outputFailed() { return setErrorMessage(whenOutputFails_); }
 
     // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
 
@@ -167,6 +169,7 @@ private:
     std::u16string version_;
     std::u16string errorMessage_;
     std::string errorReason_;
+    WynErrCode whenOutputFails_ = WYN_SUCCESS;  // of the last operation that writes
 };
 
 }  // namespace PdfDigSigSub

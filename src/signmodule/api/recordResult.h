@@ -34,6 +34,7 @@ WynErrCode WynModuleImpl::run(Work&& work) {
 
 template <typename Work>
 WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, std::ostream& output, Work&& work) {
+    whenOutputFails_ = whenOutputFails;
     return run([&] {
         const WynErrCode result = work();
         return result == WYN_SUCCESS && !output.flush() ? whenOutputFails : result;

@@ -4,7 +4,6 @@
 
 #include "platform/language.h"
 #include "signmodule/api/WynModuleImpl.h"
-#include "signmodule/api/outputFailures.h"
 #include "signmodule/callback/callbackInput.h"
 
 namespace PdfDigSigSub {
@@ -16,12 +15,11 @@ namespace {
 template <typename... Parameters, typename... Arguments>
 WynErrCode write(const WynModule& module,
                  WynErrCode (WynModule::*operation)(std::istream&, std::ostream&, Parameters...) const,
-                 WynErrCode whenOutputFails, CallbackInput input, LxNNStreamIO* callback,
-                 Arguments&&... arguments) {
+                 CallbackInput input, LxNNStreamIO* callback, Arguments&&... arguments) {
     LxNNStream output(callback);
     const WynErrCode result = (module.*operation)(input, output, std::forward<Arguments>(arguments)...);
     return result == WYN_SUCCESS && !output.finish()
-               ? WynModuleImpl::getWynModuleImplPtr(module)->setErrorMessage(whenOutputFails)
+               ? WynModuleImpl::getWynModuleImplPtr(module)->outputFailed()
                : result;
 }
 
@@ -31,13 +29,17 @@ bool WynModuleLxNN::isJapaneseSub() {
     return quillmark::isJapaneseUser();
 }
 
+WynErrCode WynModuleLxNN::outputFailed() const {
+    return WynModuleImpl::getWynModuleImplPtr(*this)->outputFailed();
+}
+
 WynErrCode WynModuleLxNN::addDigSig(LxNNStreamIO* input, LxNNStreamIO* output,
                                     const WynOutputInfo& outputInfo, int fieldCount,
                                     const WynSigField* fields, const WynWString* fieldName,
                                     const WynSignInfo* signInfo, const WynCertInfo* certInfo,
                                     unsigned int flags) const {
-    return write(*this, &WynModule::addDigSig, outputFailure::sign, CallbackInput(input), output, outputInfo,
-                 fieldCount, fields, fieldName, signInfo, certInfo, flags);
+    return write(*this, &WynModule::addDigSig, CallbackInput(input), output, outputInfo, fieldCount, fields,
+                 fieldName, signInfo, certInfo, flags);
 }
 
 WynErrCode WynModuleLxNN::addDigSig2(const char* input, int length, LxNNStreamIO* output,
@@ -45,8 +47,8 @@ WynErrCode WynModuleLxNN::addDigSig2(const char* input, int length, LxNNStreamIO
                                      const WynSigField* fields, const WynWString* fieldName,
                                      const WynSignInfo* signInfo, const WynCertInfo* certInfo,
                                      unsigned int flags) const {
-    return write(*this, &WynModule::addDigSig, outputFailure::sign, CallbackInput(input, length), output,
-                 outputInfo, fieldCount, fields, fieldName, signInfo, certInfo, flags);
+    return write(*this, &WynModule::addDigSig, CallbackInput(input, length), output, outputInfo, fieldCount,
+                 fields, fieldName, signInfo, certInfo, flags);
 }
 
 WynErrCode WynModuleLxNN::makeDigSig(LxNNStreamIO* input, LxNNStreamIO* output,
@@ -54,8 +56,8 @@ WynErrCode WynModuleLxNN::makeDigSig(LxNNStreamIO* input, LxNNStreamIO* output,
                                      const WynWString& fieldName, const WynSignInfo& signInfo,
                                      const WynCertInfo& certInfo, WynSignDataType dataType,
                                      const WynWString* signingTime) const {
-    return write(*this, &WynModule::makeDigSig, outputFailure::sign, CallbackInput(input), output, outputInfo,
-                 createField, fieldName, signInfo, certInfo, dataType, signingTime);
+    return write(*this, &WynModule::makeDigSig, CallbackInput(input), output, outputInfo, createField,
+                 fieldName, signInfo, certInfo, dataType, signingTime);
 }
 
 WynErrCode WynModuleLxNN::makeDigSig2(const char* input, int length, LxNNStreamIO* output,
@@ -63,118 +65,110 @@ WynErrCode WynModuleLxNN::makeDigSig2(const char* input, int length, LxNNStreamI
                                       const WynWString& fieldName, const WynSignInfo& signInfo,
                                       const WynCertInfo& certInfo, WynSignDataType dataType,
                                       const WynWString* signingTime) const {
-    return write(*this, &WynModule::makeDigSig, outputFailure::sign, CallbackInput(input, length), output,
-                 outputInfo, createField, fieldName, signInfo, certInfo, dataType, signingTime);
+    return write(*this, &WynModule::makeDigSig, CallbackInput(input, length), output, outputInfo, createField,
+                 fieldName, signInfo, certInfo, dataType, signingTime);
 }
 
 WynErrCode WynModuleLxNN::getTarget(LxNNStreamIO* input, LxNNStreamIO* output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTarget, outputFailure::target, CallbackInput(input), output, hash,
-                 version, password, key);
+    return write(*this, &WynModule::getTarget, CallbackInput(input), output, hash, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getTarget2(const char* input, int length, LxNNStreamIO* output, WynHashType hash,
                                      int version, const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTarget, outputFailure::target, CallbackInput(input, length), output,
-                 hash, version, password, key);
+    return write(*this, &WynModule::getTarget, CallbackInput(input, length), output, hash, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::makeEmbed(LxNNStreamIO* input, LxNNStreamIO* output, LxNNStreamIO* signature,
                                     const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::makeEmbed, outputFailure::embed, CallbackInput(input), output,
-                 CallbackInput(signature), password, key);
+    return write(*this, &WynModule::makeEmbed, CallbackInput(input), output, CallbackInput(signature),
+                 password, key);
 }
 
 WynErrCode WynModuleLxNN::makeEmbed2(const char* input, int length, LxNNStreamIO* output,
                                      const char* signature, int signatureLength, const char* password,
                                      const WynCertInfo* key) const {
-    return write(*this, &WynModule::makeEmbed, outputFailure::embed, CallbackInput(input, length), output,
+    return write(*this, &WynModule::makeEmbed, CallbackInput(input, length), output,
                  CallbackInput(signature, signatureLength), password, key);
 }
 
 WynErrCode WynModuleLxNN::addTimeStamp(LxNNStreamIO* input, LxNNStreamIO* output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::addTimeStamp, outputFailure::addTimeStamp, CallbackInput(input), output,
-                 signInfo, password, key);
+    return write(*this, &WynModule::addTimeStamp, CallbackInput(input), output, signInfo, password, key);
 }
 
 WynErrCode WynModuleLxNN::addTimeStamp2(const char* input, int length, LxNNStreamIO* output,
                                         const WynSignInfo& signInfo, const char* password,
                                         const WynCertInfo* key) const {
-    return write(*this, &WynModule::addTimeStamp, outputFailure::addTimeStamp, CallbackInput(input, length),
-                 output, signInfo, password, key);
+    return write(*this, &WynModule::addTimeStamp, CallbackInput(input, length), output, signInfo, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::getSignData(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                       const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getSignData, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::getSignData, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getSignData2(const char* input, int length, LxNNStreamIO* output, int version,
                                        const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getSignData, outputFailure::inspect, CallbackInput(input, length), output,
-                 version, password, key);
+    return write(*this, &WynModule::getSignData, CallbackInput(input, length), output, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::getSignCert(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                       const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getSignCert, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::getSignCert, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getSignCert2(const char* input, int length, LxNNStreamIO* output, int version,
                                        const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getSignCert, outputFailure::inspect, CallbackInput(input, length), output,
-                 version, password, key);
+    return write(*this, &WynModule::getSignCert, CallbackInput(input, length), output, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::getTimeStampToken(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                             const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTimeStampToken, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::getTimeStampToken, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getTimeStampToken2(const char* input, int length, LxNNStreamIO* output, int version,
                                              const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTimeStampToken, outputFailure::inspect, CallbackInput(input, length),
-                 output, version, password, key);
+    return write(*this, &WynModule::getTimeStampToken, CallbackInput(input, length), output, version,
+                 password, key);
 }
 
 WynErrCode WynModuleLxNN::getTimeStampCert(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                            const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTimeStampCert, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::getTimeStampCert, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getTimeStampCert2(const char* input, int length, LxNNStreamIO* output, int version,
                                             const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getTimeStampCert, outputFailure::inspect, CallbackInput(input, length),
-                 output, version, password, key);
+    return write(*this, &WynModule::getTimeStampCert, CallbackInput(input, length), output, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::clearDigSig(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                       const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::clearDigSig, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::clearDigSig, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::clearDigSig2(const char* input, int length, LxNNStreamIO* output, int version,
                                        const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::clearDigSig, outputFailure::inspect, CallbackInput(input, length), output,
-                 version, password, key);
+    return write(*this, &WynModule::clearDigSig, CallbackInput(input, length), output, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::getDocVersionPdf(LxNNStreamIO* input, LxNNStreamIO* output, int version,
                                            const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getDocVersionPdf, outputFailure::inspect, CallbackInput(input), output,
-                 version, password, key);
+    return write(*this, &WynModule::getDocVersionPdf, CallbackInput(input), output, version, password, key);
 }
 
 WynErrCode WynModuleLxNN::getDocVersionPdf2(const char* input, int length, LxNNStreamIO* output, int version,
                                             const char* password, const WynCertInfo* key) const {
-    return write(*this, &WynModule::getDocVersionPdf, outputFailure::inspect, CallbackInput(input, length),
-                 output, version, password, key);
+    return write(*this, &WynModule::getDocVersionPdf, CallbackInput(input, length), output, version, password,
+                 key);
 }
 
 WynErrCode WynModuleLxNN::getFieldNames(LxNNStreamIO* input, WynNamesSet& names, const char* password,

@@ -12,6 +12,10 @@ class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // the language of the messages
 
+    // For callbacks that pass data on and learn of a failure only when the operation has ended well: makes it
+    // one that failed, and gives its result.
+    WynErrCode outputFailed() const;
+
     WynErrCode addDigSig(LxNNStreamIO* input, LxNNStreamIO* output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
