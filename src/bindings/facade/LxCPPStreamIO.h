@@ -6,8 +6,8 @@
 
 namespace PdfDigSig {
 
-// The application's output for the module. Streams fail silently as a rule, and keep back what they are given:
-// finish() tells whether everything arrived. No exception of the stream gets out.
+// The application's output for the module. Streams fail silently as a rule, and keep back what they are
+// given: finish() tells whether everything arrived. No exception of the stream gets out.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     explicit LxCPPStreamIO(std::ostream& output) : output_(output) {}
