@@ -32,7 +32,8 @@ bool hasWeakKey(const X509& certificate) {
     const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
-        return false;
+        constexpr int smallestStrength = 80;  // as the smallest RSA key
+        return key && EVP_PKEY_get_security_bits(key) < smallestStrength;
     }
     BIGNUM* number = nullptr;
     EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_E, &number);
@@ -42,30 +43,43 @@ bool hasWeakKey(const X509& certificate) {
            BN_cmp(exponent.get(), smallest.get()) < 0 || EVP_PKEY_get_bits(key) < smallestModulus;
 }
 
-}  // namespace
+struct Purposes {
+    bool documents, timeStamps;
+};
 
-bool maySign(const X509& certificate) {
-    // All bits when the certificate states no usage, none when it is damaged.
-    if (!(X509_get_key_usage(const_cast<X509*>(&certificate)) &
-          (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION))) {
-        return false;
-    }
+// What the certificate may be used for by its extended key usage. All that it doesn't limit is allowed.
+Purposes purposesOf(const X509& certificate) {
     int critical = 0;
     const quillmark::CryptoOwner<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> usages(
         static_cast<EXTENDED_KEY_USAGE*>(
             X509_get_ext_d2i(&certificate, NID_ext_key_usage, &critical, nullptr)));
     if (!usages) {
-        return critical == -1;  // there are none; others are damaged
+        const bool isUnlimited = critical == -1;  // there are none; others are damaged
+        return {isUnlimited, isUnlimited};
     }
-    bool hasOtherUse = false;
+    bool isForDocument = false, hasOtherUse = false, stamps = false;
     for (int index = 0; index < sk_ASN1_OBJECT_num(usages.get()); ++index) {
         const ASN1_OBJECT* const usage = sk_ASN1_OBJECT_value(usages.get(), index);
-        if (isForDocuments(usage)) {
-            return true;
-        }
-        hasOtherUse |= std::ranges::find(otherUsages, OBJ_obj2nid(usage)) != std::end(otherUsages);
+        const int known = OBJ_obj2nid(usage);
+        isForDocument |= isForDocuments(usage);
+        hasOtherUse |= std::ranges::find(otherUsages, known) != std::end(otherUsages);
+        stamps |= known == NID_time_stamp || known == NID_anyExtendedKeyUsage;
     }
-    return !hasOtherUse;
+    return {isForDocument || !hasOtherUse, stamps};
+}
+
+}  // namespace
+
+bool maySign(const X509& certificate) {
+    // All bits when the certificate states no usage, none when it is damaged.
+    return (X509_get_key_usage(const_cast<X509*>(&certificate)) &
+            (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION)) &&
+           purposesOf(certificate).documents;
+}
+
+bool mayIssueFor(const X509& issuer, const X509& certificate) {
+    const Purposes wanted = purposesOf(certificate), allowed = purposesOf(issuer);
+    return wanted.documents ? allowed.documents : !wanted.timeStamps || allowed.timeStamps;
 }
 
 bool isStrong(const X509& certificate) {

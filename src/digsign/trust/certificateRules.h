@@ -10,6 +10,10 @@ namespace PDF_DigSign {
 // sign only when they say that they are for documents or mail as well.
 bool maySign(const X509& certificate);
 
+// Whether the purposes of an authority include that of a certificate below it. One that is only trusted with
+// servers could else make a signer or a time of its choice.
+bool mayIssueFor(const X509& issuer, const X509& certificate);
+
 // False when the key is so weak that others can sign with it, and when the certificate makes a demand that we
 // don't know.
 bool isStrong(const X509& certificate);

@@ -53,6 +53,40 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
     });
 }
 
+// Some authorities answer only for certificates that state one of their policies. All others needn't state
+// any.
+bool meetsPolicies(const std::vector<Step>& way) {
+    const quillmark::X509StackOwner chain(sk_X509_new_null());
+    bool areConstrained = false;
+    for (const Step& step : way) {
+        X509Owner member = quillmark::shared(step.certificate.get());
+        areConstrained |= X509_get_ext_by_NID(member.get(), NID_policy_constraints, -1) >= 0;
+        if (!chain || !sk_X509_push(chain.get(), member.get())) {
+            return false;
+        }
+        static_cast<void>(member.release());
+    }
+    if (!areConstrained) {
+        return true;
+    }
+    const quillmark::CryptoOwner<STACK_OF(ASN1_OBJECT),
+                                 [](STACK_OF(ASN1_OBJECT) * list) { sk_ASN1_OBJECT_free(list); }>
+        accepted(sk_ASN1_OBJECT_new_null());
+    X509_POLICY_TREE* tree = nullptr;
+    int isExplicit = 0;
+    const bool isMet = accepted && sk_ASN1_OBJECT_push(accepted.get(), OBJ_nid2obj(NID_any_policy)) &&
+                       X509_policy_check(&tree, &isExplicit, chain.get(), accepted.get(), 0) > 0;
+    X509_policy_tree_free(tree);
+    return isMet;
+}
+
+// An intermediate authority has to say that it is one. Old roots don't.
+bool isAuthority(X509* certificate) {
+    constexpr int byConstraints = 1;
+    const int kind = X509_check_ca(certificate);
+    return kind == byConstraints || (kind != 0 && isSelfIssued(certificate));
+}
+
 class ChainSearch {
 public:
     ChainSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
@@ -107,7 +141,7 @@ private:
             step.storesLeft = 0;  // the end of this way
         }
         way.push_back(std::move(step));
-        keep(way, verdict);
+        keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
     // The first complete way, or else the longest, unless a better one comes.
@@ -160,7 +194,8 @@ private:
         const auto isCandidate = [&](const Step& step) {
             return X509_cmp(step.certificate.get(), candidate) == 0;
         };
-        if (std::ranges::any_of(way, isCandidate) || X509_check_ca(candidate) == 0 || !isStrong(*candidate) ||
+        if (std::ranges::any_of(way, isCandidate) || !isAuthority(candidate) || !isStrong(*candidate) ||
+            !mayIssueFor(*candidate, *way.front().certificate) ||
             (instant_ && !isValidAt(*candidate, *instant_))) {
             return false;
         }

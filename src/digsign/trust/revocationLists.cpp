@@ -77,7 +77,9 @@ bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
 
 // Whether the absence of the certificate from this list means anything.
 bool covers(const X509_CRL& list, const X509& certificate) {
-    if (X509_CRL_get_ext_by_NID(&list, NID_delta_crl, -1) >= 0) {
+    // An authority may use its key under several names, each with serial numbers of its own.
+    if (X509_NAME_cmp(X509_CRL_get_issuer(&list), X509_get_issuer_name(&certificate)) != 0 ||
+        X509_CRL_get_ext_by_NID(&list, NID_delta_crl, -1) >= 0) {
         return false;
     }
     const int place = X509_CRL_get_ext_by_NID(&list, NID_issuing_distribution_point, -1);

@@ -217,9 +217,9 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
 }
 
 // Some readers look for the cross references only at the very end of the file. Without them they search the
-// file for objects, and find others than everybody else.
+// file for objects, and find others than everybody else. A line end may still come, see coversWholeInput().
 bool hasFindableReferences(std::istream& file, std::int64_t end) {
-    constexpr std::int64_t farthest = 1024;
+    constexpr std::int64_t farthest = 1024 - 2;
     std::string text;
     const std::int64_t start = std::max<std::int64_t>(0, end - farthest);
     return readRange(file, start, end - start,

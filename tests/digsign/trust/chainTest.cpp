@@ -143,6 +143,48 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(own, {}), 2);
 }
 
+// Somebody who may certify the servers of his company makes a signer of any name, and a time of his choice.
+TEST_F(CertificateChain, AuthoritiesHaveLimits) {
+    putInto("ROOT", TestPki::root());
+    const TestExtension servers = {"extendedKeyUsage", "serverAuth,clientAuth"},
+                        mail = {"extendedKeyUsage", "emailProtection"},
+                        stamps = {"extendedKeyUsage", "critical,timeStamping"},
+                        server = {"extendedKeyUsage", "serverAuth"},
+                        asksForPolicy = {"policyConstraints", "critical,requireExplicitPolicy:0"},
+                        policy = {"certificatePolicies", "DER:3007300506032A0304"},
+                        other = {"certificatePolicies", "DER:3007300506032A0305"};
+    using Extensions = std::vector<TestExtension>;
+    const struct {
+        const char* what;
+        Extensions issuer, user;
+        int verdict;
+    } cases[] = {
+        {"says nothing", {}, {}, 0},
+        {"may only sign certificates", {{"keyUsage", "keyCertSign"}}, {}, 0},
+        {"is an authority", {authority}, {mail}, 2},
+        {"for servers, a user", {authority, servers}, {}, 0},
+        {"for servers, a signer", {authority, servers}, {mail}, 0},
+        {"for servers, a time stamper", {authority, servers}, {stamps}, 0},
+        {"for servers, a server", {authority, servers}, {server}, 2},
+        {"for mail, a signer", {authority, mail}, {mail}, 2},
+        {"for mail, a time stamper", {authority, mail}, {stamps}, 0},
+        {"for time stamps, a time stamper", {authority, stamps}, {stamps}, 2},
+        {"asks for a policy, none", {authority, policy, asksForPolicy}, {}, 0},
+        {"asks for a policy, another", {authority, policy, asksForPolicy}, {other}, 0},
+        {"asks for a policy, this one", {authority, policy, asksForPolicy}, {policy}, 2},
+        {"has a policy, another", {authority, policy}, {other}, 2},
+    };
+    for (const auto& [what, ofIssuer, ofUser, verdict] : cases) {
+        const TestIdentity issuer = issueCertificate({.subject = {{"CN", "Issuer"}},
+                                                      .issuer = &TestPki::root(),
+                                                      .extensions = ofIssuer,
+                                                      .curve = "P-256"});
+        const TestIdentity user = issueCertificate(
+            {.subject = {{"CN", "User"}}, .issuer = &issuer, .extensions = ofUser, .curve = "P-256"});
+        EXPECT_EQ(judge(user, {&issuer}), verdict) << what;
+    }
+}
+
 // An authority that others have certified as well. Its own certificate leads nowhere.
 TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     putInto("ROOT", TestPki::root());
@@ -176,6 +218,8 @@ TEST_F(CertificateChain, HasNoWeakMember) {
         {"MD5", {.digest = "MD5"}, 0},
         {"a key of 1024 bits", {.keyBits = 1024}, 2},
         {"a key of 1000 bits", {.keyBits = 1000}, 0},
+        {"a curve of 256 bits", {.curve = "P-256"}, 2},
+        {"a curve of 112 bits", {.curve = "secp112r1"}, 0},
         {"an unknown demand", {.extensions = {{"1.2.3.4", "critical,DER:0500"}}}, 0},
         {"an unknown remark", {.extensions = {{"1.2.3.4", "DER:0500"}}}, 2},
     };

@@ -163,6 +163,8 @@ struct Responder {
 TEST(Revocation, ListsAreJudged) {
     ListServer server;
     const TestIdentity identity = issueWith({lists(server.point())});
+    const TestIdentity namesake =
+        issueCertificate({.subject = {{"CN", "Other name"}}, .storedKey = "intermediate"});
     const auto scope = [](const std::string& value) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
@@ -182,6 +184,7 @@ TEST(Revocation, ListsAreJudged) {
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
         {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), goodByList, "20250601000000"},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
+        {"of another name with the same key", makeCrl(namesake, {}), notChecked},
         {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
         {"with an unknown demand", caList({}, {{"1.2.3.4", "critical,DER:020101"}}), notChecked},
         {"of several issuers", scope("indirectCRL:TRUE"), notChecked},

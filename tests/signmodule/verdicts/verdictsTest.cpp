@@ -223,6 +223,16 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
     expectForged(file.bytes + std::string(40000, ' '), file.bytes, WYN_VERIFY_MODIFIED);
 
+    // A line end, which nobody signs, must not push the way to the cross references out of sight: many
+    // readers look for it in the last 1024 bytes.
+    for (const auto& [distance, verdict] : {std::pair(1022, WYN_VERIFY_VALID), {1023, WYN_VERIFY_INVALID}}) {
+        SignedFile padded;
+        padded.addField();
+        padded.bytes.resize(padded.bytes.rfind("startxref") + static_cast<std::size_t>(distance), ' ');
+        signWhole(padded);
+        EXPECT_EQ(judge(padded.bytes + "\r\n").signature, verdict) << distance;
+    }
+
     // The cross references lead into a comment, where the page's contents begin. Then comes the hole.
     SignedFile led;
     const std::string head = "<</Length 20010/Filter/ASCIIHexDecode>>stream";
