@@ -126,7 +126,7 @@ void XmlSerializerImpl::sendBytes() {
 }
 
 void XmlSerializerImpl::sendAll() {
-    output_->write(bytes_.data(), static_cast<std::streamsize>(bytes_.size()));
+    output_->write(bytes_.view().data(), static_cast<std::streamsize>(bytes_.size()));
     bytes_.clear();
 }
 
@@ -212,7 +212,7 @@ void XmlSerializerImpl::writeName(LxName name) {
     write(uriText::view(name.toString()), Mode::name);
     if (id < mostKept) {
         nameBytes_.resize(std::max(nameBytes_.size(), id + 1));
-        nameBytes_[id] = bytes_.substr(start);
+        nameBytes_[id] = bytes_.view().substr(start);
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include "common/xml/LxXmlSerializer.h"
 #include "common/xml/NamespaceManager.h"
+#include "common/xml/outputBytes.h"
 
 namespace quillmark {
 class FileReplacement;
@@ -73,7 +74,7 @@ private:
     void sendBytes();
     void sendAll();
     void write(std::u16string_view units, Mode mode);
-    std::size_t writePlain(std::u16string_view units);
+    std::size_t writePlain(std::u16string_view units, Mode mode);
     void writeShiftJis(char32_t character, Mode mode);
     void writeName(LxName name);
     void writeName(LxName prefix, LxName name);
@@ -88,7 +89,7 @@ private:
     NamespaceManager namespaces_;
     std::ostream* output_ = nullptr;
     std::unique_ptr<quillmark::FileReplacement> file_;
-    std::string bytes_;                   // not sent yet: for a caller's stream, of one call
+    OutputBytes bytes_;                   // not sent yet: for a caller's stream, of one call
     std::vector<std::string> nameBytes_;  // by id, of those that were written
     std::vector<LxName> usedPrefixes_;    // by the names on the open start tag
     UnicodeString encoding_;

@@ -1,11 +1,24 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <string_view>
 
-// Loops over long texts. They take 16 units at a time without leaving early, which compilers turn into vector
-// instructions; the last few go one by one.
+// Loops over texts. They take several units at a time without leaving early, which compilers turn into vector
+// instructions. The last block reaches back to units that are done already; only short texts go one by one.
 namespace TrelCommon {
+
+constexpr std::ptrdiff_t longBlock = 16;
+constexpr std::ptrdiff_t shortBlock = 8;
+
+template <std::ptrdiff_t blockUnits, typename Stops>
+bool stopsInBlock(const char16_t* units, Stops stops) {
+    std::uint16_t found = 0;
+    for (int i = 0; i < blockUnits; ++i) {
+        found |= static_cast<std::uint16_t>(stops(units[i]));
+    }
+    return found != 0;
+}
 
 // How many units there are before the first one that `stops`. That has to work without branches: compare with
 // | instead of ||.
@@ -14,19 +27,49 @@ std::size_t lengthUntil(std::u16string_view units, Stops stops) {
     const char16_t* const start = units.data();
     const char16_t* const end = start + units.size();
     const char16_t* position = start;
-    for (; end - position >= 16; position += 16) {
-        std::uint16_t found = 0;
-        for (int i = 0; i < 16; ++i) {
-            found |= static_cast<std::uint16_t>(stops(position[i]));
-        }
-        if (found != 0) {
-            break;
-        }
+    while (end - position >= longBlock && !stopsInBlock<longBlock>(position, stops)) {
+        position += longBlock;
+    }
+    if (end - position >= shortBlock && !stopsInBlock<shortBlock>(position, stops)) {
+        position += shortBlock;
+    }
+    if (position != start && end - position < shortBlock &&
+        !stopsInBlock<shortBlock>(end - shortBlock, stops)) {
+        return units.size();
     }
     while (position != end && !stops(*position)) {
         ++position;
     }
     return static_cast<std::size_t>(position - start);
+}
+
+template <std::ptrdiff_t blockUnits, typename From, typename To>
+void copyBlock(const From* from, To* to) {
+    From block[blockUnits];  // a copy that nothing else can change meanwhile, which the loop needs
+    std::memcpy(block, from, sizeof block);
+    for (int i = 0; i < blockUnits; ++i) {
+        to[i] = static_cast<To>(block[i]);
+    }
+}
+
+// Units that fit into the other type, one for one.
+template <typename From, typename To>
+void copyUnits(const From* from, std::ptrdiff_t count, To* to) {
+    std::ptrdiff_t done = 0;
+    for (; count - done >= longBlock; done += longBlock) {
+        copyBlock<longBlock>(from + done, to + done);
+    }
+    if (count - done >= shortBlock) {
+        copyBlock<shortBlock>(from + done, to + done);
+        done += shortBlock;
+    }
+    if (done != 0) {
+        copyBlock<shortBlock>(from + count - shortBlock, to + count - shortBlock);
+        return;
+    }
+    for (; done != count; ++done) {
+        to[done] = static_cast<To>(from[done]);
+    }
 }
 
 inline int countUnit(std::u16string_view units, char16_t wanted) {

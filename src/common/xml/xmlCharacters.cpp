@@ -43,14 +43,16 @@ std::uint16_t toShiftJis(char32_t character) {
     return code;
 }
 
-void appendReference(std::string& bytes, char32_t character) {
+void appendReference(OutputBytes& bytes, char32_t character) {
     char digits[8];
     const auto end =
         std::to_chars(std::begin(digits), std::end(digits), static_cast<std::uint32_t>(character)).ptr;
-    ((bytes += "&#").append(digits, end)) += ';';
+    bytes += "&#";
+    bytes += std::string_view(digits, static_cast<std::size_t>(end - digits));
+    bytes += ';';
 }
 
-void appendUtf8(std::string& bytes, char32_t character) {
+void appendUtf8(OutputBytes& bytes, char32_t character) {
     const auto append = [&bytes](char32_t value) { bytes += static_cast<char>(value); };
     if (character < 0x800) {
         append(0xC0 | character >> 6);
@@ -90,33 +92,30 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
 }
 
 // The characters up to the first that may need more than its own byte.
-std::size_t XmlSerializerImpl::writePlain(std::u16string_view units) {
-    const std::size_t length = lengthUntil(units, [](char16_t unit) {
-        return (unit < u' ') | (unit > 0x7F) | (unit == u'&') | (unit == u'<') | (unit == u'>') |
-               (unit == u'"');
+std::size_t XmlSerializerImpl::writePlain(std::u16string_view units, Mode mode) {
+    const char16_t lineEnd = mode == Mode::attribute ? u' ' : u'\n';
+    const std::size_t length = lengthUntil(units, [lineEnd](char16_t unit) {
+        const bool isAsciiLetter = static_cast<char16_t>(unit - u' ') < 0x60;
+        // Two at a time: "<" and ">", the quotation mark and "&".
+        return (!isAsciiLetter & (unit != lineEnd)) | ((unit | 2) == u'>') | ((unit | 4) == u'&');
     });
-    const std::size_t start = bytes_.size();
-    bytes_.resize(start + length);
-    char* const to = bytes_.data() + start;
-    for (std::size_t i = 0; i < length; ++i) {
-        to[i] = static_cast<char>(units[i]);
-    }
+    copyUnits(units.data(), static_cast<std::ptrdiff_t>(length), bytes_.extend(length));
     return length;
 }
 
 void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {
     const bool isEscaped = mode == Mode::text || mode == Mode::attribute;
     const bool isAttribute = mode == Mode::attribute;
-    for (std::size_t i = 0; i < units.size(); ++i) {
+    for (std::size_t i = writePlain(units, mode); i < units.size(); ++i) {
         const char16_t unit = units[i];
         if (unit < 0x80) {
             const char byte = static_cast<char>(unit);
             if (unit >= 0x40 ||
                 (unit >= u' ' && unit != u'&' && unit != u'<' && unit != u'>' && unit != u'"')) {
-                bytes_ += byte;
+                i += writePlain(units.substr(i), mode) - 1;
             } else if (unit == u'\t' || unit == u'\n' || unit == u'\r') {
                 // An attribute's blanks would come back as spaces.
-                isAttribute ? appendReference(bytes_, unit) : bytes_.push_back(byte);
+                isAttribute ? appendReference(bytes_, unit) : bytes_ += byte;
             } else if (unit < u' ') {
                 continue;
             } else if (!isEscaped || (unit == u'"' && !isAttribute)) {
