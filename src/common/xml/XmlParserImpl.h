@@ -186,7 +186,9 @@ private:
     XmlEntities entities_;
     bool hasMathMLEntities_ = false;
     std::unordered_map<std::u16string_view, LxName> knownNames_;  // so that a repeated name takes no lock
+    std::u16string_view lastName_;                                // that was read
     std::u16string name_;                                         // one that is being read
+    std::vector<std::u16string_view> openTags_;  // the names on them; empty for those with a prefix
 };
 
 }  // namespace TrelCommon

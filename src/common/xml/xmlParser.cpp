@@ -25,6 +25,12 @@ enum Source {
     valueSource = 18
 };
 
+// Most texts and values are so short that they lie inside the object, where their room doesn't matter.
+UnicodeString makeText(std::u16string_view units) {
+    return units.size() < 28 ? UnicodeString(units.data(), static_cast<std::int32_t>(units.size()))
+                             : uriText::toText(units);
+}
+
 }  // namespace
 
 XmlParserImpl::XmlParserImpl() {
@@ -150,7 +156,7 @@ UnicodeString XmlParserImpl::getText() {
         return features_[IGNORE_UNDEFINED_ENTITIES] ? UnicodeString()
                                                     : UnicodeString(LxBogusString::BOGUS_VALUE);
     }
-    return uriText::toText(std::u16string_view(text_).substr(tokenStart_));
+    return makeText(std::u16string_view(text_).substr(tokenStart_));
 }
 
 LxName XmlParserImpl::getName() const {
@@ -188,7 +194,7 @@ const XmlParserImpl::Attribute& XmlParserImpl::attribute(int index, int sourceId
 }
 
 UnicodeString XmlParserImpl::valueOf(const Attribute& attribute) const {
-    return uriText::toText(
+    return makeText(
         std::u16string_view(values_).substr(attribute.valueStart, attribute.valueEnd - attribute.valueStart));
 }
 

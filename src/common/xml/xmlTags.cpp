@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <set>
 
 #include "common/uri/uriText.h"
@@ -34,12 +35,22 @@ bool isIn(const Range (&ranges)[count], char32_t character) {
     });
 }
 
-bool isAsciiNameStart(char16_t unit) {
+constexpr bool isAsciiNameStart(char16_t unit) {
     return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
 }
 
+// Asked for each letter of each tag.
+constexpr auto asciiNameParts = [] {
+    std::array<bool, 0x80> parts{};
+    for (char16_t unit = 0; unit < parts.size(); ++unit) {
+        parts[unit] =
+            isAsciiNameStart(unit) || (unit >= u'0' && unit <= u'9') || unit == u'-' || unit == u'.';
+    }
+    return parts;
+}();
+
 bool isAsciiNamePart(char16_t unit) {
-    return isAsciiNameStart(unit) || (unit >= u'0' && unit <= u'9') || unit == u'-' || unit == u'.';
+    return unit < asciiNameParts.size() && asciiNameParts[unit];
 }
 
 bool isNameStart(char32_t character) {
@@ -102,12 +113,13 @@ LxName XmlParserImpl::readName() {
     if (name.empty()) {
         return {};
     }
-    if (const auto known = knownNames_.find(name); known != knownNames_.end()) {
-        return known->second;
+    auto known = knownNames_.find(name);
+    if (known == knownNames_.end()) {
+        const LxName made(uriText::toText(name));
+        known = knownNames_.emplace(uriText::view(made.toString()), made).first;
     }
-    const LxName made(uriText::toText(name));
-    knownNames_.emplace(uriText::view(made.toString()), made);
-    return made;
+    lastName_ = known->first;
+    return known->second;
 }
 
 XmlParserImpl::QName XmlParserImpl::readQName() {
@@ -137,6 +149,8 @@ void XmlParserImpl::readStartTag() {
     if (!name) {
         report(6148);
     }
+    openTags_.resize(static_cast<std::size_t>(getDepth()));
+    openTags_.back() = name && name.prefix.isEmpty() ? lastName_ : std::u16string_view();
     readAttributes(skipBlanks());
     while (isNameStart(input_.peek())) {
         report(6155);
@@ -251,6 +265,15 @@ void XmlParserImpl::resolveAttributes() {
 
 void XmlParserImpl::readEndTag() {
     event_ = END_TAG;
+    // Nearly all end tags look like this, and need no search for their name.
+    const auto depth = static_cast<std::size_t>(getDepth());
+    const std::u16string_view expected = depth > 0 ? openTags_[depth - 1] : std::u16string_view();
+    const std::u16string_view ahead = input_.ahead();
+    if (!expected.empty() && ahead.size() > expected.size() && ahead[expected.size()] == u'>' &&
+        ahead.starts_with(expected)) {
+        input_.advance(expected.size() + 1);
+        return;
+    }
     if (skipBlanks()) {
         report(6157, u"</");
     }
