@@ -15,10 +15,9 @@ constexpr int manyAttributes = 32;
 
 }  // namespace
 
-AttrNodeMap::~AttrNodeMap() {
-    while (last_) {
-        remove(getFirstNode())->release();
-    }
+bool AttrNodeMap::mayHave(LxName localName) const {
+    const AttrNodeMap* const kept = owner_->attributes_.load(std::memory_order_acquire);
+    return !kept || !kept->names_ || kept->names_->contains(localName);
 }
 
 LxNode* AttrNodeMap::getPreviousNode(LxNode* node) const {
@@ -33,7 +32,7 @@ LxNode* AttrNodeMap::getPreviousNode(LxNode* node) const {
 }
 
 LxNode* AttrNodeMap::item(int index) const {
-    if (index < 0 || index >= count_) {
+    if (index < 0 || index >= getLength()) {
         return nullptr;
     }
     LxNode* node = getFirstNode();
@@ -74,16 +73,17 @@ void AttrNodeMap::check(const LxNode* node, int sourceId) const {
 void AttrNodeMap::add(LxNode* attribute) {
     attribute->addRef();
     attribute->parent_ = owner_;
-    attribute->nextSibling_ = last_ ? std::exchange(last_->nextSibling_, attribute) : attribute;
-    last_ = attribute;
-    ++count_;
-    if (names_) {
-        names_->insert(attribute->getLocalName());
-    } else if (count_ == manyAttributes) {
-        names_ = std::make_unique<std::unordered_set<LxName>>();
-        for (const LxNode* node = getFirstNode(); node; node = getNextNode(const_cast<LxNode*>(node))) {
-            names_->insert(node->getLocalName());
+    attribute->nextSibling_ = last() ? std::exchange(last()->nextSibling_, attribute) : attribute;
+    last() = attribute;
+    ++owner_->attributeCount_;
+    if (AttrNodeMap* const kept = owner_->attributes_.load(std::memory_order_relaxed); kept && kept->names_) {
+        kept->names_->insert(attribute->getLocalName());
+    } else if (owner_->attributeCount_ == manyAttributes) {
+        auto names = std::make_unique<std::unordered_set<LxName>>();
+        for (LxNode* node = getFirstNode(); node; node = getNextNode(node)) {
+            names->insert(node->getLocalName());
         }
+        owner_->keptAttributes()->names_ = std::move(names);
     }
 }
 
@@ -99,16 +99,16 @@ LxNode* AttrNodeMap::remove(LxNode* attribute) {
     if (!attribute || !contains(attribute)) {
         return nullptr;
     }
-    LxNode* previous = last_;
+    LxNode* previous = last();
     while (previous->nextSibling_ != attribute) {
         previous = previous->nextSibling_;
     }
     previous->nextSibling_ = attribute->nextSibling_;
-    if (attribute == last_) {
-        last_ = previous == attribute ? nullptr : previous;
+    if (attribute == last()) {
+        last() = previous == attribute ? nullptr : previous;
     }
     attribute->nextSibling_ = attribute->parent_ = nullptr;
-    --count_;
+    --owner_->attributeCount_;
     return attribute;
 }
 
@@ -122,13 +122,13 @@ LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     LxNode* const beforeLast = getPreviousNode(attribute);
     if (beforeLast != old) {
         beforeLast->nextSibling_ = attribute->nextSibling_;  // out of the end
-        last_ = beforeLast;
+        last() = beforeLast;
         attribute->nextSibling_ = old->nextSibling_;
         old->nextSibling_ = attribute;
     }
-    (previous ? previous : last_)->nextSibling_ = attribute;
+    (previous ? previous : last())->nextSibling_ = attribute;
     old->nextSibling_ = old->parent_ = nullptr;
-    --count_;
+    --owner_->attributeCount_;
     return old;
 }
 

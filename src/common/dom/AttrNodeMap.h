@@ -9,21 +9,21 @@
 namespace TrelCommon {
 
 // The attributes of an element, in a ring through their sibling links that is entered at the last one. The
-// map holds one reference to each.
+// ring belongs to the element, which holds one reference to each of them; maps only look at it. An element
+// keeps one from when somebody asks for it, and inside the library others are made for the moment.
 class AttrNodeMap final : public LxNamedNodeMap {
 public:
     TRELCOMMON_TYPE(AttrNodeMap, LxNamedNodeMap, 0xF49D3AEA)
 
-    explicit AttrNodeMap(LxElement* owner) : owner_(owner) {}
-    ~AttrNodeMap() override;
+    explicit AttrNodeMap(const LxElement* owner) : owner_(const_cast<LxElement*>(owner)) {}
 
-    LxNode* getFirstNode() const override { return last_ ? last_->nextSibling_ : nullptr; }
-    LxNode* getLastNode() const override { return last_; }
+    LxNode* getFirstNode() const override { return last() ? last()->nextSibling_ : nullptr; }
+    LxNode* getLastNode() const override { return last(); }
     LxNode* getNextNode(LxNode* node) const override {
-        return node && node != last_ ? node->nextSibling_ : nullptr;
+        return node && node != last() ? node->nextSibling_ : nullptr;
     }
     LxNode* getPreviousNode(LxNode* node) const override;
-    int getLength() const override { return count_; }
+    int getLength() const override { return owner_->attributeCount_; }
     LxNode* item(int index) const override;
     LxNode* getNamedItem(LxName name) const override;
     LxNode* getNamedItemNS(LxName namespaceUri, LxName localName) const override;
@@ -36,18 +36,17 @@ public:
 
     bool contains(const LxNode* attribute) const;
     void add(LxNode* attribute);        // without any check
-    LxNode* remove(LxNode* attribute);  // null when it isn't here; else the map's reference is the caller's
+    LxNode* remove(LxNode* attribute);  // null when it isn't here; else its reference is the caller's
 
 private:
     void check(const LxNode* node, int sourceId) const;
     LxNode* replace(LxNode* old, LxNode* attribute);
-    bool mayHave(LxName localName) const { return !names_ || names_->contains(localName); }
+    LxNode*& last() const { return owner_->lastAttribute_; }
+    bool mayHave(LxName localName) const;
 
-    int count_ = 0;
     LxElement* owner_;
-    LxNode* last_ = nullptr;
-    // Once there are many attributes: the local names of all, and of some that are gone. So adding an
-    // attribute doesn't compare it with each of the others.
+    // In the kept map, once there are many attributes: the local names of all, and of some that are gone. So
+    // adding an attribute doesn't compare it with each of the others.
     std::unique_ptr<std::unordered_set<LxName>> names_;
 };
 

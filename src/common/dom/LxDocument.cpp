@@ -2,6 +2,7 @@
 
 #include "common/dom/attributes.h"
 #include "common/dom/elements.h"
+#include "common/dom/packedText.h"
 #include "common/values/LxNameTable.h"
 #include "common/xml/LxXmlUtil.h"
 
@@ -83,6 +84,17 @@ LxPtr<LxAttr> LxDocument::createAttributeNS(LxName namespaceUri, LxName qualifie
 
 LxPtr<LxNode> LxDocument::createTextNodeElement(const UnicodeString& text, LxNode*) {
     return createTextNode(text);
+}
+
+LxTextNode::LxTextNode(LxDocument* ownerDocument, const UnicodeString& text)
+    : LxNode(ownerDocument), text_(packText(text)) {}
+
+UnicodeString LxTextNode::getText() const {
+    return unpackText(text_);
+}
+
+void LxTextNode::setText(const UnicodeString& text) {
+    text_ = packText(text);
 }
 
 LxPtr<LxNode> LxTextNode::cloneNode(bool) const {

@@ -33,9 +33,9 @@ LxPtr<LxAttr> takeAttribute(LxNode* node) {
 LxPtr<LxNode> copyElement(const LxElement& element, LxName namespaceUri) {
     LxPtr<LxElement> copy = element.LxNode::getOwnerDocument()->createElementNS(
         namespaceUri, element.getPrefix(), element.getLocalName());
-    const LxNamedNodeMap* const attributes = element.getAttributes();
-    for (LxNode* node = copy ? attributes->getFirstNode() : nullptr; node;
-         node = attributes->getNextNode(node)) {
+    const AttrNodeMap attributes(&element);
+    for (LxNode* node = copy ? attributes.getFirstNode() : nullptr; node;
+         node = attributes.getNextNode(node)) {
         copy->setAttributeNS(node->getNamespaceUri(), node->getPrefix(), node->getLocalName(),
                              node->getNodeValue());
     }
@@ -48,16 +48,37 @@ LxElement* LxAttr::getOwnerElement() const {
     return static_cast<LxElement*>(getParentNodeFast());
 }
 
-LxElement::LxElement(LxDocument* ownerDocument) : LxNode(ownerDocument), attributes_(new AttrNodeMap(this)) {}
+LxElement::LxElement(LxDocument* ownerDocument) : LxNode(ownerDocument) {}
 
-LxElement::~LxElement() = default;
+LxElement::~LxElement() {
+    AttrNodeMap attributes(this);
+    while (lastAttribute_) {
+        attributes.remove(attributes.getFirstNode())->release();
+    }
+    if (const AttrNodeMap* const kept = attributes_) {
+        kept->release();
+    }
+}
+
+// Several threads may read a tree, and so ask for the first time at once.
+AttrNodeMap* LxElement::keptAttributes() const {
+    AttrNodeMap* kept = attributes_.load(std::memory_order_acquire);
+    if (!kept) {
+        const LxPtr<AttrNodeMap> made(new AttrNodeMap(this));
+        if (attributes_.compare_exchange_strong(kept, made.get(), std::memory_order_acq_rel)) {
+            made->addRef();
+            kept = made.get();
+        }
+    }
+    return kept;
+}
 
 LxNamedNodeMap* LxElement::getAttributes() const {
-    return attributes_.get();
+    return keptAttributes();
 }
 
 bool LxElement::hasAttributes() const {
-    return attributes_->getFirstNode() != nullptr;
+    return lastAttribute_ != nullptr;
 }
 
 // Goes through both trees side by side.
@@ -113,7 +134,7 @@ void LxElement::setAttribute(LxName name, const LxValue& value) {
     LxPtr<LxAttr> attribute(getAttributeNode(name));
     if (!attribute) {
         attribute = LxNode::getOwnerDocument()->createAttribute(name);
-        attributes_->add(attribute.get());
+        AttrNodeMap(this).add(attribute.get());
     }
     attribute->setValue(value);
 }
@@ -124,7 +145,7 @@ void LxElement::setAttributeNS(LxName namespaceUri, LxName prefix, LxName localN
         attribute->setPrefix(prefix);
     } else {
         attribute = LxNode::getOwnerDocument()->createAttributeNS(namespaceUri, prefix, localName);
-        attributes_->add(attribute.get());
+        AttrNodeMap(this).add(attribute.get());
     }
     attribute->setValue(value);
 }
@@ -140,42 +161,42 @@ void LxElement::setAttributeEx(LxName namespaceUri, LxName prefix, LxName localN
 }
 
 void LxElement::removeAttribute(LxName name) {
-    takeAttribute(attributes_->removeNamedItem(name));
+    takeAttribute(AttrNodeMap(this).removeNamedItem(name));
 }
 
 void LxElement::removeAttributeNS(LxName namespaceUri, LxName localName) {
-    takeAttribute(attributes_->removeNamedItemNS(namespaceUri, localName));
+    takeAttribute(AttrNodeMap(this).removeNamedItemNS(namespaceUri, localName));
 }
 
 LxAttr* LxElement::getAttributeNode(LxName name) const {
-    return asAttribute(attributes_->getNamedItem(name));
+    return asAttribute(AttrNodeMap(this).getNamedItem(name));
 }
 
 LxAttr* LxElement::getAttributeNodeNS(LxName namespaceUri, LxName localName) const {
-    return asAttribute(attributes_->getNamedItemNS(namespaceUri, localName));
+    return asAttribute(AttrNodeMap(this).getNamedItemNS(namespaceUri, localName));
 }
 
 LxPtr<LxAttr> LxElement::setAttributeNode(LxAttr* attr) {
-    return takeAttribute(attributes_->setNamedItem(attr));
+    return takeAttribute(AttrNodeMap(this).setNamedItem(attr));
 }
 
 LxPtr<LxAttr> LxElement::setAttributeNodeNS(LxAttr* attr) {
-    return takeAttribute(attributes_->setNamedItemNS(attr));
+    return takeAttribute(AttrNodeMap(this).setNamedItemNS(attr));
 }
 
 LxPtr<LxAttr> LxElement::removeAttributeNode(LxAttr* attr) {
     if (!attr) {
         throwLibError(2051, removeAttributeNodeSource, u"oldAttr", LxEmptyString::EMPTY_VALUE);
     }
-    return takeAttribute(attributes_->remove(attr));
+    return takeAttribute(AttrNodeMap(this).remove(attr));
 }
 
 bool LxElement::hasAttribute(LxName name) const {
-    return attributes_->getNamedItem(name) != nullptr;
+    return AttrNodeMap(this).getNamedItem(name) != nullptr;
 }
 
 bool LxElement::hasAttributeNS(LxName namespaceUri, LxName localName) const {
-    return attributes_->getNamedItemNS(namespaceUri, localName) != nullptr;
+    return AttrNodeMap(this).getNamedItemNS(namespaceUri, localName) != nullptr;
 }
 
 }  // namespace TrelCommon

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "common/dom/LxAttr.h"
 #include "common/dom/LxNode.h"
 
@@ -41,7 +43,13 @@ protected:
     explicit LxElement(LxDocument* ownerDocument);
 
 private:
-    LxPtr<AttrNodeMap> attributes_;
+    friend class AttrNodeMap;
+
+    AttrNodeMap* keptAttributes() const;
+
+    LxNode* lastAttribute_ = nullptr;
+    mutable std::atomic<AttrNodeMap*> attributes_ = nullptr;  // once somebody has asked for it
+    int attributeCount_ = 0;
 };
 
 }  // namespace TrelCommon

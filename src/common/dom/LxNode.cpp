@@ -211,7 +211,11 @@ LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
 // While a document is loaded on demand, its loader may be adding nodes for another thread. The lock is null
 // at all other times.
 LxNode* LxNode::getFirstChild() const {
-    const LxMutex guard(ownerDocument_ ? ownerDocument_->pullLock() : nullptr);
+    LxLock* const lock = ownerDocument_ ? ownerDocument_->pullLock() : nullptr;
+    if (!lock && !isLoading()) {
+        return getFirstChildFast();
+    }
+    const LxMutex guard(lock);
     while (!lastChild_ && isLoading() && ownerDocument_->loadNextNode()) {
     }
     return getFirstChildFast();
@@ -225,7 +229,11 @@ LxNode* LxNode::getLastChild() const {
 }
 
 LxNode* LxNode::getNextSibling() const {
-    const LxMutex guard(ownerDocument_ ? ownerDocument_->pullLock() : nullptr);
+    LxLock* const lock = ownerDocument_ ? ownerDocument_->pullLock() : nullptr;
+    if (!lock && !(parent_ && parent_->isLoading())) {
+        return getNextSiblingFast();
+    }
+    const LxMutex guard(lock);
     while (parent_ && parent_->lastChild_ == this && parent_->isLoading() && ownerDocument_->loadNextNode()) {
     }
     return getNextSiblingFast();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "common/dom/LxNode.h"
 
 namespace TrelCommon {
@@ -8,23 +10,23 @@ class TRELCOMMON_EXPORT LxTextNode : public LxNode {
 public:
     TRELCOMMON_TYPE(LxTextNode, LxNode, 0x92151179)
 
-    LxTextNode(LxDocument* ownerDocument, const UnicodeString& text) : LxNode(ownerDocument), text_(text) {}
+    LxTextNode(LxDocument* ownerDocument, const UnicodeString& text);
 
     LxName getLocalName() const override { return LxNameEnum::textNode; }
     LxNodeType getNodeType() const override { return TEXT_NODE; }
-    LxValue getNodeValue() const override { return text_; }
-    void setNodeValue(const LxValue& value) override { text_ = value.toString(); }
+    LxValue getNodeValue() const override { return LxTextNode::getText(); }
+    void setNodeValue(const LxValue& value) override { LxTextNode::setText(value.toString()); }
     bool isText() const override { return true; }
-    UnicodeString getText() const override { return text_; }
-    void setText(const UnicodeString& text) override { text_ = text; }
+    UnicodeString getText() const override;
+    void setText(const UnicodeString& text) override;
     LxPtr<LxNode> cloneNode(bool deep) const override;
 
-    virtual int getLength() const { return text_.length(); }
-    virtual UnicodeString getData() const { return text_; }
-    virtual void setData(const UnicodeString& text) { text_ = text; }
+    virtual int getLength() const { return LxTextNode::getText().length(); }
+    virtual UnicodeString getData() const { return LxTextNode::getText(); }
+    virtual void setData(const UnicodeString& text) { LxTextNode::setText(text); }
 
 private:
-    UnicodeString text_;
+    std::string text_;  // see packedText.h
 };
 
 // A processing instruction; its target and the rest are one text.

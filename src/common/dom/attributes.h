@@ -14,6 +14,7 @@ public:
     LxName getLocalName() const override { return value_.getName(); }
     LxValue getValue() const override { return value_.getValue(); }
     void setValue(const LxValue& value) override { value_.setValue(value); }
+    const LxValue& value() const { return value_; }
 
 private:
     LxNamedValue value_;

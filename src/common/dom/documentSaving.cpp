@@ -1,10 +1,12 @@
 #include <sstream>
+#include <typeinfo>
 
 #include "common/base/sharedTexts.h"
 #include "common/base/throwError.h"
+#include "common/dom/AttrNodeMap.h"
 #include "common/dom/LxDocument.h"
-#include "common/dom/LxNodeList.h"
 #include "common/dom/LxTreeIterator.h"
+#include "common/dom/attributes.h"
 #include "common/dom/elements.h"
 #include "common/values/LxNameTable.h"
 #include "common/values/LxNamedValue.h"
@@ -25,7 +27,10 @@ void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors)
     const LxName namespaceUri = attribute.getNamespaceUri();
     const LxName prefix = attribute.getPrefix();
     const LxName name = attribute.getLocalName();
-    const LxValue value = attribute.getNodeValue();
+    // Plain attributes are most of them, and don't need a copy of their value.
+    const bool isPlain = typeid(attribute) == typeid(Attr);
+    const LxValue copy = isPlain ? LxValue() : attribute.getNodeValue();
+    const LxValue& value = isPlain ? static_cast<const Attr&>(attribute).value() : copy;
     if (value.getStorageClass() == Class::none || value.getStorageClass() == Class::object) {
         return;
     }
@@ -33,9 +38,12 @@ void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors)
         to.attribute(namespaceUri, prefix, name, value.getColorValue().toString(svgColors));
         return;
     }
+    if (const UnicodeString* const text = value.getTextValue()) {
+        to.attribute(namespaceUri, prefix, name, *text);
+        return;
+    }
     if (value.getStorageClass() != Class::compound) {
-        const UnicodeString* const text = value.getTextValue();
-        to.attribute(namespaceUri, prefix, name, text ? *text : value.toString());
+        to.attribute(namespaceUri, prefix, name, value.toString());
         return;
     }
     for (LxNamedValueMapIterator members(value.getNamedValueMap()); members.hasNext();) {
@@ -51,8 +59,8 @@ void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors)
 void LxDocument::saveStartTag(const LxElement& element, LxName namespaceUri, bool svgColors) {
     serializer_->startTag(namespaceUri, element.getPrefix(), element.getLocalName());
     const_cast<LxElement&>(element).finishAttributes();
-    const LxNamedNodeMap* const attributes = element.getAttributes();
-    for (LxNode* node = attributes->getFirstNode(); node; node = attributes->getNextNode(node)) {
+    const AttrNodeMap attributes(&element);
+    for (LxNode* node = attributes.getFirstNode(); node; node = attributes.getNextNode(node)) {
         saveAttribute(*serializer_, *node, svgColors);
     }
 }

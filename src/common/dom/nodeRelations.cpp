@@ -49,7 +49,7 @@ bool hasOwnNamespace(const LxNode* element) {
 // Calls with each attribute until one fits; gives that one.
 template <typename Fits>
 const LxNode* findAttribute(const LxNode* element, Fits fits) {
-    const LxNamedNodeMap* const attributes = element->getAttributes();
+    const LxNamedNodeMap* const attributes = element->hasAttributes() ? element->getAttributes() : nullptr;
     LxNode* node = attributes ? attributes->getFirstNode() : nullptr;
     while (node && !fits(*node)) {
         node = attributes->getNextNode(node);

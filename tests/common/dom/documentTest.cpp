@@ -185,3 +185,29 @@ TEST_F(Dom, FailuresLeaveWhatWasThere) {
     EXPECT_EQ(document_.getDocumentUri(), path);
     EXPECT_EQ(xml(), "<a><b/></a>");
 }
+
+// Texts are kept, scanned and converted in blocks.
+TEST_F(Dom, TextsOfEveryLengthComeBack) {
+    LxElement& a = root(u"<a b=''>-</a>");
+    LxDocument again;
+    for (const char16_t special : u"-<&\"\n\u00E9\u65E5") {
+        for (int length = 1; special != 0 && length < 36; ++length) {
+            for (int place = 0; place < length; ++place) {
+                UnicodeString text;
+                for (int i = 0; i < length; ++i) {
+                    text += i == place ? special : static_cast<char16_t>(u'a' + i % 26);
+                }
+                a.getFirstChild()->setText(text);
+                a.setAttribute(name(u"b"), text);
+                ASSERT_EQ(a.getFirstChild()->getText(), text);
+                again.loadXml(document_.saveXml());
+                const LxElement& copy = *again.getDocumentElement();
+                ASSERT_EQ(copy.getInnerText(), text);
+                ASSERT_EQ(copy.getAttribute(name(u"b")).toString(), text);
+            }
+        }
+    }
+    const UnicodeString half(u'\xD800');  // which no document could hold
+    a.getFirstChild()->setText(half);
+    EXPECT_EQ(a.getFirstChild()->getText(), half);
+}

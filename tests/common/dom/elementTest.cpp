@@ -108,4 +108,12 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     EXPECT_EQ(a->getAttributes()->getLength(), 100000);
     EXPECT_EQ(a->getAttribute(name(u"x96")).toString(), u"v1");
     EXPECT_EQ(a->getAttribute(name(u"x97")).toString(), u"v0");
+
+    // One that is set while there are few again is found among many.
+    for (int i = 20; i < 100000; ++i) {
+        a->removeAttribute(LxName(u"x" + LxUtil::toString(i)));
+    }
+    a->setAttributeNS({}, {}, name(u"late"), 1);
+    a->setAttributeNS({}, {}, name(u"late"), 2);
+    EXPECT_EQ(a->getAttributes()->getLength(), 21);
 }
