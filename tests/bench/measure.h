@@ -27,11 +27,11 @@ struct Cost {
     long megabytes = 0;
 };
 
-// The best of three runs.
+// The best of several runs.
 template <class Work>
-Cost costOf(Work work) {
+Cost costOf(Work work, int runs = 3) {
     Cost best;
-    for (int run = 0; run < 3; ++run) {
+    for (int run = 0; run < runs; ++run) {
         const pid_t child = fork();
         if (child == 0) {
             work();

@@ -4,9 +4,11 @@
 #include <libxml/parser.h>
 #include <libxml/xmlreader.h>
 #include <libxml/xmlsave.h>
+#include <sys/mman.h>
 
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <istream>
 #include <streambuf>
 #include <string>
@@ -97,13 +99,24 @@ std::size_t readTheirs(const std::string& document) {
     return sum;
 }
 
+// The processor time of saving alone, which a process hands to the one that started it.
+double* const savingTime = static_cast<double*>(
+    mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+
+template <typename Work>
+void timeSaving(Work work) {
+    const std::clock_t start = std::clock();
+    work();
+    *savingTime = static_cast<double>(std::clock() - start) * 1e3 / CLOCKS_PER_SEC;
+}
+
 void loadOurs(const std::string& document, bool isSaved) {
     Input input(document);
     std::istream stream(&input);
     LxDocument tree;
     tree.load(stream);
     if (isSaved) {
-        tree.save(u"/dev/shm/bench_xml.xml", nullptr, u"utf-8");
+        timeSaving([&] { tree.save(u"/dev/shm/bench_xml.xml", nullptr, u"utf-8"); });
     }
     _exit(0);  // without the time to free everything
 }
@@ -112,7 +125,7 @@ void loadTheirs(const std::string& document, bool isSaved) {
     xmlDoc* const tree =
         xmlReadMemory(document.data(), static_cast<int>(document.size()), nullptr, nullptr, XML_PARSE_HUGE);
     if (isSaved) {
-        xmlSaveFormatFileEnc("/dev/shm/bench_xml.xml", tree, "UTF-8", 0);
+        timeSaving([&] { xmlSaveFormatFileEnc("/dev/shm/bench_xml.xml", tree, "UTF-8", 0); });
     }
     _exit(0);
 }
@@ -124,6 +137,19 @@ void print(const char* what, Cost ours, Cost theirs) {
 
 Cost operator-(Cost left, Cost right) {
     return {left.milliseconds - right.milliseconds, left.megabytes - right.megabytes};
+}
+
+// The best of three runs. Not the difference of two whole runs: on a busy machine that says nothing.
+template <typename Work>
+Cost costOfSaving(Work work, Cost loaded) {
+    Cost best;
+    for (int run = 0; run < 3; ++run) {
+        const long megabytes = costOf(work, 1).megabytes - loaded.megabytes;
+        if (run == 0 || *savingTime < best.milliseconds) {
+            best = {*savingTime, megabytes};
+        }
+    }
+    return best;
 }
 
 void internNames() {
@@ -155,8 +181,8 @@ int main() {
         print("read", costOf([&] { readOurs(document); }) - nothing,
               costOf([&] { readTheirs(document); }) - nothing);
         print("load", loaded - nothing, theirLoaded - nothing);
-        print("save", costOf([&] { loadOurs(document, true); }) - loaded,
-              costOf([&] { loadTheirs(document, true); }) - theirLoaded);
+        print("save", costOfSaving([&] { loadOurs(document, true); }, loaded),
+              costOfSaving([&] { loadTheirs(document, true); }, theirLoaded));
     }
     std::remove("/dev/shm/bench_xml.xml");
     internNames();
