@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <utility>
 
 template <typename Work>
 double milliseconds(Work work) {
@@ -50,6 +51,20 @@ Cost costOf(Work work, int runs = 3) {
         if (run == 0 || time < best.milliseconds) {
             best = {time, usage.ru_maxrss / 1024};
         }
+    }
+    return best;
+}
+
+// The best of several runs of both. They run in turn, so that a busy moment hits both.
+template <class Work, class PeerWork>
+std::pair<Cost, Cost> costsInTurn(Work work, PeerWork peerWork, int rounds = 5) {
+    std::pair<Cost, Cost> best{costOf(work, 1), costOf(peerWork, 1)};
+    const auto improve = [](Cost& least, Cost cost) {
+        least = cost.milliseconds < least.milliseconds ? cost : least;
+    };
+    for (int round = 1; round < rounds; ++round) {
+        improve(best.first, costOf(work, 1));
+        improve(best.second, costOf(peerWork, 1));
     }
     return best;
 }

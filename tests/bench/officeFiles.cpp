@@ -26,8 +26,8 @@ void run(const std::string& command) {
 
 template <typename Work>
 void compare(const char* what, Work work, const std::string& peer) {
-    const Cost ours = costOf(work);
-    const Cost theirs = costOf([&] { run(peer); });
+    const auto [ours, theirs] = costsInTurn(
+        work, [&] { run(peer); }, 3);
     std::printf("%-24s %6.0f ms %4ld MB; peer %6.0f ms %4ld MB\n", what, ours.milliseconds, ours.megabytes,
                 theirs.milliseconds, theirs.megabytes);
 }

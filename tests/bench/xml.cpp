@@ -99,7 +99,8 @@ std::size_t readTheirs(const std::string& document) {
     return sum;
 }
 
-// The processor time of saving alone, which a process hands to the one that started it.
+// The processor time of saving alone, which a process hands to the one that started it. The difference of two
+// whole runs says nothing on a busy machine.
 double* const savingTime = static_cast<double*>(
     mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 
@@ -135,21 +136,12 @@ void print(const char* what, Cost ours, Cost theirs) {
                 ours.megabytes, theirs.milliseconds, theirs.megabytes);
 }
 
-Cost operator-(Cost left, Cost right) {
-    return {left.milliseconds - right.milliseconds, left.megabytes - right.megabytes};
-}
-
-// The best of three runs. Not the difference of two whole runs: on a busy machine that says nothing.
-template <typename Work>
-Cost costOfSaving(Work work, Cost loaded) {
-    Cost best;
-    for (int run = 0; run < 3; ++run) {
-        const long megabytes = costOf(work, 1).megabytes - loaded.megabytes;
-        if (run == 0 || *savingTime < best.milliseconds) {
-            best = {*savingTime, megabytes};
-        }
+// Without the cost of the process itself.
+void compare(const char* what, std::pair<Cost, Cost> costs, Cost nothing) {
+    for (Cost* const cost : {&costs.first, &costs.second}) {
+        *cost = {cost->milliseconds - nothing.milliseconds, cost->megabytes - nothing.megabytes};
     }
-    return best;
+    print(what, costs.first, costs.second);
 }
 
 void internNames() {
@@ -176,13 +168,22 @@ int main() {
         std::printf("%s, %s characters\n", isText ? "running text" : "records",
                     sums[0] == sums[1] ? "the same" : "DIFFERENT");
         const Cost nothing = costOf([&] { _exit(document.find('\1') == document.npos ? 0 : 1); });
-        const Cost loaded = costOf([&] { loadOurs(document, false); });
-        const Cost theirLoaded = costOf([&] { loadTheirs(document, false); });
-        print("read", costOf([&] { readOurs(document); }) - nothing,
-              costOf([&] { readTheirs(document); }) - nothing);
-        print("load", loaded - nothing, theirLoaded - nothing);
-        print("save", costOfSaving([&] { loadOurs(document, true); }, loaded),
-              costOfSaving([&] { loadTheirs(document, true); }, theirLoaded));
+        compare("read", costsInTurn([&] { readOurs(document); }, [&] { readTheirs(document); }), nothing);
+        const auto loaded =
+            costsInTurn([&] { loadOurs(document, false); }, [&] { loadTheirs(document, false); });
+        compare("load", loaded, nothing);
+        std::pair<Cost, Cost> saved;
+        for (int round = 0; round < 5; ++round) {
+            const auto save = [&](auto load, Cost& best, Cost before) {
+                const long megabytes = costOf([&] { load(document, true); }, 1).megabytes - before.megabytes;
+                if (round == 0 || *savingTime < best.milliseconds) {
+                    best = {*savingTime, megabytes};
+                }
+            };
+            save(loadOurs, saved.first, loaded.first);
+            save(loadTheirs, saved.second, loaded.second);
+        }
+        print("save", saved.first, saved.second);
     }
     std::remove("/dev/shm/bench_xml.xml");
     internNames();
