@@ -16,7 +16,7 @@ constexpr int manyAttributes = 32;
 }  // namespace
 
 bool AttrNodeMap::mayHave(LxName localName) const {
-    const AttrNodeMap* const kept = owner_->attributes_.load(std::memory_order_acquire);
+    const AttrNodeMap* const kept = owner_ ? owner_->attributes_.load(std::memory_order_acquire) : this;
     return !kept || !kept->names_ || kept->names_->contains(localName);
 }
 
@@ -59,11 +59,11 @@ LxNode* AttrNodeMap::getNamedItemNS(LxName namespaceUri, LxName localName) const
 }
 
 void AttrNodeMap::check(const LxNode* node, int sourceId) const {
-    const int code = !node                                            ? 2051
-                     : node->ownerDocument_ != owner_->ownerDocument_ ? 2054
-                     : node->getNodeType() != LxNode::ATTRIBUTE_NODE  ? 2055
-                     : node->parent_                                  ? 2056
-                                                                      : 0;
+    const int code = !node                                                       ? 2051
+                     : !owner_ || node->ownerDocument_ != owner_->ownerDocument_ ? 2054
+                     : node->getNodeType() != LxNode::ATTRIBUTE_NODE             ? 2055
+                     : node->parent_                                             ? 2056
+                                                                                 : 0;
     if (code != 0) {
         throwLibError(static_cast<unsigned short>(code), sourceId, LxEmptyString::EMPTY_VALUE,
                       LxEmptyString::EMPTY_VALUE);
@@ -74,7 +74,7 @@ void AttrNodeMap::add(LxNode* attribute) {
     attribute->addRef();
     attribute->parent_ = owner_;
     attribute->nextSibling_ = last() ? std::exchange(last()->nextSibling_, attribute) : attribute;
-    last() = attribute;
+    owner_->lastAttribute_ = attribute;
     ++owner_->attributeCount_;
     if (AttrNodeMap* const kept = owner_->attributes_.load(std::memory_order_relaxed); kept && kept->names_) {
         kept->names_->insert(attribute->getLocalName());
@@ -105,7 +105,7 @@ LxNode* AttrNodeMap::remove(LxNode* attribute) {
     }
     previous->nextSibling_ = attribute->nextSibling_;
     if (attribute == last()) {
-        last() = previous == attribute ? nullptr : previous;
+        owner_->lastAttribute_ = previous == attribute ? nullptr : previous;
     }
     attribute->nextSibling_ = attribute->parent_ = nullptr;
     --owner_->attributeCount_;
@@ -122,7 +122,7 @@ LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     LxNode* const beforeLast = getPreviousNode(attribute);
     if (beforeLast != old) {
         beforeLast->nextSibling_ = attribute->nextSibling_;  // out of the end
-        last() = beforeLast;
+        owner_->lastAttribute_ = beforeLast;
         attribute->nextSibling_ = old->nextSibling_;
         old->nextSibling_ = attribute;
     }

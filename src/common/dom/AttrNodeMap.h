@@ -23,7 +23,7 @@ public:
         return node && node != last() ? node->nextSibling_ : nullptr;
     }
     LxNode* getPreviousNode(LxNode* node) const override;
-    int getLength() const override { return owner_->attributeCount_; }
+    int getLength() const override { return owner_ ? owner_->attributeCount_ : 0; }
     LxNode* item(int index) const override;
     LxNode* getNamedItem(LxName name) const override;
     LxNode* getNamedItemNS(LxName namespaceUri, LxName localName) const override;
@@ -34,6 +34,7 @@ public:
         return remove(getNamedItemNS(namespaceUri, localName));
     }
 
+    void forgetOwner() { owner_ = nullptr; }  // a map that outlives its element is empty
     bool contains(const LxNode* attribute) const;
     void add(LxNode* attribute);        // without any check
     LxNode* remove(LxNode* attribute);  // null when it isn't here; else its reference is the caller's
@@ -41,7 +42,7 @@ public:
 private:
     void check(const LxNode* node, int sourceId) const;
     LxNode* replace(LxNode* old, LxNode* attribute);
-    LxNode*& last() const { return owner_->lastAttribute_; }
+    LxNode* last() const { return owner_ ? owner_->lastAttribute_ : nullptr; }
     bool mayHave(LxName localName) const;
 
     LxElement* owner_;

@@ -55,7 +55,8 @@ LxElement::~LxElement() {
     while (lastAttribute_) {
         attributes.remove(attributes.getFirstNode())->release();
     }
-    if (const AttrNodeMap* const kept = attributes_) {
+    if (AttrNodeMap* const kept = attributes_) {
+        kept->forgetOwner();
         kept->release();
     }
 }

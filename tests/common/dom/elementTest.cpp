@@ -117,3 +117,13 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     a->setAttributeNS({}, {}, name(u"late"), 2);
     EXPECT_EQ(a->getAttributes()->getLength(), 21);
 }
+
+TEST_F(Dom, AMapMayOutliveItsElement) {
+    LxPtr<LxElement> a = document_.createElement(name(u"a"));
+    a->setAttribute(name(u"b"), 1);
+    const LxPtr<LxNamedNodeMap> map(a->getAttributes());
+    a = nullptr;
+    EXPECT_EQ(map->getLength(), 0);
+    EXPECT_EQ(map->getNamedItemNS({}, name(u"b")), nullptr);
+    EXPECT_THROW(map->setNamedItem(document_.createAttribute(name(u"c")).get()), LxError);
+}
