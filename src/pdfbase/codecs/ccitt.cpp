@@ -48,6 +48,17 @@ public:
         return true;
     }
 
+    // The rows that follow in front of an end mark. Without a mark, what follows is no picture.
+    std::size_t countToEndMark() const {
+        RowSource ahead = *this;
+        ahead.endMarkCounts_ = true;
+        std::size_t rows = 0;
+        while (ahead.next()) {
+            ++rows;
+        }
+        return ahead.atEndMark_ ? rows : 0;
+    }
+
     const fax::Changes& row() const { return reader_.row(); }
     bool foundAny() const { return foundAny_; }
 
@@ -65,7 +76,8 @@ private:
         if (aligned_ && ends == 0) {
             reader_.bits().alignToByte();
         }
-        return !reader_.bits().atEnd() && (ends < 2 || !endMarkCounts_);
+        atEndMark_ = ends >= 2;
+        return !reader_.bits().atEnd() && (!atEndMark_ || !endMarkCounts_);
     }
 
     fax::RowReader reader_;
@@ -73,6 +85,7 @@ private:
     bool aligned_;
     bool endMarkCounts_;
     bool hasLineEnds_ = false;
+    bool atEndMark_ = false;
     bool lost_ = false;
     bool foundAny_ = false;
 };
@@ -95,10 +108,17 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
         }
     }
     const bool blackBit = parameters.blackIs1 != 0;
-    output.append(rows * rowBytes, static_cast<std::uint8_t>(blackBit ? 0 : 0xFF));
+    const std::uint8_t white = blackBit ? 0 : 0xFF;
+    output.append(rows * rowBytes, white);
     RowSource source(input, parameters);
     for (std::size_t i = 0; i < rows && source.next(); ++i) {
         fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + i * rowBytes);
+        // An end mark counts more than the number of rows that was announced.
+        if (i + 1 == rows && parameters.rows > 0) {
+            const std::size_t more = source.countToEndMark();
+            output.append(more * rowBytes, white);
+            rows += more;
+        }
     }
     if (!source.foundAny()) {
         output.clear();
