@@ -167,7 +167,7 @@ std::string textOf(const std::string& file) {
 
 // Identifiers and dates depend on the time.
 std::string withoutTimes(std::string file) {
-    const std::pair<const char*, std::size_t> parts[] = {{"(D:", 23}, {"/ID [", 70}};
+    const std::pair<const char*, std::size_t> parts[] = {{"(D:", 23}, {"/ID [", 72}};
     for (const auto& [beginning, length] : parts) {
         for (std::size_t at = file.find(beginning); at != std::string::npos;
              at = file.find(beginning, at + 1)) {
