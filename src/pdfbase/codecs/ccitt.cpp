@@ -26,7 +26,7 @@ public:
         : reader_(input, parameters.columns),
           oneDimensional_(parameters.k == 0),
           aligned_(parameters.encodedByteAlign != 0),
-          endMarkCounts_(parameters.rows <= 0) {
+          keepsCutRow_(parameters.rows > 0) {
         hasLineEnds_ = BitReader(input).peek(11) == 0;
     }
 
@@ -40,7 +40,7 @@ public:
             foundAny_ = true;
             return true;
         }
-        if (result == fax::RowResult::CUT && endMarkCounts_) {
+        if (result == fax::RowResult::CUT && !keepsCutRow_) {
             return false;
         }
         // A row that hangs on the one above can't be trusted after damage.
@@ -51,7 +51,6 @@ public:
     // The rows that follow in front of an end mark. Without a mark, what follows is no picture.
     std::size_t countToEndMark() const {
         RowSource ahead = *this;
-        ahead.endMarkCounts_ = true;
         std::size_t rows = 0;
         while (ahead.next()) {
             ++rows;
@@ -77,13 +76,13 @@ private:
             reader_.bits().alignToByte();
         }
         atEndMark_ = ends >= 2;
-        return !reader_.bits().atEnd() && (!atEndMark_ || !endMarkCounts_);
+        return !reader_.bits().atEnd() && !atEndMark_;
     }
 
     fax::RowReader reader_;
     bool oneDimensional_;
     bool aligned_;
-    bool endMarkCounts_;
+    bool keepsCutRow_;
     bool hasLineEnds_ = false;
     bool atEndMark_ = false;
     bool lost_ = false;
