@@ -39,10 +39,18 @@ struct SIGNMODULE_EXPORT WynCertDefine {
     WynWString pkcs12Passwd;
     WynWString x509Data;  // a DER certificate in hexadecimal
 
-    // From the stream's beginning to its end. One that can't be read whole changes nothing.
+    // From the stream's beginning to its end. One that can't be read whole changes nothing, whether it says
+    // so by its state, by an exception, or as a folder does, by an impossible length.
     WynErrCode setX509Data(std::istream& input) {
         std::string bytes;
-        return readWhole(input, bytes) ? setX509Data(bytes.data(), bytes.size()) : WYN_ERROR_X509_INPUT;
+        try {
+            if (!readWhole(input, bytes)) {
+                return WYN_ERROR_X509_INPUT;
+            }
+        } catch (...) {
+            return WYN_ERROR_X509_INPUT;
+        }
+        return setX509Data(bytes.data(), bytes.size());
     }
     WynErrCode setX509Data(const char* bytes, std::size_t size);
 

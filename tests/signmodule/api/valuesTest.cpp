@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <sstream>
 #include <utility>
 
@@ -113,6 +114,13 @@ TEST(CertificateDefinition, KeepsACertificateAsHexadecimalText) {
     WynCertDefine define;
     EXPECT_EQ(define.setX509Data(input), WYN_SUCCESS);
     EXPECT_TRUE(define.x509Data == u"00AB0F");
+
+    std::ifstream closed, folder("/"), strict;
+    strict.exceptions(std::ios::failbit | std::ios::badbit);
+    for (std::ifstream* unreadable : {&closed, &folder, &strict}) {
+        EXPECT_EQ(define.setX509Data(*unreadable), -491);
+        EXPECT_TRUE(define.x509Data == u"00AB0F");
+    }
 }
 
 TEST(NamesSet, FindsNames) {
