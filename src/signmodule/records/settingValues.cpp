@@ -1,6 +1,7 @@
 #include "signmodule/records/settingValues.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <tuple>
 
@@ -11,14 +12,12 @@ namespace PdfDigSigSub {
 
 namespace {
 
-using PasswordField = char[WYN_PASSWORD_BYTES + 1];
-
-void setPassword(PasswordField& field, const WynWString& text) {
+void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
     const std::string bytes = narrowOf(text);
     std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
-    if (length < bytes.size() && quillmark::narrowEncoding() == "UTF-8") {
-        while (length > 0 && (bytes[length] & 0xC0) == 0x80) {
-            --length;
+    if (quillmark::narrowEncoding() == "UTF-8") {
+        while (length < bytes.size() && length < std::size(field) - 1 && (bytes[length] & 0xC0) == 0x80) {
+            ++length;
         }
     }
     std::fill(std::copy_n(bytes.begin(), length, std::begin(field)), std::end(field), '\0');

@@ -127,9 +127,11 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;  // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;
     int revision = 0;
-    // Narrow texts, cut after WYN_PASSWORD_BYTES (in UTF-8 between characters).
-    char userPassword[WYN_PASSWORD_BYTES + 1] = {};
-    char ownerPassword[WYN_PASSWORD_BYTES + 1] = {};
+    // Narrow texts, cut after WYN_PASSWORD_BYTES. A character of UTF-8 that these end in stays whole: without
+    // its first bytes the password that was set wouldn't open the document.
+    using PasswordField = char[WYN_PASSWORD_BYTES + 4];
+    PasswordField userPassword = {};
+    PasswordField ownerPassword = {};
     int certsNum = 0;
     WynEncryptionCert* certs = nullptr;  // owned
 

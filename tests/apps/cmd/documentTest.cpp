@@ -277,6 +277,12 @@ TEST_F(Documents, AreProtected) {
         {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", "秘密", "-in", in, "-out", out});
     EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
     EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
+
+    // The 32 bytes that count end within a character.
+    const std::string lengthy = "秘密秘密秘密秘密秘密秘密";
+    expectSuccess(
+        {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", lengthy, "-in", in, "-out", out});
+    EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("user"));
 }
 
 TEST_F(Documents, AreNotLeftHalfWritten) {

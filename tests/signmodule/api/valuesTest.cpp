@@ -65,7 +65,7 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
     } cases[] = {
         {std::u16string(32, u'x'), std::u16string(32, u'x')},
         {std::u16string(40, u'x'), std::u16string(32, u'x')},
-        {std::u16string(11, u'山'), std::u16string(10, u'山')},  // 33 bytes: no character is halved
+        {std::u16string(12, u'山'), std::u16string(11, u'山')},  // 33 bytes: no character is halved
         {u"", u""},
     };
     WynOutputInfo info;

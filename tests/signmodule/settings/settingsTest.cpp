@@ -153,7 +153,7 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
         WynOutputInfo info;
         info.encryptionType = 1;
         info.setUserPasswd(password.c_str());
-        info.setOwnerPasswd(u"山");
+        info.setOwnerPasswd(u"山山山山山山山山山山山");  // 33 bytes
         module.setOutputInfo(u"default", info);
         EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
         WynModuleImpl other;
@@ -161,7 +161,7 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
         WynOutputInfo read;
         other.getOutputInfo(u"default", read);
         EXPECT_TRUE(read.getUserPasswd() == password.c_str()) << length;
-        EXPECT_TRUE(read.getOwnerPasswd() == u"山");
+        EXPECT_TRUE(read.getOwnerPasswd() == u"山山山山山山山山山山山");
     }
 }
 
