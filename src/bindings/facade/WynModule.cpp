@@ -79,7 +79,9 @@ Result inspect(const WynModuleLxNN* module,
 template <typename Operation, typename... Arguments>
 WynErrCode write(const WynModuleLxNN* module, Operation operation, std::istream& input, std::ostream& output,
                  Arguments&&... arguments) {
-    LxCPPStreamIO callback(output);
+    // Into the stream that it comes from, the result would be mixed with the document.
+    std::ostream nowhere(nullptr);
+    LxCPPStreamIO callback(input.rdbuf() == output.rdbuf() ? nowhere : output);
     const WynErrCode result =
         inspect(module, operation, input, &callback, std::forward<Arguments>(arguments)...);
     return result == WYN_SUCCESS && !callback.finish() ? module->outputFailed() : result;

@@ -158,7 +158,8 @@ private:
     template <typename Work>
     WynErrCode run(Work&& work);
     template <typename Work>
-    WynErrCode write(WynErrCode whenOutputFails, std::ostream& output, Work&& work);
+    WynErrCode write(WynErrCode whenOutputFails, const std::istream& input, std::ostream& output,
+                     Work&& work);
 
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","

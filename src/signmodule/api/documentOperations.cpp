@@ -29,7 +29,7 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                                     const WynSigField* fields, const WynWString* fieldName,
                                     const WynSignInfo* signInfo, const WynCertInfo* certInfo,
                                     unsigned int flags) {
-    return write(WYN_ERROR_SIGN_OUTPUT, output, [&] {
+    return write(WYN_ERROR_SIGN_OUTPUT, input, output, [&] {
         return signing::sign(
             {.input = input,
              .output = output,
@@ -49,7 +49,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                                      const WynWString& fieldName, const WynSignInfo& signInfo,
                                      const WynCertInfo& certInfo, WynSignDataType dataType,
                                      const WynWString* signingTime) {
-    return write(WYN_ERROR_SIGN_OUTPUT, output, [&] {
+    return write(WYN_ERROR_SIGN_OUTPUT, input, output, [&] {
         WynSignInfo withoutTimeStamp = signInfo;
         withoutTimeStamp.timestampType = 0;
         return signing::sign({.input = input,
@@ -67,63 +67,63 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
 
 WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_TARGET, output, [&] {
+    return write(WYN_ERROR_TARGET, input, output, [&] {
         return signing::getTarget({input, password, key}, output, hash, version);
     });
 }
 
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_EMBED, output, [&] {
+    return write(WYN_ERROR_EMBED, input, output, [&] {
         return signing::makeEmbed({input, password, key}, output, signature);
     });
 }
 
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_ADD_TIME_STAMP, output, [&] {
+    return write(WYN_ERROR_ADD_TIME_STAMP, input, output, [&] {
         return signing::addTimeStamp({input, password, key}, output, signInfo, errorReason_);
     });
 }
 
 WynErrCode WynModuleImpl::getSignData(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::getSignData({input, password, key}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getSignCert(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::getSignCert({input, password, key}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampToken(std::istream& input, std::ostream& output, int version,
                                             const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::getTimeStampToken({input, password, key}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampCert(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::getTimeStampCert({input, password, key}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::clearDigSig({input, password, key}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, output, [&] {
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
         return inspection::getDocVersionPdf({input, password, key}, output, version);
     });
 }

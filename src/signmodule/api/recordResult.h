@@ -4,6 +4,7 @@
 // library's sources.
 
 #include <algorithm>
+#include <istream>
 #include <ostream>
 
 #include "signmodule/api/WynModuleImpl.h"
@@ -33,9 +34,14 @@ WynErrCode WynModuleImpl::run(Work&& work) {
 }
 
 template <typename Work>
-WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, std::ostream& output, Work&& work) {
+WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& input, std::ostream& output,
+                                Work&& work) {
     whenOutputFails_ = whenOutputFails;
     return run([&] {
+        if (input.rdbuf() == output.rdbuf()) {
+            errorReason_ = "The output has to be another stream than the input.";
+            return whenOutputFails;  // what is written would mix with what is still to be read
+        }
         const WynErrCode result = work();
         return result == WYN_SUCCESS && !output.flush() ? whenOutputFails : result;
     });

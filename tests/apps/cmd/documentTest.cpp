@@ -282,7 +282,7 @@ TEST_F(Documents, AreProtected) {
     const std::string lengthy = "秘密秘密秘密秘密秘密秘密";
     expectSuccess(
         {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", lengthy, "-in", in, "-out", out});
-    EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("user"));
+    EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("owner"));  // who has the same
 }
 
 TEST_F(Documents, AreNotLeftHalfWritten) {

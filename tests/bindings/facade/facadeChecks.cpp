@@ -104,6 +104,9 @@ struct Application {
         std::ofstream full("/dev/full", std::ios::binary);
         expect(-190, sign(input, full), "a full disk");
         expect(false, module.getErrorMessage().empty(), "a message");
+        std::stringstream both(plain);
+        expect(-190, sign(both, both), "an output that is the input");
+        expect(true, both.str() == plain, "the document as it was");
         for (std::streamsize most : {0, 2000}) {
             Breaking buffer("", most);
             std::ostream silent(&buffer), throwing(&buffer);

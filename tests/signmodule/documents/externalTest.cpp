@@ -334,4 +334,9 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_EQ(expected.streams(expected.input, full), expected.code);
         EXPECT_FALSE(module.getErrorMessage().empty());
     }
+
+    // Into the stream that it comes from, the result would be mixed with the document.
+    std::stringstream both(stamped);
+    EXPECT_EQ(module.clearDigSig(both, both, -1, nullptr, nullptr), -498);
+    EXPECT_EQ(both.str(), stamped);
 }
