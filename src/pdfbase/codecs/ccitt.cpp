@@ -108,17 +108,18 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
     }
     const bool blackBit = parameters.blackIs1 != 0;
     const std::uint8_t white = blackBit ? 0 : 0xFF;
-    output.append(rows * rowBytes, white);
+    output.reserve(rows * rowBytes);
     RowSource source(input, parameters);
-    for (std::size_t i = 0; i < rows && source.next(); ++i) {
-        fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + i * rowBytes);
+    std::size_t read = 0;
+    for (; read < rows && source.next(); ++read) {
+        output.append(rowBytes, white);
+        fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + read * rowBytes);
         // An end mark counts more than the number of rows that was announced.
-        if (i + 1 == rows && parameters.rows > 0) {
-            const std::size_t more = source.countToEndMark();
-            output.append(more * rowBytes, white);
-            rows += more;
+        if (read + 1 == rows && parameters.rows > 0) {
+            rows += source.countToEndMark();
         }
     }
+    output.append((rows - read) * rowBytes, white);
     if (!source.foundAny()) {
         output.clear();
         return FILTER_DATA_ERROR;

@@ -1,6 +1,7 @@
 #include "pdfbase/codecs/fax/faxRows.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <utility>
 
@@ -81,16 +82,29 @@ RowResult RowReader::readPlainRow() {
     return RowResult::COMPLETE;
 }
 
+// Many rows begin as the one above, or are the same to their end, which counts as a change here. Each such
+// change is a single 1 bit.
+std::size_t RowReader::passEqualChanges() {
+    const std::size_t most = std::min(above_.size() + 1, bits_.bitsLeft());
+    std::size_t changes = 0;
+    for (int found = 32; found == 32 && changes < most; changes += static_cast<std::size_t>(found)) {
+        found = std::countl_one(bits_.peek(32));
+        bits_.skip(std::min(static_cast<std::size_t>(found), most - changes));
+    }
+    return std::min(changes, most);
+}
+
 RowResult RowReader::readRowByAbove() {
     std::swap(row_, above_);
-    row_.clear();
     const std::size_t changesAbove = above_.size();
     const auto above = [&](std::size_t index) { return index < changesAbove ? above_[index] : columns_; };
     // `next` is the first change above that is right of the position and leads to the other colour. Those to
     // black have even indices.
-    std::size_t next = 0;
-    std::int32_t position = -1;  // before the first pixel, where a change above may be
-    bool black = false;
+    std::size_t next = passEqualChanges();
+    row_.assign(above_.begin(), above_.begin() + static_cast<std::ptrdiff_t>(std::min(next, changesAbove)));
+    // At first before the first pixel, where a change above may be.
+    std::int32_t position = next > 0 ? above(next - 1) : -1;
+    bool black = next % 2 != 0;
     while (position < columns_) {
         const Found mode = modes[bits_.peek(longestModeCode)];
         if (mode.length == 0 || mode.length > bits_.bitsLeft()) {

@@ -35,6 +35,7 @@ public:
 
 private:
     std::int64_t readRun(bool black);
+    std::size_t passEqualChanges();
     void changeAt(std::int32_t place);
     RowResult failAt(std::int64_t place);
 
