@@ -241,6 +241,7 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
     const std::string file = sign(plain);
     const std::string stamped = addTimeStamp(file, server.address()).bytes;
     SigningJob job(certificateOf(TestPki::signer()));
+    job.settings.sigField = WynSigField();  // invisible: a drawn time would change the size each second
     job.settings.sigField.name = u"New";
     WynSignInfo stamp;
     stamp.timestampType = 1;
