@@ -12,7 +12,6 @@
 #include "operations/editing/editItem.h"
 #include "operations/settings/fileInfo.h"
 #include "operations/toolkit.h"
-#include "pdfbase/document/document.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -77,14 +76,6 @@ double difference(const Picture& one, const Picture& other) {
     return static_cast<double>(different) / std::max(1, width * height);
 }
 
-// What colours mean in the whole document; it stays behind when pages are merged.
-bool hasOutputIntents(const std::string& path) {
-    PDF_Base::PDFDocument document;
-    document.acceptLaterVersions();
-    return document.load(path.c_str()) == PDF_Base::LOAD_DONE &&
-           document.getCatalog()->getValueOf("/OutputIntents");
-}
-
 void mergeTwice(QmToolkit& toolkit, const std::string& source, int pages, const std::string& target) {
     const std::string selection = "1-" + std::to_string(pages);
     toolkit.appendMergeFile(source, "", selection);
@@ -97,7 +88,7 @@ void mergeTwice(QmToolkit& toolkit, const std::string& source, int pages, const 
     if (!text.empty() && textOf(target, 2 * pages) != text + text) {
         fail("merged: other text");
     }
-    for (int page = 1; page <= 2 * pages && !hasOutputIntents(source); ++page) {
+    for (int page = 1; page <= 2 * pages; ++page) {
         if (pictureOf(source, (page - 1) % pages + 1, 40).pixels != pictureOf(target, page, 40).pixels) {
             fail("merged: page " + std::to_string(page) + " looks different");
         }

@@ -20,7 +20,7 @@ enum ProcessingMode : std::uint32_t {
 
 // Makes one new document of chosen pages of others, which stay as they are. Bookmarks, form fields and
 // articles come along; the fields of signatures, too, but empty, because no signature survives. What belongs
-// to a whole input stays behind: its attachments, scripts, layers and structure tree.
+// to a whole input stays behind: its attachments, scripts and structure tree.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
 // and MergeSelectFile(). The streams must stay open until then. The result is unprotected unless asked

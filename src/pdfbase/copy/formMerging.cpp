@@ -30,14 +30,15 @@ std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
     return references;
 }
 
-// Whether the field is there, or only what it shows: some widgets don't name the field that they belong to.
-bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
-    std::vector<IndirectObj> open = {top.getReference()};
+// Hands the field and everything below it to `visit`, until that gives true.
+template <class Visitor>
+bool anyBelow(PDFDocImpl& source, const IndirectObj& top, Visitor visit) {
+    std::vector<IndirectObj> open = {top};
     std::set<IndirectObj> known(open.begin(), open.end());
     while (!open.empty()) {
         const IndirectObj reference = open.back();
         open.pop_back();
-        if (copier.has({reference, &source, nullptr})) {
+        if (visit(reference)) {
             return true;
         }
         auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(reference));
@@ -50,6 +51,13 @@ bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& co
         }
     }
     return false;
+}
+
+// Whether the field is there, or only what it shows: some widgets don't name the field that they belong to.
+bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
+    return anyBelow(source, top.getReference(), [&](const IndirectObj& reference) {
+        return copier.has({reference, &source, nullptr});
+    });
 }
 
 // "+" and ten digits, in the encoding of the name.
@@ -70,26 +78,135 @@ std::string numbered(std::string_view name, std::size_t number) {
     return result;
 }
 
+PDFDictionary* fontsOf(PDFDocImpl& document) {
+    auto* const resources = entry<PDFDictionary>(formOf(document), "/DR", document.owner);
+    return entry<PDFDictionary>(resources, "/Font", document.owner);
+}
+
+// Calls `visit` with the place and length of each name in the description of a field's text.
+template <class Visitor>
+void forEachName(std::string_view style, Visitor visit) {
+    for (std::size_t at = 0; (at = style.find('/', at)) != std::string_view::npos;) {
+        const std::size_t end = std::min(style.find_first_of(" \t\r\n\f/()<>[]{}%", at + 1), style.size());
+        visit(at, end - at);
+        at = end;
+    }
+}
+
+// Gives the fonts of each form names that no other form uses for another font. Else the texts of its fields
+// would be written anew with letters that this one may not have.
+class FontNames {
+public:
+    explicit FontNames(PDFDocImpl& document) { reserve(document, {}); }
+
+    // The new names of those that must change. `used` are names in the descriptions of texts: a font that is
+    // missing must not be found in another form.
+    SourceFontNames reserve(PDFDocImpl& document, const std::set<std::string>& used) {
+        std::map<std::string, std::string> fonts;
+        for (const std::string& name : used) {
+            fonts.emplace(name, std::string());
+        }
+        if (const auto* const known = fontsOf(document)) {
+            for (const auto& [name, font] : known->entries()) {
+                fonts[name] = identityOf(font.get(), document);
+            }
+        }
+        SourceFontNames changed;
+        for (const auto& [name, identity] : fonts) {
+            std::string free = name;
+            for (int number = 1; !isFree(free, identity) || (free != name && fonts.contains(free));
+                 ++number) {
+                free = name + '+' + std::to_string(number);
+            }
+            identities_.emplace(free, identity);
+            if (free != name) {
+                changed.emplace(name, free);
+            }
+        }
+        return changed;
+    }
+
+private:
+    // Fonts that are not in the file are told by their names.
+    std::string identityOf(PDFObject* font, PDFDocImpl& document) {
+        auto* const dictionary = followed<PDFDictionary>(font, document.owner);
+        const auto name = nameOf(dictionary, "/BaseFont", document.owner);
+        const bool isStandard =
+            name && !dictionary->getValueOf("/FontDescriptor") && !dictionary->getValueOf("/DescendantFonts");
+        return isStandard ? *name : std::to_string(++embedded_);
+    }
+    bool isFree(const std::string& name, const std::string& identity) const {
+        const auto known = identities_.find(name);
+        return known == identities_.end() || known->second == identity;
+    }
+
+    std::map<std::string, std::string> identities_;
+    int embedded_ = 0;
+};
+
+std::string renamed(std::string_view style, const SourceFontNames& names) {
+    std::string result;
+    std::size_t written = 0;
+    forEachName(style, [&](std::size_t at, std::size_t length) {
+        const auto name = names.find(std::string(style.substr(at, length)));
+        if (name != names.end()) {
+            result += style.substr(written, at - written);
+            result += name->second;
+            written = at + length;
+        }
+    });
+    return result += style.substr(written);
+}
+
+void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDictionary& form,
+                    ObjectCopier& copier, PlannedChanges& changes) {
+    auto* const resources = entry<PDFDictionary>(formOf(source), "/DR", source.owner);
+    if (!resources) {
+        return;
+    }
+    for (const auto& [kind, value] : resources->entries()) {
+        const auto* const named = followed<PDFDictionary>(value.get(), source.owner);
+        if (!named) {
+            continue;
+        }
+        PDFDictionary& known = changes.neededEntry(changes.neededEntry(form, "/DR"), kind.c_str());
+        for (const auto& [name, resource] : named->entries()) {
+            const auto other = kind == "/Font" ? fontNames.find(name) : fontNames.end();
+            const PDFName key(other == fontNames.end() ? name : other->second);
+            if (!known.getValueOf(key)) {
+                known.put(key, copier.add(source, resource.get(), ObjectCopier::PAGE));
+            }
+        }
+    }
+}
+
 }  // namespace
 
-void prepareSourceFields(const SourceList& sources, ObjectCopier& copier, bool rename) {
+std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
+                                                           ObjectCopier& copier, bool rename) {
     std::set<std::string> names;
+    FontNames fontNames(document);
+    std::map<PDFDocImpl*, SourceFontNames> newFontNames;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
-        for (PDFIndirect* const reference : topFields(*source)) {
-            auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference->getReference()));
-            PDFSmartPtr<PDFDictionary> changed;
-            const auto change = [&](const char* key, PDFObject* value) {
-                if (!changed) {
-                    changed = field->clone(true).get();
-                }
-                changed->put(key, value);
-            };
+        std::map<IndirectObj, PDFSmartPtr<PDFDictionary>> changed;
+        const auto change = [&](const IndirectObj& reference, const char* key, PDFObject* value) {
+            PDFSmartPtr<PDFDictionary>& field = changed[reference];
+            if (!field) {
+                field = source->parseIndirectObj(reference)->clone(true).get();
+            }
+            field->put(key, value);
+        };
+        std::map<IndirectObj, std::string> styles;
+        std::set<std::string> used;
+        for (PDFIndirect* const top : topFields(*source)) {
+            const IndirectObj& reference = top->getReference();
+            auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
             // What a form says for all its fields would count for those of the other documents, too.
             for (const char* const key : {"/DA", "/Q"}) {
                 PDFObject* const value = entry(form, key, source->owner);
                 if (field && value && !field->getValueOf(key)) {
-                    change(key, value->clone(true).get());
+                    change(reference, key, value->clone(true).get());
                 }
             }
             const auto* const name = entry<PDFString>(field, "/T", source->owner);
@@ -99,45 +216,70 @@ void prepareSourceFields(const SourceList& sources, ObjectCopier& copier, bool r
                 while (!names.insert(unique).second) {
                     unique = numbered(name->bytes(), ++number);
                 }
-                change("/T", new PDFString(std::string_view(unique)));
+                change(reference, "/T", new PDFString(std::string_view(unique)));
             }
-            if (changed) {
-                copier.replace({reference->getReference(), source, nullptr}, changed.get());
+            anyBelow(*source, reference, [&](const IndirectObj& part) {
+                const auto other = changed.find(part);
+                auto* const dictionary = other != changed.end()
+                                             ? other->second.get()
+                                             : objectAs<PDFDictionary>(source->parseIndirectObj(part));
+                const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
+                if (!style) {
+                    return false;
+                }
+                styles.emplace(part, style->bytes());
+                // Some fields bring a font of their own.
+                auto* const resources = entry<PDFDictionary>(dictionary, "/DR", source->owner);
+                const auto* const own = entry<PDFDictionary>(resources, "/Font", source->owner);
+                forEachName(style->bytes(), [&](std::size_t at, std::size_t length) {
+                    const std::string font(style->bytes().substr(at, length));
+                    if (!own || !own->entries().contains(font)) {
+                        used.insert(font);
+                    }
+                });
+                return false;
+            });
+        }
+        const SourceFontNames& newNames = newFontNames[source] = fontNames.reserve(*source, used);
+        for (const auto& [part, style] : styles) {
+            if (const std::string other = renamed(style, newNames); other != style) {
+                change(part, "/DA", new PDFString(std::string_view(other)));
+                change(part, "/DR", nullptr);  // some fields repeat the fonts of the form, by the old names
             }
+        }
+        for (const auto& [reference, field] : changed) {
+            copier.replace({reference, source, nullptr}, field.get());
         }
     }
+    return newFontNames;
 }
 
-void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes) {
-    PDFDictionary* form = nullptr;
+void mergeFields(const SourceList& sources, const std::map<PDFDocImpl*, SourceFontNames>& fontNames,
+                 ObjectCopier& copier, PlannedChanges& changes) {
     for (PDFDocImpl* const source : sources) {
+        PDFDictionary* form = nullptr;
         for (PDFIndirect* const field : topFields(*source)) {
-            if (!isCopied(*source, *field, copier)) {
-                continue;
+            if (isCopied(*source, *field, copier)) {
+                form = &changes.neededEntry(changes.catalog(), "/AcroForm");
+                appendTo(changes.array(*form, "/Fields"),
+                         copier.add(*source, field, ObjectCopier::PAGE).get());
             }
-            if (!form) {
-                PDFDictionary& catalog = changes.catalog();
-                form = changes.entry(catalog, "/AcroForm");
-                if (!form) {
-                    form = new PDFDictionary;
-                    catalog.put("/AcroForm", form);
-                }
-            }
-            appendTo(changes.array(*form, "/Fields"), copier.add(*source, field, ObjectCopier::PAGE).get());
+        }
+        if (!form) {
+            continue;
         }
         // How fields look that say nothing themselves.
-        PDFDictionary* const sourceForm = form ? formOf(*source) : nullptr;
+        PDFDictionary* const sourceForm = formOf(*source);
         const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {
             form->setValue("/NeedAppearances", true);
         }
-        for (const char* key : {"/DA", "/DR"}) {
-            PDFObject* const value = sourceForm ? sourceForm->getValueOf(key) : nullptr;
-            if (value && !form->getValueOf(key)) {
-                const auto copy = copier.add(*source, value, ObjectCopier::PAGE);
-                form->put(key, copy.get());
-            }
+        const SourceFontNames& newNames = fontNames.at(source);
+        const auto* const style = entry<PDFString>(sourceForm, "/DA", source->owner);
+        if (style && !form->getValueOf("/DA")) {
+            form->put("/DA", new PDFString(std::string_view(renamed(style->bytes(), newNames))));
         }
+        mergeResources(*source, newNames, *form, copier, changes);
     }
 }
 

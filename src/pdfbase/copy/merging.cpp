@@ -172,12 +172,16 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
             copier.shareResources(*source, *same->second);
         }
     }
-    prepareSourceFields(sources, copier, !document.source.reader);
+    const auto fontNames = prepareSourceFields(document, sources, copier, !document.source.reader);
     pruneSourceThreads(document, sources, copier);
     placePages(document, copier, changes);
     mergeOutlines(document, sources, copier, changes);
-    mergeFields(sources, copier, changes);
+    mergeFields(sources, fontNames, copier, changes);
     mergeThreads(sources, copier, changes);
+    mergeLayers(sources, copier, changes);
+    if (!document.source.reader) {
+        mergeOutputIntents(sources, copier, changes);
+    }
 }
 
 }  // namespace PDF_Base

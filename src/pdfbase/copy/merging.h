@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <string>
 #include <vector>
 
 #include "pdfbase/copy/objectCopier.h"
@@ -31,10 +33,17 @@ using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pag
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
 void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                    PlannedChanges& changes);
-void prepareSourceFields(const SourceList& sources, ObjectCopier& copier, bool rename);
+using SourceFontNames = std::map<std::string, std::string>;  // new ones of fonts in a form, by the old
+std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
+                                                           ObjectCopier& copier, bool rename);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 // Behind that: what is not among the copies belongs to pages that were not taken.
-void mergeFields(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+void mergeFields(const SourceList& sources, const std::map<PDFDocImpl*, SourceFontNames>& fontNames,
+                 ObjectCopier& copier, PlannedChanges& changes);
 void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+// Hidden layers stay hidden.
+void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+// For a new document. Only what all sources say can hold for all pages.
+void mergeOutputIntents(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 
 }  // namespace PDF_Base

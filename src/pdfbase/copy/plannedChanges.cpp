@@ -24,6 +24,13 @@ PDFDictionary* PlannedChanges::entry(PDFDictionary& holder, const char* key) {
     return reference ? dictionary(reference->getReference()) : objectAs<PDFDictionary>(value);
 }
 
+PDFDictionary& PlannedChanges::neededEntry(PDFDictionary& holder, const char* key) {
+    if (!entry(holder, key)) {
+        holder.put(key, new PDFDictionary);
+    }
+    return *entry(holder, key);
+}
+
 PDFObjectArray& PlannedChanges::array(PDFDictionary& holder, const char* key) {
     PDFObject* const value = holder.getValueOf(key);
     const auto* const reference = objectAs<PDFIndirect>(value);

@@ -16,9 +16,10 @@ public:
     PDFDictionary& catalog() { return *entry(*plan_.trailer, "/Root"); }
     // Null when there is no such dictionary in the output.
     PDFDictionary* dictionary(const IndirectObj& reference);
-    // The entry of a dictionary that is a copy already. The first is null when there is none, the second
-    // makes an empty one.
+    // The entry of a dictionary that is a copy already. The first is null when there is none, the others
+    // make an empty one.
     PDFDictionary* entry(PDFDictionary& holder, const char* key);
+    PDFDictionary& neededEntry(PDFDictionary& holder, const char* key);
     PDFObjectArray& array(PDFDictionary& holder, const char* key);
 
 private:

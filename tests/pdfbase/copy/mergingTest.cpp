@@ -298,6 +298,108 @@ TEST(Merging, FieldsKeepTheirLook) {
     }
 }
 
+// Forms use the same names for other fonts, which may not have the letters of each other's texts.
+TEST(Merging, FieldsKeepTheirFonts) {
+    const auto formWith = [](const std::string& text, const std::string& fonts) {
+        PdfBuilder pdf = textPages("A", 1);
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/NeedAppearances true/DR<</Font<<" + fonts +
+            ">>>>>>>>";
+        pdf.objects[3].insert(2, "/Annots[81 0 R]");
+        pdf.objects[80] = "<</FT/Tx/T(Name)/V(" + text + ")/Kids[81 0 R]>>";
+        pdf.objects[81] = "<</Subtype/Widget/Parent 80 0 R/Rect[0 60 90 90]/DA(0 g /F 20 Tf)/DR<</Font<<" +
+                          fonts + ">>>>>>";
+        pdf.objects[90] = "<</Type/Font/Subtype/Type1/BaseFont/Courier>>";
+        pdf.objects[91] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>";
+        return pdf.build();
+    };
+    const std::string sources[] = {formWith("one", "/F 90 0 R"), formWith("two", "/F 91 0 R/G 90 0 R"),
+                                   formWith("three", "/G 90 0 R"), formWith("four", "/F 90 0 R")};
+    PDFDocument target;
+    std::vector<std::unique_ptr<LoadedFile>> files;
+    for (const std::string& source : sources) {
+        files.push_back(std::make_unique<LoadedFile>(source));
+        addPages(target, files.back()->document);
+    }
+    const std::string merged = saved(target, false);
+    int page = 0;
+    for (const std::string& source : sources) {
+        EXPECT_EQ(picture(merged, ++page), picture(source, 1)) << page;
+    }
+    // Fonts that every reader has keep their names when they can.
+    EXPECT_EQ(countOf(merged, "(0 g /F 20 Tf)"), 2);
+}
+
+// Whether a layer is seen stands in the catalog.
+TEST(Merging, HiddenLayersStayHidden) {
+    struct Case {
+        const char* defaults;
+        const char* seen;
+    };
+    constexpr Case cases[] = {{"/OFF[91 0 R]/Order[(All)[90 0 R 91 0 R 92 0 R]]", "A1 "},
+                              {"/BaseState/OFF/ON[91 0 R]", "A2 "},
+                              {"/BaseState/OFF/OFF[90 0 R]", ""},
+                              {"", "A1 A2 "}};
+    for (const Case& row : cases) {
+        SCOPED_TRACE(row.defaults);
+        PdfBuilder pdf = textPages("A", 2);
+        for (const int page : {0, 1}) {
+            const std::string number = std::to_string(page + 1);
+            const std::string layer = std::to_string(90 + page) + " 0 R";
+            pdf.objects[3 + 2 * page].insert(
+                2, "/Resources<</Font<</F 50 0 R>>/Properties<</L " + layer + ">>>>");
+            pdf.objects[4 + 2 * page] =
+                streamObject("", "/OC /L BDC BT /F 20 Tf 20 40 Td (A" + number + ") Tj ET EMC");
+            pdf.objects[90 + page] = "<</Type/OCG/Name(" + number + ")>>";
+        }
+        pdf.objects[92] = "<</Type/OCG/Name(elsewhere)>>";
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[90 0 R 91 0 R 92 0 R]/D<<" +
+                         std::string(row.defaults) + ">>>>>>";
+        LoadedFile a(pdf.build());
+        LoadedFile same(pdf.build());
+        for (const bool intoLoaded : {false, true}) {
+            LoadedFile loaded(pdf.build());
+            PDFDocument made;
+            PDFDocument& target = intoLoaded ? loaded.document : made;
+            addPages(target, a.document);
+            addPages(target, same.document);
+            std::string expected;
+            for (int i = intoLoaded ? 0 : 1; i < 3; ++i) {
+                expected += row.seen;
+            }
+            for (int times = 0; times < 2; ++times) {
+                const std::string file = saved(target, false);
+                EXPECT_EQ(wordsOf(file), expected);
+                EXPECT_EQ(countOf(file, "(elsewhere)"), intoLoaded ? 1 : 0);
+            }
+        }
+    }
+}
+
+// They say what device colours mean, for all pages.
+TEST(Merging, OutputIntentsThatAllSourcesShare) {
+    const auto fileWith = [](const std::string& profile, const std::string& filter) {
+        PdfBuilder pdf = textPages("A", 1);
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/OutputIntents[<</S/GTS_PDFA1"
+            "/OutputConditionIdentifier(X)/DestOutputProfile 90 0 R>>]>>";
+        pdf.objects[90] = streamObject("/N 4" + filter, profile);
+        return pdf.build();
+    };
+    LoadedFile a(fileWith("profile", ""));
+    LoadedFile same(fileWith("70726F66696C65>", "/Filter/ASCIIHexDecode"));
+    LoadedFile other(fileWith("another", ""));
+    LoadedFile without(textPages("B", 1).build());
+    for (LoadedFile* const second : {&same, &other, &without}) {
+        PDFDocument target;
+        addPages(target, a.document);
+        addPages(target, second->document);
+        const std::string file = saved(target, false);
+        EXPECT_EQ(countOf(file, "/GTS_PDFA1"), second == &same ? 1 : 0);
+        EXPECT_EQ(countOf(file, "profile"), second == &same ? 1 : 0);
+    }
+}
+
 TEST(Merging, ProtectedSourcesAndTargets) {
     const std::string plain = richFile("A").build();
     const std::string sources[] = {protectPdf(plain, "", "owner"),

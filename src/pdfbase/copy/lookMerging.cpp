@@ -1,0 +1,156 @@
+// How pages look is partly said for a whole document: which layers are hidden, and what device colours mean.
+
+#include <algorithm>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+std::set<IndirectObj> referencesIn(PDFDictionary* holder, const char* key, PDFDocument* owner) {
+    std::set<IndirectObj> references;
+    const auto* const array = entry<PDFObjectArray>(holder, key, owner);
+    for (std::size_t i = 0; array && i < array->elements.size(); ++i) {
+        if (const auto* const reference = objectAs<PDFIndirect>(array->elements[i].get())) {
+            references.insert(reference->getReference());
+        }
+    }
+    return references;
+}
+
+// The layers of one source that came along.
+class Layers {
+public:
+    // `known`: the numbers of those in the file. Sources that hold the same file share theirs.
+    Layers(PDFDocImpl& source, ObjectCopier& copier, std::set<unsigned>& known) : source_(source) {
+        auto* const properties = entry<PDFDictionary>(source.getCatalog(), "/OCProperties", source.owner);
+        defaults_ = entry<PDFDictionary>(properties, "/D", source.owner);
+        for (const IndirectObj& layer : referencesIn(properties, "/OCGs", source.owner)) {
+            if (!copier.has({layer, &source, nullptr})) {
+                continue;
+            }
+            const auto original = makeObject<PDFIndirect>(layer.number, layer.generation, source.owner);
+            const auto copy = copier.add(source, original.get(), ObjectCopier::PAGE);
+            if (known.insert(copy->getReference().number).second) {
+                copies_.emplace(layer, copy);
+            }
+        }
+    }
+
+    void addTo(PDFDictionary& catalog, PlannedChanges& changes) {
+        if (copies_.empty()) {
+            return;
+        }
+        PDFDictionary& properties = changes.neededEntry(catalog, "/OCProperties");
+        PDFDictionary& defaults = changes.neededEntry(properties, "/D");
+        const bool isOff = nameOf(defaults_, "/BaseState", source_.owner) == "/OFF";
+        const auto shown = referencesIn(defaults_, "/ON", source_.owner);
+        const auto hidden = referencesIn(defaults_, "/OFF", source_.owner);
+        for (const auto& [layer, copy] : copies_) {
+            const bool isHidden = hidden.contains(layer) || (isOff && !shown.contains(layer));
+            appendTo(changes.array(properties, "/OCGs"), copy->clone(true));
+            appendTo(changes.array(defaults, isHidden ? "/OFF" : "/ON"), copy->clone(true));
+        }
+        for (const char* const key : {"/Order", "/AS", "/RBGroups", "/Locked"}) {
+            const PDFSmartPtr<PDFObjectArray> rows(taken(entry(defaults_, key, source_.owner), 0).get());
+            for (std::size_t i = 0; rows && i < rows->elements.size(); ++i) {
+                appendTo(changes.array(defaults, key), rows->elements[i]);
+            }
+        }
+    }
+
+private:
+    // A copy that names only layers that came along; null when nothing is left of it.
+    PDFSmartPtr<PDFObject> taken(PDFObject* value, int depth) {
+        constexpr int deepest = 30;
+        if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+            const auto layer = copies_.find(reference->getReference());
+            if (layer != copies_.end()) {
+                return layer->second->clone(true);
+            }
+            value =
+                inlined_.insert(reference->getReference()).second ? followed(value, source_.owner) : nullptr;
+        }
+        auto* const dictionary = objectAs<PDFDictionary>(value);
+        const auto* const array = objectAs<PDFObjectArray>(value);
+        if (!value || depth > deepest || (dictionary && dictionary->isType(PDFName("/OCG")))) {
+            return nullptr;
+        }
+        if (array) {
+            const auto copy = makeObject<PDFObjectArray>();
+            for (const auto& element : array->elements) {
+                if (const auto part = taken(element.get(), depth + 1)) {
+                    appendTo(*copy, part);
+                }
+            }
+            // Headings alone head nothing.
+            const bool isEmpty =
+                std::all_of(copy->elements.begin(), copy->elements.end(),
+                            [](const auto& element) { return objectAs<PDFString>(element.get()); });
+            return isEmpty ? PDFSmartPtr<PDFObject>() : copy;
+        }
+        if (dictionary) {
+            const auto copy = makeObject<PDFDictionary>();
+            for (const auto& [key, part] : dictionary->entries()) {
+                copy->put(PDFName(key), taken(part.get(), depth + 1));
+            }
+            const bool isEmpty = dictionary->getValueOf("/OCGs") && !copy->getValueOf("/OCGs");
+            return isEmpty ? PDFSmartPtr<PDFObject>() : copy;
+        }
+        return value->clone(true);
+    }
+
+    PDFDocImpl& source_;
+    PDFDictionary* defaults_;
+    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;
+    std::set<IndirectObj> inlined_;  // each object once, so that a circle ends
+};
+
+// What tells the output intents of a document from others; empty when it has none.
+std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
+    std::vector<std::uint8_t> description;
+    const auto* const intents =
+        entry<PDFObjectArray>(document.getCatalog(), "/OutputIntents", document.owner);
+    for (std::size_t i = 0; intents && i < intents->elements.size(); ++i) {
+        auto* const intent = followed<PDFDictionary>(intents->elements[i].get(), document.owner);
+        const auto* const condition = entry<PDFString>(intent, "/OutputConditionIdentifier", document.owner);
+        std::string text = nameOf(intent, "/S", document.owner).value_or("") + '\n';
+        text += condition ? condition->bytes() : std::string_view();
+        text += '\n';
+        description.insert(description.end(), text.begin(), text.end());
+        if (const auto* const profile = entry<PDFStream>(intent, "/DestOutputProfile", document.owner)) {
+            PDFFilter filters;
+            filters.read(profile->getParam());
+            std::vector<std::uint8_t> decoded(profile->bytes().begin(), profile->bytes().end());
+            static_cast<void>(filters.decode(profile->bytes(), decoded));  // a damaged one stands for itself
+            description.insert(description.end(), decoded.begin(), decoded.end());
+        }
+    }
+    return description;
+}
+
+}  // namespace
+
+void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes) {
+    std::set<unsigned> known;
+    for (PDFDocImpl* const source : sources) {
+        Layers(*source, copier, known).addTo(changes.catalog(), changes);
+    }
+}
+
+void mergeOutputIntents(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes) {
+    const std::vector<std::uint8_t> first = intentsOf(*sources.front());
+    if (first.empty() || std::any_of(sources.begin() + 1, sources.end(),
+                                     [&](PDFDocImpl* source) { return intentsOf(*source) != first; })) {
+        return;
+    }
+    PDFObject* const intents = sources.front()->getCatalog()->getValueOf("/OutputIntents");
+    changes.catalog().put("/OutputIntents", copier.add(*sources.front(), intents, ObjectCopier::PAGE));
+}
+
+}  // namespace PDF_Base
