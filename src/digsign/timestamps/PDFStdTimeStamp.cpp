@@ -72,7 +72,7 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
         token = std::move(received);
         impl_->failure.clear();
     } else if (!received.empty()) {
-        impl_->failure = "The server's time stamp is not one for this signature.";
+        impl_->failure = "The server's time stamp is not a valid one for this signature.";
     }
     return !token.empty();
 }

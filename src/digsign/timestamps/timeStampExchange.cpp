@@ -7,6 +7,7 @@
 #include <string>
 
 #include "digsign/http/httpTransports.h"
+#include "pdfbase/signature/signedData.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 #include "platform/digest.h"
@@ -173,6 +174,12 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     const unsigned char* position = token.data();
     const quillmark::Pkcs7Owner parsed(d2i_PKCS7(nullptr, &position, static_cast<long>(token.size())));
     if (!parsed || position != token.data() + token.size() || !PKCS7_type_is_signed(parsed.get())) {
+        return false;
+    }
+    // An authority with a key that we don't know may be right.
+    const auto signedData =
+        PDF_Base::SignedData::read({reinterpret_cast<const char*>(token.data()), token.size()});
+    if (!signedData || signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
         return false;
     }
     const quillmark::TimeStampInfoOwner information(PKCS7_to_TS_TST_INFO(parsed.get()));

@@ -28,7 +28,8 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
-// Whether the token is one for this digest, and for the nonce if it has any.
+// Whether the token is one for this digest, and for the nonce if it has any. One that an authority has not
+// signed is none.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 

@@ -156,7 +156,8 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
         return kind != SignedContent::TIME_STAMP &&
                content([&](std::string_view block) { return feedContent(&digests, block); });
     }
-    const bool fits = kind == SignedContent::TIME_STAMP ? isImprintOf(timeStampInformation().get(), content)
+    const bool fits = kind == SignedContent::TIME_STAMP
+                          ? !content || isImprintOf(timeStampInformation().get(), content)
                       : kind == SignedContent::DIGEST
                           ? isDigestOf(embedded, quillmark::digestBySize(embedded.size()), content)
                           : false;
@@ -229,7 +230,7 @@ TimeStampVerdict judgeTimeStamp(SignedData& token, std::span<const unsigned char
     if (!isImprintOf(information.get(), value)) {
         return TimeStampVerdict::OF_ANOTHER_SIGNATURE;
     }
-    switch (token.judge(SignedContent::TIME_STAMP, value)) {
+    switch (token.judgeStamp()) {
         case SignatureVerdict::VALID:
             return TimeStampVerdict::VALID;
         case SignatureVerdict::INVALID:

@@ -39,6 +39,8 @@ public:
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
+    // The same of a time stamp, whatever it was made for.
+    SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
 
     // The first signer, of whom nothing is sure; null when there is none.
     CMS_SignerInfo* signerInfo() const;

@@ -124,6 +124,19 @@ TEST(Rfc3161, TokensForSomethingElseAreRefused) {
     EXPECT_TRUE(token.empty());
 }
 
+TEST(Rfc3161, TokensThatNobodyWillAcceptAreRefused) {
+    const auto answers = [](const TestIdentity& authority, TimeStampServer::Change change = {}) {
+        const TimeStampServer server(authority, std::move(change));
+        return !stamp(PDFStdTimeStamp(server.address(), "", "", 2), 2).empty();
+    };
+    const auto damaged = [](std::string reply) {
+        reply[reply.size() - 5] ^= 1;  // in the authority's signature
+        return reply;
+    };
+    EXPECT_TRUE(answers(TestPki::timeStamper()));
+    EXPECT_FALSE(answers(TestPki::timeStamper(), damaged));
+}
+
 TEST(Rfc3161, RepliesAreTakenApart) {
     const std::string token = element('\x30', std::string(300, 'x'));
     const std::string text = element('\x30', element('\x0C', "all is well"));
