@@ -33,7 +33,12 @@ bool hasWeakKey(const X509& certificate) {
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
         constexpr int smallestStrength = 80;  // as the smallest RSA key
-        return key && EVP_PKEY_get_security_bits(key) < smallestStrength;
+        // A curve of somebody's own choice has any strength.
+        int isOwnCurve = 0;
+        return key && (EVP_PKEY_get_security_bits(key) < smallestStrength ||
+                       (EVP_PKEY_get_int_param(key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS,
+                                               &isOwnCurve) == 1 &&
+                        isOwnCurve));
     }
     BIGNUM* number = nullptr;
     EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_E, &number);

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <openssl/core_names.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -232,6 +233,13 @@ TEST_F(CertificateChain, HasNoWeakMember) {
         const TestIdentity user = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &issuer});
         EXPECT_EQ(judge(user, {&issuer}), verdict) << what;
     }
+    // Whoever chooses the numbers of a curve can choose one on which everybody finds the key.
+    TestIdentity ownCurve =
+        issueCertificate({.subject = {{"CN", "Own curve"}}, .issuer = &TestPki::root(), .curve = "P-256"});
+    EVP_PKEY_set_utf8_string_param(ownCurve.key.get(), OSSL_PKEY_PARAM_EC_ENCODING, "explicit");
+    X509_set_pubkey(ownCurve.certificate.get(), ownCurve.key.get());
+    ASSERT_GT(X509_sign(ownCurve.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
+    EXPECT_EQ(judge(ownCurve, {}), 0);
     // A trusted root needs no signature at all.
     const TestIdentity old =
         issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {authority}, .digest = "MD5"});
