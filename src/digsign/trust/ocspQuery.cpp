@@ -2,7 +2,10 @@
 
 #include <openssl/ocsp.h>
 
+#include <ctime>
+
 #include "digsign/http/httpTransports.h"
+#include "digsign/trust/certificateRules.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 
@@ -54,16 +57,27 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
         OCSP_resp_get0_signer(answer, &signer, known.get()) != 1) {
         return false;
     }
+    if (X509_cmp(signer, issuer) == 0) {
+        return true;
+    }
     // Nobody vouches for himself, except a root.
-    return X509_cmp(signer, &certificate) != 0 || X509_cmp(issuer, &certificate) == 0;
+    return X509_cmp(signer, &certificate) != 0 && isStrong(*signer) && isSignedBy(*signer, *issuer);
+}
+
+// A new answer may still repeat old knowledge. That tells what happened before.
+bool isOutdated(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
+                std::optional<std::int64_t> date) {
+    const auto made = quillmark::secondsOfAsn1(thisUpdate), end = quillmark::secondsOfAsn1(nextUpdate);
+    return nextUpdate && (!end || *end < std::time(nullptr) - clockTolerance) &&
+           !(date && made && *made >= *date);
 }
 
 // Most public servers make their answers in advance, without the nonce of anybody's question.
 bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
-           ASN1_GENERALIZEDTIME* nextUpdate) {
+           ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
     constexpr int sameNonce = 1, otherNonce = 0;
     const int nonce = OCSP_check_nonce(request, answer);
-    return nonce == sameNonce ||
+    return (nonce == sameNonce && !isOutdated(thisUpdate, nextUpdate, date)) ||
            (nonce != otherNonce &&
             OCSP_check_validity(thisUpdate, nextUpdate, clockTolerance, oldestWithoutNonce) == 1);
 }
@@ -112,7 +126,7 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
     ASN1_GENERALIZEDTIME *revoked = nullptr, *thisUpdate = nullptr, *nextUpdate = nullptr;
     const int status =
         single ? OCSP_single_get0_status(single, nullptr, &revoked, &thisUpdate, &nextUpdate) : -1;
-    if (status < 0 || !isNew(request.get(), answer.get(), thisUpdate, nextUpdate)) {
+    if (status < 0 || !isNew(request.get(), answer.get(), thisUpdate, nextUpdate, date)) {
         return OcspAnswer::none;
     }
     if (status == V_OCSP_CERTSTATUS_REVOKED) {

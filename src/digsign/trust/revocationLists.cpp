@@ -94,7 +94,7 @@ bool covers(const X509_CRL& list, const X509& certificate) {
     const quillmark::CryptoOwner<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free> scope(
         static_cast<ISSUING_DIST_POINT*>(
             X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
-    const bool isAuthority = X509_check_ca(const_cast<X509*>(&certificate)) != 0;
+    const bool isAuthority = X509_get_extension_flags(const_cast<X509*>(&certificate)) & EXFLAG_CA;
     return scope && scope->indirectCRL <= 0 && !scope->onlysomereasons && scope->onlyattr <= 0 &&
            !(isAuthority ? scope->onlyuser > 0 : scope->onlyCA > 0) &&
            (!scope->distpoint || isPartFor(certificate, *scope->distpoint));

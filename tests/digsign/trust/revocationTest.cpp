@@ -205,6 +205,11 @@ TEST(Revocation, ListsAreJudged) {
     server.content = {.body = caList({})};
     EXPECT_EQ(check(identity, {.issuer = nullptr}), notChecked);
     EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // has not issued it
+    // Its key may sign certificates. That alone makes no authority, which such a list is about.
+    const TestIdentity user = issueWith({{"keyUsage", "keyCertSign"}, lists(server.point())});
+    server.content = {.body = scope("onlyCA:TRUE")};
+    EXPECT_EQ(check(user), notChecked);
+    server.content = {.body = caList({})};
     const TestIdentity authority = issueWith({{"basicConstraints", "CA:TRUE"}, lists(server.point())});
     EXPECT_EQ(check(authority), goodByList);
     server.content = {.body = scope("onlyuser:TRUE")};
@@ -371,6 +376,36 @@ TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
         for (const int noNonce : {0, 1}) {
             EXPECT_EQ(check(identity, {.ocspNoNonce = noNonce}), verdict) << madeBefore << " " << validFor;
         }
+    }
+}
+
+// Servers that look into an old list answer anew, and know nothing of what was revoked since.
+TEST(Revocation, AnswersMustNotBeOutdated) {
+    Responder responder;
+    responder.madeBefore = 30 * 24 * 3600;
+    const TestIdentity identity = issueWith({responder.access()});
+    EXPECT_EQ(check(identity), notChecked);
+    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // it was made later
+    responder.validFor = 0;
+    EXPECT_EQ(check(identity), goodByOcsp);
+}
+
+TEST(Revocation, RespondersHaveNoWeakCertificate) {
+    Responder responder;
+    const TestIdentity identity = issueWith({responder.access()});
+    const struct {
+        const char* digest;
+        int keyBits;
+        Verdict verdict;
+    } cases[] = {{"SHA256", 2048, goodByOcsp}, {"MD5", 2048, notChecked}, {"SHA256", 1000, notChecked}};
+    for (const auto& [digest, keyBits, verdict] : cases) {
+        const TestIdentity signer = issueCertificate({.subject = {{"CN", "Responder"}},
+                                                      .issuer = &TestPki::intermediate(),
+                                                      .extensions = {{"extendedKeyUsage", "OCSPSigning"}},
+                                                      .digest = digest,
+                                                      .keyBits = keyBits});
+        responder.signer = &signer;
+        EXPECT_EQ(check(identity), verdict) << digest << " " << keyBits;
     }
 }
 
