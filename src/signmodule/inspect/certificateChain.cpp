@@ -22,15 +22,6 @@ ChainState stateOf(QMPlexaCP::DIGSIGN_CERTVALID_TYPE source) {
     }
 }
 
-// Whether a certificate below the root says where its revocation would be told.
-bool tellsAboutRevocation(const QmCertInfos& chain) {
-    bool tells = false;
-    for (int index = 0; index + 1 < chain.size(); ++index) {
-        tells |= !chain[index].getOcspUrl().empty() || !chain[index].getCrlDistPoint().empty();
-    }
-    return tells;
-}
-
 }  // namespace
 
 bool isInDate(const QmCertInfo& certificate, const char* date) {
@@ -57,8 +48,11 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
     // whether the certificate was revoked.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
-        return needsRevocation && tellsAboutRevocation(chain) ? ChainState::REVOCATION_UNKNOWN
-                                                              : ChainState::UNTRUSTED;
+        QmCertInfos same;
+        return needsRevocation && certificate.checkChain(same, others, true, date, nullptr, nullptr, 0, 0) ==
+                                      QMPlexaCP::CHAIN_BROKEN
+                   ? ChainState::REVOCATION_UNKNOWN
+                   : ChainState::UNTRUSTED;
     }
     // A trusted root vouches for itself.
     const int fetchFlags = checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0;

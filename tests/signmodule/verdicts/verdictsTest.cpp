@@ -331,6 +331,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     const TestIdentity expired = issue("Expired", root, {"keyUsage", "digitalSignature"}, until);
     const TestIdentity revoked = issue("Revoked", root, listed);
     const TestIdentity unknown = issue("Unknown", stranger, listed);
+    const TestIdentity nowhere = issue("Nowhere", stranger, {"crlDistributionPoints", "DNS:lists.example"});
     const TestIdentity authority = issue("Authority", root, stamps);
     const TestIdentity strangeAuthority = issue("Strange authority", stranger, stamps);
     trust(root);
@@ -383,8 +384,10 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     // Nobody calls an address for a stranger.
     const std::size_t requests = lists.requests().size();
     EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
-    EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), WYN_VERIFY_CRL).certificate,
-              WYN_CERT_REVOCATION_UNKNOWN);
+    for (const TestIdentity* const signer : {&unknown, &nowhere}) {
+        EXPECT_EQ(judge(signedWith(by({{*signer}}), claims), WYN_VERIFY_CRL).certificate,
+                  WYN_CERT_REVOCATION_UNKNOWN);
+    }
     EXPECT_EQ(lists.requests().size(), requests);
 }
 
