@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "digsign/certificates/certificateDates.h"
 #include "digsign/http/httpTransports.h"
 #include "pdfbase/signature/signedData.h"
 #include "platform/asn1Values.h"
@@ -187,6 +188,11 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     const EVP_MD* algorithm = quillmark::digestBySize(digest.size());
     if (!imprint || !algorithm ||
         OBJ_obj2nid(TS_MSG_IMPRINT_get_algo(imprint)->algorithm) != EVP_MD_get_type(algorithm)) {
+        return false;
+    }
+    const X509* const authority = signedData->signer();
+    const auto time = quillmark::secondsOfAsn1(TS_TST_INFO_get_time(information.get()));
+    if (!time || (authority && !isValidAt(*authority, *time))) {
         return false;
     }
     const auto stamped = quillmark::bytesOfAsn1(TS_MSG_IMPRINT_get_msg(imprint));

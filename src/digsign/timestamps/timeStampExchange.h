@@ -29,7 +29,7 @@ PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t
                                          unsigned char* output, std::size_t capacity);
 
 // Whether the token is one for this digest, and for the nonce if it has any. One that an authority has not
-// signed is none.
+// signed, or not within the dates of its certificate, is none.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 

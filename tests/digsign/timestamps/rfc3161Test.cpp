@@ -135,6 +135,11 @@ TEST(Rfc3161, TokensThatNobodyWillAcceptAreRefused) {
     };
     EXPECT_TRUE(answers(TestPki::timeStamper()));
     EXPECT_FALSE(answers(TestPki::timeStamper(), damaged));
+    EXPECT_FALSE(answers(issueCertificate({.subject = {{"CN", "Expired authority"}},
+                                           .issuer = &TestPki::intermediate(),
+                                           .extensions = {{"extendedKeyUsage", "critical,timeStamping"}},
+                                           .notBefore = "20200101000000Z",
+                                           .notAfter = "20210101000000Z"})));
 }
 
 TEST(Rfc3161, RepliesAreTakenApart) {
