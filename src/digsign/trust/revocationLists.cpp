@@ -161,7 +161,10 @@ ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey,
     // Also an old list tells what happened before it was made.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date);
-    if (X509_CRL_verify(&list, issuerKey) != 1 || !isNewEnough || !covers(list, certificate)) {
+    // One that was signed in advance for later can't know what is revoked until then.
+    constexpr std::int64_t clockTolerance = 3900;
+    if (!made || *made > std::time(nullptr) + clockTolerance || X509_CRL_verify(&list, issuerKey) != 1 ||
+        !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
     const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);

@@ -90,6 +90,21 @@ std::string caList(std::vector<TestRevocation> revoked, std::vector<TestExtensio
     return makeCrl({.issuer = &TestPki::intermediate(), .revoked = revoked, .extensions = extensions});
 }
 
+// The list as its authority makes it in advance, for the day after tomorrow.
+std::string madeLater(const std::string& der) {
+    using namespace quillmark;
+    const auto* start = reinterpret_cast<const unsigned char*>(der.data());
+    const X509CrlOwner list(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
+    const CryptoOwner<ASN1_TIME, ASN1_TIME_free> time(X509_gmtime_adj(nullptr, 2 * 24 * 3600));
+    X509_CRL_set1_lastUpdate(list.get(), time.get());
+    X509_CRL_sign(list.get(), TestPki::intermediate().key.get(), EVP_sha256());
+    unsigned char* encoded = nullptr;
+    const int length = i2d_X509_CRL(list.get(), &encoded);
+    const std::string result(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(length));
+    OPENSSL_free(encoded);
+    return result;
+}
+
 // A distribution point that is a directory entry of this name.
 TestExtension directoryPoint(const TestIdentity& named) {
     const quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free> points(sk_DIST_POINT_new_null());
@@ -168,6 +183,7 @@ TEST(Revocation, ListsAreJudged) {
     const auto scope = [](const std::string& value) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
+    const std::string later = madeLater(caList({}));
     const struct {
         const char* what;
         std::string list;
@@ -183,6 +199,7 @@ TEST(Revocation, ListsAreJudged) {
         {"listed without a date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
         {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), goodByList, "20250601000000"},
+        {"for later", later, notChecked},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
         {"of another name with the same key", makeCrl(namesake, {}), notChecked},
         {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
