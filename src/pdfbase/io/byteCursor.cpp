@@ -65,6 +65,16 @@ void ByteCursor::skipWhite() {
     }
 }
 
+// For words whose first letter doesn't begin a repetition inside them, such as "endstream".
+bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
+    std::size_t matched = 0;
+    while (matched < word.size() && position() < limit && peek() != atEnd) {
+        const int c = get();
+        matched = c == word[matched] ? matched + 1 : c == word[0] ? 1 : 0;
+    }
+    return matched == word.size();
+}
+
 bool readNumber(ByteCursor& cursor, PDFNumeric& number) {
     const std::int64_t start = cursor.position();
     std::string text;

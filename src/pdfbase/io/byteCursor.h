@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <istream>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -37,6 +38,8 @@ public:
         return found;
     }
     void skipWhite();
+    // Steps behind the next place where this word stands. False at `limit`, or at the end.
+    bool skipBehind(std::string_view word, std::int64_t limit = std::numeric_limits<std::int64_t>::max());
 
     std::int64_t position() const { return windowStart_ + (next_ - begin_); }
     void seek(std::int64_t position);

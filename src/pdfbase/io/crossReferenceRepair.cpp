@@ -89,13 +89,9 @@ private:
 bool SourceScan::findHeader() {
     constexpr std::int64_t farthest = 12 * 1024;
     constexpr std::string_view header = "%PDF-";
-    std::size_t matched = 0;
-    while (matched < header.size() && cursor_.position() < farthest && cursor_.peek() != ByteCursor::atEnd) {
-        const int c = cursor_.get();
-        matched = c == header[matched] ? matched + 1 : c == header[0] ? 1 : 0;
-    }
+    const bool found = cursor_.skipBehind(header, farthest);
     header_ = cursor_.position() - static_cast<std::int64_t>(header.size());
-    return matched == header.size();
+    return found;
 }
 
 bool SourceScan::run() {
@@ -167,12 +163,7 @@ void SourceScan::passStream(std::int64_t keyword) {
     }
     cursor_.skip('\n');
     const std::int64_t start = cursor_.position();
-    constexpr std::string_view closing = "endstream";
-    std::size_t matched = 0;
-    while (matched < closing.size() && cursor_.peek() != ByteCursor::atEnd) {
-        const int c = cursor_.get();
-        matched = c == closing[matched] ? matched + 1 : c == closing[0] ? 1 : 0;
-    }
+    cursor_.skipBehind("endstream");
     const Part part = std::exchange(part_, {});
     const auto dictionary = part.isStructure ? dictionaryIn(part.start, keyword) : nullptr;
     if (dictionary && dictionary->isType(PDFName("/XRef"))) {

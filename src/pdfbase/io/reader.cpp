@@ -307,7 +307,44 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, std
     return stream ? stream : object;
 }
 
-// Null when no content follows the dictionary. /Length alone decides where it ends.
+// Other readers show the whole content, so a save must not lose what /Length leaves out. Where no keyword
+// follows the content, it ends at the first one.
+std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
+    if (searched_ > 4 * sourceLength_) {  // contents overlap, to keep us busy
+        return stated;
+    }
+    const PositionGuard guard(*cursor_);
+    const auto isAt = [&](std::string_view word) {
+        const std::int64_t position = cursor_->position();
+        const bool found = cursor_->skipBehind(word, position + static_cast<std::int64_t>(word.size()));
+        cursor_->seek(position);
+        return found;
+    };
+    cursor_->seek(start + stated);
+    cursor_->skipWhite();
+    searched_ += cursor_->position() - start - stated;
+    if (isAt("endstream") || isAt("endobj")) {
+        return stated;
+    }
+    cursor_->seek(start);
+    std::int64_t end = -1;
+    while (end < 0 && cursor_->skipBehind("end")) {
+        end = isAt("stream") || isAt("obj") ? cursor_->position() - 3 : -1;
+    }
+    searched_ += cursor_->position() - start;
+    if (end < 0) {
+        return stated;
+    }
+    const auto isBefore = [&](char lineEnd) {
+        cursor_->seek(end - 1);
+        return end > start && cursor_->peek() == lineEnd;
+    };
+    end -= isBefore('\n') ? 1 : 0;
+    end -= isBefore('\r') ? 1 : 0;
+    return end - start;
+}
+
+// Null when no content follows the dictionary.
 PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                                  bool decrypt) {
     if (readToken(*cursor_) != "stream" || (!cursor_->skip('\r') && cursor_->peek() != '\n')) {
@@ -315,9 +352,10 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
     }
     cursor_->skip('\n');
     const std::int64_t start = cursor_->position();
-    const std::int64_t length = std::clamp<std::int64_t>(
+    const std::int64_t stated = std::clamp<std::int64_t>(
         integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
         sourceLength_ - start);
+    const std::int64_t length = lengthOfContent(start, stated);
     const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
     if (length > 0 && decrypt && document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();

@@ -45,6 +45,7 @@ private:
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, std::int64_t offset, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
+    std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
     PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, const XRefEntry& entry);
 
     std::unique_ptr<std::istream> ownedSource_;
@@ -52,6 +53,7 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
+    std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
     std::unique_ptr<ByteCursor> cursor_;
     bool cursorInUse_ = false;
     std::unique_ptr<SourceContents> contents_;

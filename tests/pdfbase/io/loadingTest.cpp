@@ -235,6 +235,35 @@ TEST(Loading, ContentsOutliveTheirSource) {
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "0.5 g 0 10 50 50 re f");
 }
 
+// Readers show all of a content whose length is wrong, so all of it must come along.
+TEST(Loading, ContentsWithAWrongLength) {
+    const std::string content = "0 0 m % the end, or an endless one";
+    struct Case {
+        std::string stated;
+        std::string ending;
+        std::string expected = "0 0 m % the end, or an endless one";
+    };
+    const std::string exact = std::to_string(content.size());
+    const Case cases[] = {{exact, "\nendstream"},
+                          {exact, "endstream"},
+                          {exact, " \r\n"},  // "endobj" follows
+                          {"5", "\r\nendstream"},
+                          {"0", "\nendstream"},
+                          {"-1", "\rendstream"},
+                          {"null", "\n\nendstream", content + "\n"},
+                          {std::to_string(content.size() + 5), "\nendstream"},
+                          {"999999", ""}};
+    for (const Case& row : cases) {
+        SCOPED_TRACE(row.stated + row.ending);
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[4] = "<</Length " + row.stated + ">>stream\n" + content + row.ending;
+        Loaded loaded(builder.build());
+        const PDFSmartPtr<PDFStream> stream(loaded.object(4));
+        ASSERT_TRUE(stream);
+        EXPECT_EQ(std::string(stream->bytes().begin(), stream->bytes().end()), row.expected);
+    }
+}
+
 TEST(Loading, FailingSource) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = streamObject("", std::string(40000, 'x'));

@@ -94,9 +94,9 @@ TEST(Objects, ReferencesThatBiteTheirTail) {
     EXPECT_EQ(object(10), nullptr);
     EXPECT_EQ(object(11), nullptr);
     ASSERT_NE(objectAs<PDFStream>(object(13)), nullptr);
-    EXPECT_TRUE(objectAs<PDFStream>(object(13))->empty());
+    EXPECT_EQ(objectAs<PDFStream>(object(13))->bytes().size(), 3U);
     ASSERT_NE(objectAs<PDFStream>(object(14)), nullptr);
-    EXPECT_LT(objectAs<PDFStream>(object(14))->bytes().size(), bytes.size());
+    EXPECT_EQ(objectAs<PDFStream>(object(14))->bytes().size(), 3U);
     EXPECT_EQ(objectJson(object(20)), "\"u:end\"");
 }
 
