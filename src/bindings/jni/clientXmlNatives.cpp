@@ -12,12 +12,12 @@ namespace {
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {
-        WynClientXmlLxNN& client = nativeOf<WynClientXmlLxNN>(env, object);
+        const auto client = nativeOf<WynClientXmlLxNN>(env, object);
         LxJavaStreamIO streams(env, input, output);
-        if constexpr (std::is_same_v<decltype(work(client, &streams)), WynWString>) {
-            return newJavaString(env, work(client, &streams).c_str());
+        if constexpr (std::is_same_v<decltype(work(*client, &streams)), WynWString>) {
+            return newJavaString(env, work(*client, &streams).c_str());
         } else {
-            return static_cast<jint>(work(client, &streams));
+            return static_cast<jint>(work(*client, &streams));
         }
     });
 }

@@ -1,5 +1,7 @@
 #include "bindings/jni/handles.h"
 
+#include <mutex>
+
 #include "bindings/jni/exceptions.h"
 
 namespace quillmark::jni {
@@ -18,23 +20,39 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
     return field;
 }
 
+using Owner = std::unique_ptr<std::shared_ptr<void>>;
+
+// Guards the step from the field to the object against a thread that closes it.
+std::mutex fieldMutex;
+
 }  // namespace
 
-void* getHandle(JNIEnv* env, jobject object) {
-    return reinterpret_cast<void*>(env->GetLongField(object, handleFieldId(env, object)));
+std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_ptr<void> native) {
+    const jfieldID field = handleFieldId(env, object);
+    Owner next = native ? std::make_unique<std::shared_ptr<void>>(std::move(native)) : nullptr;
+    Owner previous;
+    {
+        const std::lock_guard lock(fieldMutex);
+        previous.reset(reinterpret_cast<std::shared_ptr<void>*>(env->GetLongField(object, field)));
+        env->SetLongField(object, field, reinterpret_cast<jlong>(next.release()));
+    }
+    return previous ? std::move(*previous) : nullptr;
 }
 
-void setHandle(JNIEnv* env, jobject object, void* address) {
-    env->SetLongField(object, handleFieldId(env, object), reinterpret_cast<jlong>(address));
-}
-
-void* getNativeObject(JNIEnv* env, jobject object) {
-    void* const address = object ? getHandle(env, object) : nullptr;
-    if (!address) {
+std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object) {
+    std::shared_ptr<void> native;
+    if (object) {
+        const jfieldID field = handleFieldId(env, object);
+        const std::lock_guard lock(fieldMutex);
+        if (const jlong address = env->GetLongField(object, field)) {
+            native = *reinterpret_cast<const std::shared_ptr<void>*>(address);
+        }
+    }
+    if (!native) {
         throwModuleException(env, noNativeObject);
         throw PendingException();
     }
-    return address;
+    return native;
 }
 
 jobject newJavaObject(JNIEnv* env, const char* classPath) {

@@ -3,13 +3,14 @@
 #include <jni.h>
 
 #include <memory>
+#include <utility>
 
 #include "signmodule/callback/WynCertDefineLxNN.h"
 #include "signmodule/callback/WynClientXmlLxNN.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 
-// A Java object of the binding owns one native object and keeps its address in the field m_obj. Values only
-// cross as copies.
+// A Java object of the binding owns one native object: the field m_obj has the address of a shared pointer to
+// it. Values only cross as copies.
 namespace quillmark::jni {
 
 // The corners of a field; the module has no type for them.
@@ -36,35 +37,30 @@ struct Stored<PdfDigSigSub::WynModule> {
 
 // Null when there is no memory for it.
 template <typename Native>
-auto newNative() noexcept -> typename Stored<Native>::type* {
+std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
     try {
-        return new typename Stored<Native>::type();
+        return std::make_shared<typename Stored<Native>::type>();
     } catch (...) {
         return nullptr;
     }
 }
 
-void* getHandle(JNIEnv* env, jobject object);
-void setHandle(JNIEnv* env, jobject object, void* address);
+// Gives the Java object another native one, or none, and hands back the one that it had.
+std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_ptr<void> native);
 
-// The address, never null: throws PendingException when the object is null or closed.
-void* getNativeObject(JNIEnv* env, jobject object);
+// Never null: throws PendingException when the object is null or closed.
+std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
+// Whoever uses the object holds it, since a Java stream or another thread may close it meanwhile.
 template <typename Native>
-Native& nativeOf(JNIEnv* env, jobject object) {
-    return *static_cast<typename Stored<Native>::type*>(getNativeObject(env, object));
+std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
+    return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));
 }
 
 // Null for a null object.
 template <typename Native>
-Native* optionalNative(JNIEnv* env, jobject object) {
-    return object ? &nativeOf<Native>(env, object) : nullptr;
-}
-
-template <typename Native>
-void destroyNative(JNIEnv* env, jobject object) {
-    delete static_cast<typename Stored<Native>::type*>(getHandle(env, object));
-    setHandle(env, object, nullptr);
+std::shared_ptr<Native> optionalNative(JNIEnv* env, jobject object) {
+    return object ? nativeOf<Native>(env, object) : nullptr;
 }
 
 // A new Java object of the class. Throws PendingException.
@@ -73,11 +69,10 @@ jobject newJavaObject(JNIEnv* env, const char* classPath);
 // The same with a copy of the value, in place of the native object that its constructor made.
 template <typename Native>
 jobject wrap(JNIEnv* env, const char* classPath, const Native& value) {
-    auto copy = std::make_unique<typename Stored<Native>::type>();
+    auto copy = std::make_shared<typename Stored<Native>::type>();
     static_cast<Native&>(*copy) = value;
     const jobject object = newJavaObject(env, classPath);
-    destroyNative<Native>(env, object);
-    setHandle(env, object, copy.release());
+    exchangeNative(env, object, std::move(copy));
     return object;
 }
 

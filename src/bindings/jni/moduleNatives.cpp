@@ -22,11 +22,11 @@ template <typename Work>
 auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                 Work work) {
     return guarded(env, [&] {
-        const WynModuleLxNN& module = nativeOf<WynModuleLxNN>(env, object);
-        const WynCertInfo* certificate = optionalNative<WynCertInfo>(env, key);
+        const auto module = nativeOf<WynModuleLxNN>(env, object);
+        const auto certificate = optionalNative<WynCertInfo>(env, key);
         const Password narrow(env, password);
         LxJavaStreamIO streams(env, input, output);
-        return work(Document{module, &streams, narrow.get(), certificate});
+        return work(Document{*module, &streams, narrow.get(), certificate.get()});
     });
 }
 
@@ -65,7 +65,7 @@ template <typename Value, typename Operation>
 jobject setting(JNIEnv* env, jobject object, Operation operation, jobject (*wrapped)(JNIEnv*, const Value&)) {
     return guarded(env, [&] {
         Value value;
-        (nativeOf<WynModuleLxNN>(env, object).*operation)(value);
+        (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(value);
         return wrapped(env, value);
     });
 }
@@ -75,7 +75,7 @@ jobject setting(JNIEnv* env, jobject object, jstring name, Operation operation,
                 jobject (*wrapped)(JNIEnv*, const Value&)) {
     return guarded(env, [&] {
         Value value;
-        (nativeOf<WynModuleLxNN>(env, object).*operation)(textOf(env, name), value);
+        (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(textOf(env, name), value);
         return wrapped(env, value);
     });
 }
@@ -95,11 +95,11 @@ QUILLMARK_TEXT_GETTER(WynModule, Version)
 QUILLMARK_TEXT_GETTER(WynModule, ErrorMessage)
 
 void QUILLMARK_NATIVE(WynModule, load)(JNIEnv* env, jobject object) {
-    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object).load(); });
+    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object)->load(); });
 }
 
 void QUILLMARK_NATIVE(WynModule, loadSetting)(JNIEnv* env, jobject object, jstring path) {
-    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object).loadSetting(textOf(env, path)); });
+    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object)->loadSetting(textOf(env, path)); });
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getSignNames)(JNIEnv* env, jobject object) {
@@ -128,7 +128,7 @@ jobject QUILLMARK_NATIVE(WynModule, getOutputInfo)(JNIEnv* env, jobject object, 
 
 jint QUILLMARK_NATIVE(WynModule, getDefaultCertFlag)(JNIEnv* env, jobject object, jboolean verify) {
     return guarded(env, [&] {
-        return static_cast<jint>(nativeOf<WynModuleLxNN>(env, object).getDefaultCertFlag(verify != 0));
+        return static_cast<jint>(nativeOf<WynModuleLxNN>(env, object)->getDefaultCertFlag(verify != 0));
     });
 }
 
@@ -139,17 +139,18 @@ jint QUILLMARK_NATIVE(WynModule, addDigSig)(JNIEnv* env, jobject object, jobject
                                             jstring fieldName, jobject signInfo, jobject certInfo,
                                             jint flags) {
     return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
-        const auto& protection = nativeOf<WynOutputInfo>(env, outputInfo);
-        const auto* const fields = optionalNative<WynSigField>(env, field);
-        const auto* const sign = optionalNative<WynSignInfo>(env, signInfo);
-        const auto* const certificate = optionalNative<WynCertInfo>(env, certInfo);
+        const auto protection = nativeOf<WynOutputInfo>(env, outputInfo);
+        const auto fields = optionalNative<WynSigField>(env, field);
+        const auto sign = optionalNative<WynSignInfo>(env, signInfo);
+        const auto certificate = optionalNative<WynCertInfo>(env, certInfo);
         const OptionalText name(env, fieldName);
         if (fields && fieldCount > 1) {  // the module would read behind the one object
             return WynModuleImpl::getWynModuleImplPtr(document.module)
                 ->setErrorMessage(WYN_ERROR_ARGUMENTS_MISMATCH);
         }
-        return document.module.addDigSig(document.streams, document.streams, protection, fieldCount, fields,
-                                         name.get(), sign, certificate, static_cast<unsigned int>(flags));
+        return document.module.addDigSig(document.streams, document.streams, *protection, fieldCount,
+                                         fields.get(), name.get(), sign.get(), certificate.get(),
+                                         static_cast<unsigned int>(flags));
     });
 }
 
@@ -160,9 +161,9 @@ jint QUILLMARK_NATIVE(WynModule, makeDigSig)(JNIEnv* env, jobject object, jobjec
     return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
         const OptionalText time(env, signingTime);
         return document.module.makeDigSig(
-            document.streams, document.streams, nativeOf<WynOutputInfo>(env, outputInfo), createField != 0,
-            textOf(env, fieldName), nativeOf<WynSignInfo>(env, signInfo),
-            nativeOf<WynCertInfo>(env, certInfo), static_cast<WynSignDataType>(dataType), time.get());
+            document.streams, document.streams, *nativeOf<WynOutputInfo>(env, outputInfo), createField != 0,
+            textOf(env, fieldName), *nativeOf<WynSignInfo>(env, signInfo),
+            *nativeOf<WynCertInfo>(env, certInfo), static_cast<WynSignDataType>(dataType), time.get());
     });
 }
 
@@ -185,7 +186,7 @@ jint QUILLMARK_NATIVE(WynModule, addTimeStamp)(JNIEnv* env, jobject object, jobj
                                                jobject signInfo, jstring password, jobject key) {
     return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
         return document.module.addTimeStamp(document.streams, document.streams,
-                                            nativeOf<WynSignInfo>(env, signInfo), document.password,
+                                            *nativeOf<WynSignInfo>(env, signInfo), document.password,
                                             document.key);
     });
 }
@@ -283,8 +284,8 @@ jint QUILLMARK_NATIVE(WynModule, signatureCertAltNames)(JNIEnv* env, jobject obj
                                                         jobject key) {
     return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
         return document.module.signatureCertAltNames(document.streams, version,
-                                                     nativeOf<WynCertAltNames>(env, names), document.password,
-                                                     document.key);
+                                                     *nativeOf<WynCertAltNames>(env, names),
+                                                     document.password, document.key);
     });
 }
 
@@ -298,8 +299,8 @@ jint QUILLMARK_NATIVE(WynModule, timestampCertAltNames)(JNIEnv* env, jobject obj
                                                         jobject key) {
     return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
         return document.module.timestampCertAltNames(document.streams, version,
-                                                     nativeOf<WynCertAltNames>(env, names), document.password,
-                                                     document.key);
+                                                     *nativeOf<WynCertAltNames>(env, names),
+                                                     document.password, document.key);
     });
 }
 
@@ -307,8 +308,8 @@ jint QUILLMARK_NATIVE(WynModule, getCertImageNames)(JNIEnv* env, jobject object,
                                                     jobject names, jobject altNames) {
     return onDocument(
         env, object, certificate, nullptr, nullptr, nullptr, [&](const Document& document) -> jint {
-            return document.module.getCertImageNames(document.streams, nativeOf<WynCertNames>(env, names),
-                                                     nativeOf<WynCertAltNames>(env, altNames));
+            return document.module.getCertImageNames(document.streams, *nativeOf<WynCertNames>(env, names),
+                                                     *nativeOf<WynCertAltNames>(env, altNames));
         });
 }
 

@@ -32,23 +32,23 @@
     }
 
 // A value inside another one: the getter gives a copy, the setter takes one.
-#define QUILLMARK_VALUE(Class, Name, member, Value, wrap)                                         \
-    jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                    \
-        return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object).member); });      \
-    }                                                                                             \
-    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jobject value) {        \
-        guarded(env, [&] { nativeOf<Class>(env, object).member = nativeOf<Value>(env, value); }); \
+#define QUILLMARK_VALUE(Class, Name, member, Value, wrap)                                           \
+    jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                      \
+        return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); });       \
+    }                                                                                               \
+    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jobject value) {          \
+        guarded(env, [&] { nativeOf<Class>(env, object)->member = *nativeOf<Value>(env, value); }); \
     }
 
 // An object without memory for its native one has none.
-#define QUILLMARK_INIT(Class, Native)                                       \
-    void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {      \
-        guarded(env, [&] { setHandle(env, object, newNative<Native>()); }); \
+#define QUILLMARK_INIT(Class, Native)                                            \
+    void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {           \
+        guarded(env, [&] { exchangeNative(env, object, newNative<Native>()); }); \
     }
 #define QUILLMARK_LIFETIME(Class, Native)                                      \
     QUILLMARK_INIT(Class, Native)                                              \
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
-        guarded(env, [&] { destroyNative<Native>(env, object); });             \
+        guarded(env, [&] { exchangeNative(env, object, nullptr); });           \
     }
 // Throws the second time.
 #define QUILLMARK_STRICT_LIFETIME(Class, Native)                               \
@@ -56,6 +56,6 @@
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
         guarded(env, [&] {                                                     \
             getNativeObject(env, object);                                      \
-            destroyNative<Native>(env, object);                                \
+            exchangeNative(env, object, nullptr);                              \
         });                                                                    \
     }

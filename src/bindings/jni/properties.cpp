@@ -25,25 +25,27 @@ struct IntAccess {
 
 template <typename Native, WynWString Native::*member>
 constexpr TextAccess text = {
-    [](JNIEnv* env, jobject object) { return nativeOf<Native>(env, object).*member; },
+    [](JNIEnv* env, jobject object) { return nativeOf<Native>(env, object).get()->*member; },
     [](JNIEnv* env, jobject object, const WynWString& value) {
-        nativeOf<Native>(env, object).*member = value;
+        nativeOf<Native>(env, object).get()->*member = value;
     }};
 
 template <typename Native, WynWString (Native::*getter)() const>
 WynWString get(JNIEnv* env, jobject object) {
-    return (nativeOf<Native>(env, object).*getter)();
+    return (nativeOf<Native>(env, object).get()->*getter)();
 }
 
 template <typename Native, void (Native::*setter)(const WynWString&)>
 void set(JNIEnv* env, jobject object, const WynWString& value) {
-    (nativeOf<Native>(env, object).*setter)(value);
+    (nativeOf<Native>(env, object).get()->*setter)(value);
 }
 
 template <typename Native, auto member>
 constexpr IntAccess number = {
-    [](JNIEnv* env, jobject object) { return static_cast<jint>(nativeOf<Native>(env, object).*member); },
-    [](JNIEnv* env, jobject object, jint value) { nativeOf<Native>(env, object).*member = value; }};
+    [](JNIEnv* env, jobject object) {
+        return static_cast<jint>(nativeOf<Native>(env, object).get()->*member);
+    },
+    [](JNIEnv* env, jobject object, jint value) { nativeOf<Native>(env, object).get()->*member = value; }};
 
 template <typename Native, int Native::*member>
 constexpr IntAccess counted = {number<Native, member>.get, nullptr};

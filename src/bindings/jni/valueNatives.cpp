@@ -93,10 +93,10 @@ QUILLMARK_LIFETIME(WynCertAltNames, WynCertAltNames)
 
 #define QUILLMARK_COORDINATE(Name, member)                                                   \
     jfloat QUILLMARK_NATIVE(WynRectF, get##Name)(JNIEnv * env, jobject object) {             \
-        return guarded(env, [&] { return nativeOf<Rectangle>(env, object).member; });        \
+        return guarded(env, [&] { return nativeOf<Rectangle>(env, object)->member; });       \
     }                                                                                        \
     void QUILLMARK_NATIVE(WynRectF, set##Name)(JNIEnv * env, jobject object, jfloat value) { \
-        guarded(env, [&] { nativeOf<Rectangle>(env, object).member = value; });              \
+        guarded(env, [&] { nativeOf<Rectangle>(env, object)->member = value; });             \
     }
 
 QUILLMARK_LIFETIME(WynRectF, Rectangle)
@@ -109,51 +109,51 @@ QUILLMARK_COORDINATE(By, by)
 
 jint QUILLMARK_NATIVE(WynCertDefine, setX509Data)(JNIEnv* env, jobject object, jobject certificate) {
     return guarded(env, [&]() -> jint {
-        auto& define = static_cast<WynCertDefineLxNN&>(nativeOf<WynCertDefine>(env, object));
+        const auto define = nativeOf<WynCertDefine>(env, object);
         LxJavaStreamIO input(env, certificate, nullptr);
-        return define.setX509Data(&input);
+        return static_cast<WynCertDefineLxNN&>(*define).setX509Data(&input);
     });
 }
 
 jboolean QUILLMARK_NATIVE(WynEncryptionCert, getUapUse)(JNIEnv* env, jobject object) {
-    return guarded(env, [&]() -> jboolean { return nativeOf<WynEncryptionCert>(env, object).uapUse != 0; });
+    return guarded(env, [&]() -> jboolean { return nativeOf<WynEncryptionCert>(env, object)->uapUse != 0; });
 }
 
 void QUILLMARK_NATIVE(WynEncryptionCert, setUapUse)(JNIEnv* env, jobject object, jboolean value) {
-    guarded(env, [&] { nativeOf<WynEncryptionCert>(env, object).uapUse = value == JNI_TRUE; });
+    guarded(env, [&] { nativeOf<WynEncryptionCert>(env, object)->uapUse = value == JNI_TRUE; });
 }
 
 jobject QUILLMARK_NATIVE(WynSigField, getRectangle)(JNIEnv* env, jobject object) {
     return guarded(env, [&] {
-        const WynSigField& field = nativeOf<WynSigField>(env, object);
-        return wrapRectF(env, {field.ax, field.ay, field.bx, field.by});
+        const auto field = nativeOf<WynSigField>(env, object);
+        return wrapRectF(env, {field->ax, field->ay, field->bx, field->by});
     });
 }
 
 void QUILLMARK_NATIVE(WynSigField, setRectangle)(JNIEnv* env, jobject object, jobject rectangle) {
     guarded(env, [&] {
-        WynSigField& field = nativeOf<WynSigField>(env, object);
-        const Rectangle& source = nativeOf<Rectangle>(env, rectangle);
-        field.ax = source.ax;
-        field.ay = source.ay;
-        field.bx = source.bx;
-        field.by = source.by;
+        const auto field = nativeOf<WynSigField>(env, object);
+        const auto source = nativeOf<Rectangle>(env, rectangle);
+        field->ax = source->ax;
+        field->ay = source->ay;
+        field->bx = source->bx;
+        field->by = source->by;
     });
 }
 
 jstring QUILLMARK_NATIVE(WynNamesSet, getName)(JNIEnv* env, jobject object, jint index) {
     return guarded(env, [&] {
-        const WynNamesSet& names = nativeOf<WynNamesSet>(env, object);
-        if (index < 0 || index >= names.size()) {
+        const auto names = nativeOf<WynNamesSet>(env, object);
+        if (index < 0 || index >= names->size()) {
             throw std::out_of_range("no name has this index");
         }
-        return newJavaString(env, names[index].c_str());
+        return newJavaString(env, (*names)[index].c_str());
     });
 }
 
 jint QUILLMARK_NATIVE(WynNamesSet, findName)(JNIEnv* env, jobject object, jstring name) {
     return guarded(env, [&]() -> jint {
-        const int index = nativeOf<WynNamesSet>(env, object).find(textOf(env, name));
+        const int index = nativeOf<WynNamesSet>(env, object)->find(textOf(env, name));
         if (index < 0) {
             throw std::out_of_range("no such name");
         }
@@ -163,7 +163,8 @@ jint QUILLMARK_NATIVE(WynNamesSet, findName)(JNIEnv* env, jobject object, jstrin
 
 jobject QUILLMARK_NATIVE(WynOutputInfo, getCerts)(JNIEnv* env, jobject object, jint index) {
     return guarded(env, [&] {
-        const WynEncryptionCert* recipient = nativeOf<WynOutputInfo>(env, object).getCerts(index);
+        const auto info = nativeOf<WynOutputInfo>(env, object);
+        const WynEncryptionCert* recipient = info->getCerts(index);
         if (!recipient) {
             throw std::out_of_range("no recipient has this index");
         }
@@ -173,14 +174,14 @@ jobject QUILLMARK_NATIVE(WynOutputInfo, getCerts)(JNIEnv* env, jobject object, j
 
 void QUILLMARK_NATIVE(WynOutputInfo, allocCerts)(JNIEnv* env, jobject object, jint count) {
     guarded(env, [&] {
-        WynOutputInfo& info = nativeOf<WynOutputInfo>(env, object);
+        const auto info = nativeOf<WynOutputInfo>(env, object);
         if (count > mostRecipients) {
             throw std::length_error("so many recipients fit into no document");
         }
-        info.allocCerts(std::max(count, 0));
+        info->allocCerts(std::max(count, 0));
     });
 }
 
 void QUILLMARK_NATIVE(WynOutputInfo, freeCerts)(JNIEnv* env, jobject object) {
-    guarded(env, [&] { nativeOf<WynOutputInfo>(env, object).freeCerts(); });
+    guarded(env, [&] { nativeOf<WynOutputInfo>(env, object)->freeCerts(); });
 }

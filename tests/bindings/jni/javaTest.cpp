@@ -53,6 +53,10 @@ TEST_F(Java, KeepsValuesAndSurvivesNonsense) {
     expectSuccess({"Values"});
 }
 
+TEST_F(Java, ObjectsClosedInUseLiveUntilTheCallEnds) {
+    expectSuccess({"ObjectsInUse"});
+}
+
 TEST_F(Java, SignsInManyThreads) {
     expectSuccess({"Load"});
 }
