@@ -142,7 +142,7 @@ private:
     void readDoctype();
     bool readExternalId(const UnicodeString& start, bool isEntity, UnicodeString& publicId,
                         UnicodeString& systemId);
-    void scanDeclaration(bool isSubset);
+    bool scanDeclaration(bool isSubset);
     void skipIgnoredSection();
     bool readEntityDeclaration();
     void readParameterReference(bool isSubset);

@@ -28,6 +28,13 @@ bool opensSection(std::u16string_view text, std::u16string_view word) {
     return text.ends_with(u"<![");
 }
 
+// What may stand between the name or address of a DOCTYPE and its ">": nothing, or declarations in brackets.
+bool isInternalSubset(std::u16string_view text) {
+    const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
+    const auto last = std::find_if_not(text.rbegin(), text.rend(), isBlank);
+    return first == text.end() || (*first == u'[' && *last == u']');
+}
+
 }  // namespace
 
 void XmlParserImpl::readXmlDeclaration(bool isOfEntity) {
@@ -115,15 +122,20 @@ void XmlParserImpl::readDoctype() {
     const auto isAtRest = [this] { return input_.peek() == u'>' || input_.peek() == u'['; };
     UnicodeString publicId;
     UnicodeString systemId;
+    bool isIdRead = true;
     if (!isAtRest()) {
         if (!copyBlanks()) {
             report(6166, start);
         }
         if (!isAtRest()) {
-            readExternalId(start, false, publicId, systemId);
+            isIdRead = readExternalId(start, false, publicId, systemId);
         }
     }
-    scanDeclaration(false);
+    // After a quote too many the ">" may be one of the root element, which would be lost without a word.
+    if (scanDeclaration(false) && isIdRead &&
+        !isInternalSubset(std::u16string_view(text_).substr(tokenStart_))) {
+        report(6156, u">");
+    }
     if (publicId.startsWith(u"-//W3C//DTD SVG")) {
         namespaces_.declarePrefix({}, LxName(u"http://www.w3.org/2000/svg"));
         namespaces_.declarePrefix(LxNameEnum::xlink, LxName(u"http://www.w3.org/1999/xlink"));
@@ -174,7 +186,8 @@ bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, Un
     return readId(systemId, 6169, start + u" SYSTEM|PUBLIC");
 }
 
-void XmlParserImpl::scanDeclaration(bool isSubset) {
+// True when it ended with its ">".
+bool XmlParserImpl::scanDeclaration(bool isSubset) {
     enum class Inside { markup, comment, instruction } inside = Inside::markup;
     std::size_t insideStart = 0;
     char16_t quote = 0;
@@ -184,7 +197,7 @@ void XmlParserImpl::scanDeclaration(bool isSubset) {
             if (!isSubset) {
                 report(6170, u"DOCTYPE");
             }
-            return;
+            return false;
         }
         input_.skip();
         if (quote != 0) {
@@ -222,6 +235,7 @@ void XmlParserImpl::scanDeclaration(bool isSubset) {
             text_ += unit;
         }
     }
+    return true;
 }
 
 void XmlParserImpl::skipIgnoredSection() {

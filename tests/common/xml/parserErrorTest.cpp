@@ -109,6 +109,11 @@ TEST(XmlParserErrors, AreThrownOrReported) {
          "6191 Unexpected end of input while looking for literal terminator (').\n6156 Unexpected character: "
          "\n6170 Unexpected end of input in DOCTYPE declaration.",
          ""},
+        // A quote too many: what it hides would be gone without a word.
+        {"<!DOCTYPE a [<!ENTITY f 'x'><!NOTATION n SYSTEM 'y>]>\n<a b=\"'>\"/><!-- > \" -->",
+         "DOCDECL, Line 2, Col 23.", "6156 Unexpected character: >", ""},
+        {"<!DOCTYPE a SYSTEM ''b><a/>", "DOCDECL, Line 1, Col 22.", "6156 Unexpected character: >",
+         "<a></a>"},
         {"<a>&;x</a>", "ENTITY_REF, Line 1, Col 3.", "6171 Empty entity name.", "<a>;x</a>"},
         {"<a b='&;'/>", "START_TAG, Line 1, Col 6.", "6171 Empty entity name.", "<a b=';'></a>"},
         {"<a>&e x</a>", "ENTITY_REF, Line 1, Col 5.", "6172 Invalid character in entity reference: % ;",
