@@ -56,6 +56,8 @@ struct SourceState {
     std::vector<DeletedObject> deletedObjects;
     // Where any cross-reference section, also an outdated one, says that an object or a section is.
     std::vector<std::int64_t> statedPositions;
+    // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
+    bool hasDoubtfulSections = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
 };
 

@@ -161,6 +161,11 @@ bool CrossReferenceReader::readTrailer() {
 void CrossReferenceReader::keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary) {
     previous_ = integerIn(dictionary->getValueOf("/Prev")).value_or(0);
     SourceState& source = document_.source;
+    for (const auto& [name, value] : dictionary->entries()) {
+        const bool leadsOn = name == "/Prev" || name == "/XRefStm";
+        source.hasDoubtfulSections |=
+            name.find('#') != std::string::npos || (leadsOn && !integerIn(value.get()));
+    }
     if (source.trailer->size() == 0) {
         source.trailer = dictionary;
         dictionary->store("/Prev", nullptr);

@@ -30,7 +30,9 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
 // The contents belong to the signature alone. An annotation would show them as its text, and so would
 // whatever else refers to an object that holds them.
 bool keepsContents(PDFDictionary& dictionary) {
-    return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
+    return std::ranges::none_of(dictionary.entries(),
+                                [](const auto& entry) { return isReadAs(entry.first, "/Subtype"); }) &&
+           !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
 }
 
 }  // namespace

@@ -5,14 +5,15 @@
 
 #include <algorithm>
 #include <istream>
+#include <limits>
 #include <string>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
-#include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
+#include "platform/hexText.h"
 
 namespace PDF_Base {
 
@@ -26,9 +27,14 @@ struct Extent {
     auto operator<=>(const Extent&) const = default;
 };
 
-// Where "1 0 obj" stands in the file, whether or not anything refers to it: the places of the first digits.
-// False when the file cannot be read.
-bool findObjects(std::istream& file, std::vector<std::int64_t>& found) {
+struct FoundObjects {
+    std::vector<std::int64_t> positions;  // of the first digits of "1 0 obj"
+    // Behind the keyword, whatever stands before it: many readers take "1 +0 obj" and "1 0%\nobj", too.
+    std::vector<std::int64_t> starts;
+};
+
+// Whether or not anything refers to them. False when the file cannot be read.
+bool findObjects(std::istream& file, FoundObjects& found) {
     constexpr std::string_view keyword = "obj";
     constexpr std::size_t longestHead = 40;  // the numbers with the blanks between them
     std::string text;
@@ -48,10 +54,13 @@ bool findObjects(std::istream& file, std::vector<std::int64_t>& found) {
         text += block;
         for (std::size_t at = text.find(keyword, from); at != std::string::npos;
              at = text.find(keyword, at + 1)) {
+            if (at == 0 || text[at - 1] != 'd') {  // "endobj"
+                found.starts.push_back(textStart + static_cast<std::int64_t>(at + keyword.size()));
+            }
             std::size_t start = at;
             if (passBack(start, isWhite) && passBack(start, isDecimalDigit) && passBack(start, isWhite) &&
                 passBack(start, isDecimalDigit)) {
-                found.push_back(textStart + static_cast<std::int64_t>(start));
+                found.positions.push_back(textStart + static_cast<std::int64_t>(start));
             }
         }
         return true;
@@ -81,7 +90,12 @@ public:
         if (!readInteger(cursor_) || !readInteger(cursor_) || readToken(cursor_) != "obj") {
             return std::nullopt;
         }
-        Extent extent{cursor_.position()};
+        return readBehindKeyword(cursor_.position());
+    }
+
+    Extent readBehindKeyword(std::int64_t position) {
+        cursor_.seek(position);
+        Extent extent{position};
         skipSpace(cursor_);
         const std::int64_t start = cursor_.position();
         if (readToken(cursor_) != "<<") {
@@ -91,12 +105,13 @@ public:
             budget_ -= extent.end - position;
             return extent;
         }
-        const std::vector<Length> lengths = passDictionary();
+        const auto [lengths, isOrderly] = passDictionary();
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
-        if (readToken(cursor_) == "stream") {
-            cursor_.skip('\r');
-            cursor_.skip('\n');
+        if (!isOrderly) {
+            extent.end = std::numeric_limits<std::int64_t>::max();
+        } else if (readToken(cursor_) == "stream") {
+            skipRestOfLine();
             const std::int64_t content = cursor_.position();
             extent.lengthAt = lengths.size() == 1 ? lengths.front().statedAt : 0;
             extent.end = lengths.empty() ? endOfContent(content) : 0;
@@ -116,36 +131,68 @@ private:
         std::int64_t statedAt;  // 0 in the dictionary itself
     };
 
-    // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
-    // length: when there are several, each reader has a choice of its own.
-    std::vector<Length> passDictionary() {
+    struct DictionaryText {
         std::vector<Length> lengths;
-        for (int depth = 1; depth > 0;) {
+        bool isOrderly = true;
+    };
+
+    // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
+    // length: when there are several, each reader has a choice of its own. It isn't orderly where readers
+    // don't agree on more: they take "/Length +6 0 R" for a reference or not, and go on or not behind a ">>"
+    // that comes instead of a value or in an array.
+    DictionaryText passDictionary() {
+        DictionaryText found;
+        bool wantsValue = false;
+        for (std::string open = "<"; !open.empty() && found.isOrderly;) {
             const std::int64_t start = cursor_.position();
             const std::string token = readToken(cursor_);
             if (token.empty()) {
                 break;
             }
-            if (token == "<<") {
-                ++depth;
+            const bool isKey = open.back() == '<' && !wantsValue && token.front() == '/';
+            if (token == "<<" || token == "[") {
+                open += token.front();
+            } else if (token == "]") {
+                if (open.back() == '[') {
+                    open.pop_back();
+                }
             } else if (token == ">>") {
-                --depth;
+                found.isOrderly = open.back() == '<' && !wantsValue;
+                open.erase(open.rfind('<'));
             } else if (token == "(" || token == "<") {
                 cursor_.seek(start);
                 const auto text = readFileObject(cursor_, &document_);
-            } else if (token.front() == '/' && PDFName(token) == PDFName("/Length")) {
-                const std::int64_t value = cursor_.position();
+            } else if (isReadAs(token, "/Length")) {
                 const auto object = readFileObject(cursor_, &document_);
+                const std::int64_t behind = cursor_.position();
+                const std::string next = readToken(cursor_);
+                cursor_.seek(behind);
                 const auto* const reference = objectAs<PDFIndirect>(object.get());
-                if (const auto number = integerIn(followed(object.get(), &document_))) {
-                    lengths.push_back({std::clamp<std::int64_t>(*number, 0, std::int64_t(1) << 48),
-                                       reference ? positionOf(reference->getReference()) : 0});
+                const PDFNumeric* const number = numberIn(followed(object.get(), &document_));
+                if (number && (next.starts_with('/') || next == ">>")) {
+                    found.lengths.push_back(
+                        {std::clamp<std::int64_t>(number->getInt(), 0, std::int64_t(1) << 48),
+                         reference ? positionOf(reference->getReference()) : 0});
                 } else {
-                    cursor_.seek(value);
+                    found.isOrderly = false;
                 }
+                wantsValue = false;
+                continue;
             }
+            wantsValue = isKey;
         }
-        return lengths;
+        return found;
+    }
+
+    // Where something stands behind "stream", many readers begin with the next line.
+    void skipRestOfLine() {
+        const std::int64_t start = cursor_.position();
+        for (int c = cursor_.peek(); c != '\r' && c != '\n' && c != ByteCursor::atEnd; c = cursor_.peek()) {
+            cursor_.get();
+        }
+        cursor_.skip('\r');
+        cursor_.skip('\n');
+        budget_ -= cursor_.position() - start;
     }
 
     // Where "endstream" doesn't follow, readers search for it, as far as that may be.
@@ -193,25 +240,15 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
     }
     sortOut(extents.stated);
-    std::vector<std::int64_t> found;
+    FoundObjects found;
     const bool isRead = findObjects(file, found);
-    // Readers don't agree on whether positions count from the file's start or from its header.
-    std::vector<std::int64_t> others = found;
-    const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
-    for (const std::int64_t position : extents.positions) {
-        if (header > 0 && position > header) {
-            others.push_back(position - header);
+    for (const std::int64_t start : found.starts) {
+        if (reader.hasTime() && !std::ranges::binary_search(extents.stated, start, {}, &Extent::start)) {
+            extents.others.push_back(reader.readBehindKeyword(start));
         }
     }
-    for (const std::int64_t position : others) {
-        const bool isNew = !std::ranges::binary_search(extents.positions, position);
-        const auto extent = isNew && reader.hasTime() ? reader.read(position) : std::nullopt;
-        if (extent && !std::ranges::binary_search(extents.stated, *extent)) {
-            extents.others.push_back(*extent);
-        }
-    }
-    extents.isComplete = isRead && reader.hasTime();
-    extents.positions.insert(extents.positions.end(), found.begin(), found.end());
+    extents.isComplete = isRead && reader.hasTime() && !document.getDocImpl()->source.hasDoubtfulSections;
+    extents.positions.insert(extents.positions.end(), found.positions.begin(), found.positions.end());
     sortOut(extents.positions);
     return extents;
 }
@@ -231,6 +268,11 @@ bool hasFindableReferences(std::istream& file, std::int64_t end) {
 }
 
 }  // namespace
+
+bool isReadAs(std::string name, std::string_view meant) {
+    std::ranges::replace(name, '#', '%');  // which cannot stand in a name
+    return quillmark::withoutEscapes(name) == meant;
+}
 
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     auto& known = document.getDocImpl()->source.extents;

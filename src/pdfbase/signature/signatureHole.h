@@ -2,9 +2,15 @@
 
 // For the library's own sources.
 
+#include <string>
+#include <string_view>
+
 #include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
+
+// Whether the name is this one for readers who undo its escapes, which we never do: "/L#65ngth" is "/Length".
+bool isReadAs(std::string name, std::string_view meant);
 
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part
 // of something else: of a page's contents, for example.

@@ -199,6 +199,8 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
         {"something behind the value", signedWith(followed), invalid},
         {"a note that shows its value",
          signedWith(by({{signer}}), std::string(detachedEntries) + "/Subtype/FreeText"), invalid},
+        {"the same with an escape",
+         signedWith(by({{signer}}), std::string(detachedEntries) + "/Sub#74ype/FreeText"), invalid},
         {"of a kind that nobody knows",
          signedWith(by({{signer}}), "/Filter/Adobe.PPKLite/SubFilter/adbe.x509.rsa_sha1"),
          {WYN_VERIFY_ERROR}},
@@ -246,23 +248,40 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(judge(led.bytes).signature, WYN_VERIFY_INVALID);
     expectForged(withHidden(led, blackPage), led.bytes, WYN_VERIFY_INVALID);
 
-    // The page's contents are longer than they look.
-    SignedFile stretched;
+    // The page's contents are longer than they look, to all readers or to some.
+    const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>";
+    const std::string unseen = "4%\n+0 obj<<" + longer + data;
+    const struct {
+        std::string contents;
+        int verdict = WYN_VERIFY_INVALID;
+        std::string trailer = "";
+    } lengths[] = {
+        {"<</Length 2>>" + data, WYN_VERIFY_VALID},
+        {"<</Length 2.0>>stream \n20\nendstream", WYN_VERIFY_VALID},
+        {"<<" + longer + data},
+        {"<</Length 2" + longer + data},
+        {"<</Length 21500/L#65ngth 2>>" + data},
+        {"<</L#65ngth 21500>>" + data},
+        {"<</Length 21500.0>>" + data},
+        {"<</Length 5 1 R>>" + data},
+        {"<</X>>" + longer + data},
+        {"<</X[>>]" + longer + data},
+        {"<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
+        {"<</Length 2>>" + data + "\nendobj\n" + unseen},
+        {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/Pr#65v 9"},
+        {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/XRefStm 9.0"},
+    };
     PdfBuilder pages = PdfBuilder::withPages(1);
-    pages.objects[4] = "<</Length 21500/Filter/ASCIIHexDecode>>stream\n20\nendstream";
-    stretched.bytes = pages.build();
-    stretched.addField();
-    signWhole(stretched);
-    EXPECT_EQ(judge(stretched.bytes).signature, WYN_VERIFY_INVALID);
-
-    // Of two lengths each reader takes another.
-    for (const char* const lengths : {"/Length 2/Length 21500", "/Length 21500/L#65ngth 2"}) {
-        SignedFile doubtful;
-        pages.objects[4] = "<<" + std::string(lengths) + "/Filter/ASCIIHexDecode>>stream\n20\nendstream";
-        doubtful.bytes = pages.build();
-        doubtful.addField();
-        signWhole(doubtful);
-        EXPECT_EQ(judge(doubtful.bytes).signature, WYN_VERIFY_INVALID) << lengths;
+    for (const auto& [contents, verdict, trailer] : lengths) {
+        SignedFile stretched;
+        PdfBuilder builder = pages;
+        builder.objects[4] = contents;
+        builder.objects[5] = "21500";
+        builder.trailer += trailer;
+        stretched.bytes = builder.build();
+        stretched.addField();
+        signWhole(stretched);
+        EXPECT_EQ(judge(stretched.bytes).signature, verdict) << contents.substr(0, 60) << trailer;
     }
 
     // A text of the signature looks like contents without an end, to readers who search for objects because
