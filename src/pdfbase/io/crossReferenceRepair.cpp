@@ -7,18 +7,21 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/objectWriter.h"
+#include "pdfbase/io/reader.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
@@ -26,24 +29,56 @@ namespace PDF_Base {
 
 namespace {
 
-bool opens(std::istream& source) {
+struct Diagnosis {
+    enum { SOUND, LACKS_OBJECTS, BROKEN } state = BROKEN;
+    std::unique_ptr<PDFDocument> document;
+    CrossReferenceRows soundRows;  // of the document, when it lacks objects
+};
+
+// Writing the document anew would lose the objects that it lacks. A signed one is only added to.
+Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& source) {
+    const SourceState& state = document->getDocImpl()->source;
+    const std::int64_t header = state.reader->headerOffset();
+    Diagnosis diagnosis{Diagnosis::SOUND, nullptr, {}};
+    ByteCursor cursor(source);
+    for (const auto& [reference, entry] : state.xrefEntries) {
+        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            diagnosis.soundRows[reference.number] = {2, entry.location, entry.genOrIndex};
+        } else if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
+            cursor.seek(entry.location);
+            if (readInteger(cursor) == reference.number && readInteger(cursor) &&
+                readToken(cursor) == "obj") {
+                diagnosis.soundRows[reference.number] = {1, entry.location - header, reference.generation};
+            } else {
+                diagnosis.state = Diagnosis::LACKS_OBJECTS;
+            }
+        }
+    }
+    if (diagnosis.state == Diagnosis::LACKS_OBJECTS && !signaturesInForm(*document).empty()) {
+        diagnosis.state = Diagnosis::SOUND;
+    }
+    diagnosis.document = std::move(document);
+    return diagnosis;
+}
+
+Diagnosis diagnose(std::istream& source) {
     source.clear();
     try {
-        PDFDocument document;
-        document.acceptLaterVersions();
-        document.setLoadOption(0);
-        switch (document.load(source)) {
+        auto document = std::make_unique<PDFDocument>();
+        document->acceptLaterVersions();
+        document->setLoadOption(0);
+        switch (document->load(source)) {
             case LOAD_NO_PDF:
             case LOAD_NO_CATALOG:
             case LOAD_NOT_READABLE:
-                return false;
+                return {};
             case LOAD_DONE:
-                return document.getPage(1) != nullptr;
+                return document->getPage(1) ? findMisplaced(std::move(document), source) : Diagnosis();
             default:  // protected, and so the references have led somewhere
-                return true;
+                return {Diagnosis::SOUND, nullptr, {}};
         }
     } catch (B_PlexaErr) {
-        return false;
+        return {};
     }
 }
 
@@ -241,13 +276,23 @@ public:
 }  // namespace
 
 bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
-    if (opens(source)) {
+    const Diagnosis diagnosis = diagnose(source);
+    if (diagnosis.state == Diagnosis::SOUND) {
         return false;
     }
     source.clear();
     SourceScan scan(source);
     if (!scan.run()) {
         return false;
+    }
+    if (diagnosis.state == Diagnosis::LACKS_OBJECTS) {
+        // What people have seen stays, even where the file holds something newer that nothing leads to.
+        for (const auto& [number, row] : diagnosis.soundRows) {
+            scan.objects[number] = row;
+        }
+        for (const char* key : {"/Root", "/Info", "/ID", "/Encrypt"}) {
+            scan.trailer->store(key, diagnosis.document->getDocImpl()->source.trailer->getValueOf(key));
+        }
     }
     const SameNumbers numbers;
     const PDFEncrypt plain;
@@ -261,7 +306,7 @@ bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
         scan.trailer->put("/Type", new PDFName("/XRef"));
     }
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset(), std::move(scan.objects), next);
-    return repaired.good() && opens(repaired);
+    return repaired.good() && diagnose(repaired).state == Diagnosis::SOUND;
 }
 
 }  // namespace PDF_Base

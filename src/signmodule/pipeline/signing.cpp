@@ -359,17 +359,14 @@ WynErrCode sign(const Job& job, std::string& reason) {
         reason = signing.reason();
         return code;
     };
-    const WynErrCode result = runOn(job.input);
-    if (result != WYN_ERROR_SIGN_INPUT && result != WYN_ERROR_CREATE_FIELD) {
-        return result;
-    }
     // Other readers show documents with damaged cross references, so that people want to sign them.
+    TrelCommon::LxMemStream repaired;
+    bool isRepaired = false;
     try {
-        TrelCommon::LxMemStream repaired;
-        return PDF_Base::repairCrossReferences(job.input, repaired) ? runOn(repaired) : result;
-    } catch (...) {
-        return result;
+        isRepaired = PDF_Base::repairCrossReferences(job.input, repaired);
+    } catch (...) {  // signing meets the fault again, and tells of it
     }
+    return runOn(isRepaired ? repaired : job.input);
 }
 
 }  // namespace PdfDigSigSub::signing

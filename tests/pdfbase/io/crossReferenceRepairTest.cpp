@@ -88,6 +88,29 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
     }
 }
 
+// Whoever writes the document anew would lose them.
+TEST(CrossReferenceRepair, FindsSingleObjects) {
+    PdfBuilder builder = twoPages();
+    builder.wrongOffsets[6] = 3;  // the contents of the second page
+    for (const auto form : {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM, PdfBuilder::HYBRID}) {
+        // Nothing leads to a newer first page, so nobody has seen it.
+        const std::string file = builder.build(form);
+        const std::string hidden = "\n3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n";
+        const std::string result = repaired(file + hidden + file.substr(file.rfind("startxref")));
+        EXPECT_EQ(widthOfPage(result, 1), 200);
+        expectClean(result);
+        std::istringstream source(result);
+        PDFDocument document;
+        ASSERT_EQ(document.load(source), LOAD_DONE);
+        PDFIndirect contents(6, 0, nullptr);
+        EXPECT_NE(document.parseIndirectObj(&contents), nullptr);
+    }
+    // Other readers must go on seeing what was signed.
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+    builder.objects[90] = "<</FT/Sig/T(A)/V<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>>>";
+    EXPECT_EQ(repaired(builder.build()), "");
+}
+
 TEST(CrossReferenceRepair, LeavesOthersAlone) {
     const std::string good = twoPages().build();
     PdfBuilder locked = twoPages();
