@@ -9,6 +9,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -38,27 +39,35 @@ struct Diagnosis {
 // Writing the document anew would lose the objects that it lacks. A signed one is only added to.
 Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& source) {
     const SourceState& state = document->getDocImpl()->source;
-    const std::int64_t header = state.reader->headerOffset();
-    Diagnosis diagnosis{Diagnosis::SOUND, nullptr, {}};
-    ByteCursor cursor(source);
+    std::vector<std::pair<std::int64_t, unsigned>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
-        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            diagnosis.soundRows[reference.number] = {2, entry.location, entry.genOrIndex};
-        } else if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
-            cursor.seek(entry.location);
-            if (readInteger(cursor) == reference.number && readInteger(cursor) &&
-                readToken(cursor) == "obj") {
-                diagnosis.soundRows[reference.number] = {1, entry.location - header, reference.generation};
-            } else {
-                diagnosis.state = Diagnosis::LACKS_OBJECTS;
-            }
+        if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
+            places.emplace_back(entry.location, reference.number);
         }
     }
-    if (diagnosis.state == Diagnosis::LACKS_OBJECTS && !signaturesInForm(*document).empty()) {
-        diagnosis.state = Diagnosis::SOUND;
+    std::sort(places.begin(), places.end());
+    ByteCursor cursor(source);
+    std::set<unsigned> misplaced;
+    for (const auto& [offset, number] : places) {
+        cursor.seek(offset);
+        if (readInteger(cursor) != number || !readInteger(cursor) || readToken(cursor) != "obj") {
+            misplaced.insert(number);
+        }
     }
-    diagnosis.document = std::move(document);
-    return diagnosis;
+    if (misplaced.empty() || !signaturesInForm(*document).empty()) {
+        return {Diagnosis::SOUND, nullptr, {}};
+    }
+    CrossReferenceRows sound;
+    for (const auto& [reference, entry] : state.xrefEntries) {
+        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            sound[reference.number] = {2, entry.location, entry.genOrIndex};
+        } else if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0 &&
+                   !misplaced.contains(reference.number)) {
+            sound[reference.number] = {1, entry.location - state.reader->headerOffset(),
+                                       reference.generation};
+        }
+    }
+    return {Diagnosis::LACKS_OBJECTS, std::move(document), std::move(sound)};
 }
 
 Diagnosis diagnose(std::istream& source) {
