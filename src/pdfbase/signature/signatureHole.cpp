@@ -96,7 +96,10 @@ public:
     Extent readBehindKeyword(std::int64_t position) {
         cursor_.seek(position);
         Extent extent{position};
-        skipSpace(cursor_);
+        // Two more bytes are white space for some readers, also beside "stream" and in names.
+        for (skipSpace(cursor_); cursor_.peek() == 0x80 || cursor_.peek() == 0xFF; skipSpace(cursor_)) {
+            cursor_.get();
+        }
         const std::int64_t start = cursor_.position();
         if (readToken(cursor_) != "<<") {
             cursor_.seek(start);
@@ -110,7 +113,7 @@ public:
         budget_ -= extent.end - position;
         if (!isOrderly) {
             extent.end = std::numeric_limits<std::int64_t>::max();
-        } else if (readToken(cursor_) == "stream") {
+        } else if (readToken(cursor_).find("stream") != std::string::npos) {
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
             extent.lengthAt = lengths.size() == 1 ? lengths.front().statedAt : 0;
@@ -144,7 +147,6 @@ private:
         DictionaryText found;
         bool wantsValue = false;
         for (std::string open = "<"; !open.empty() && found.isOrderly;) {
-            const std::int64_t start = cursor_.position();
             const std::string token = readToken(cursor_);
             if (token.empty()) {
                 break;
@@ -160,7 +162,7 @@ private:
                 found.isOrderly = open.back() == '<' && !wantsValue;
                 open.erase(open.rfind('<'));
             } else if (token == "(" || token == "<") {
-                cursor_.seek(start);
+                cursor_.seek(cursor_.position() - 1);
                 const auto text = readFileObject(cursor_, &document_);
             } else if (isReadAs(token, "/Length")) {
                 const auto object = readFileObject(cursor_, &document_);
@@ -270,6 +272,7 @@ bool hasFindableReferences(std::istream& file, std::int64_t end) {
 }  // namespace
 
 bool isReadAs(std::string name, std::string_view meant) {
+    name.resize(std::min(name.find_first_of("\x80\xFF"), name.size()));
     std::ranges::replace(name, '#', '%');  // which cannot stand in a name
     return quillmark::withoutEscapes(name) == meant;
 }

@@ -9,7 +9,8 @@
 
 namespace PDF_Base {
 
-// Whether the name is this one for readers who undo its escapes, which we never do: "/L#65ngth" is "/Length".
+// Whether the name is this one for some readers. They undo its escapes, which we never do, so that
+// "/L#65ngth" is "/Length", or end it earlier.
 bool isReadAs(std::string name, std::string_view meant);
 
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part

@@ -257,16 +257,21 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         std::string trailer = "";
     } lengths[] = {
         {"<</Length 2>>" + data, WYN_VERIFY_VALID},
+        {"<</X\b(a)/Length 2>>" + data, WYN_VERIFY_VALID},
         {"<</Length 2.0>>stream \n20\nendstream", WYN_VERIFY_VALID},
         {"<<" + longer + data},
         {"<</Length 2" + longer + data},
         {"<</Length 21500/L#65ngth 2>>" + data},
         {"<</L#65ngth 21500>>" + data},
+        {"<</Length\xFF"
+         "21500]>>" +
+         data},
         {"<</Length 21500.0>>" + data},
         {"<</Length 5 1 R>>" + data},
         {"<</X>>" + longer + data},
         {"<</X[>>]" + longer + data},
         {"<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
+        {"<<" + longer + "\x80" + data},
         {"<</Length 2>>" + data + "\nendobj\n" + unseen},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/Pr#65v 9"},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/XRefStm 9.0"},
