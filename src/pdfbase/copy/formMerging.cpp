@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <utility>
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
@@ -30,10 +31,9 @@ std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
     return references;
 }
 
-// Hands the field and everything below it to `visit`, until that gives true.
+// Hands the fields and everything below them to `visit`, each once, until that gives true.
 template <class Visitor>
-bool anyBelow(PDFDocImpl& source, const IndirectObj& top, Visitor visit) {
-    std::vector<IndirectObj> open = {top};
+bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) {
     std::set<IndirectObj> known(open.begin(), open.end());
     while (!open.empty()) {
         const IndirectObj reference = open.back();
@@ -55,7 +55,7 @@ bool anyBelow(PDFDocImpl& source, const IndirectObj& top, Visitor visit) {
 
 // Whether the field is there, or only what it shows: some widgets don't name the field that they belong to.
 bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
-    return anyBelow(source, top.getReference(), [&](const IndirectObj& reference) {
+    return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
         return copier.has({reference, &source, nullptr});
     });
 }
@@ -197,8 +197,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             }
             field->put(key, value);
         };
-        std::map<IndirectObj, std::string> styles;
-        std::set<std::string> used;
+        std::vector<IndirectObj> tops;
         for (PDFIndirect* const top : topFields(*source)) {
             const IndirectObj& reference = top->getReference();
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
@@ -218,28 +217,31 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                 }
                 change(reference, "/T", new PDFString(std::string_view(unique)));
             }
-            anyBelow(*source, reference, [&](const IndirectObj& part) {
-                const auto other = changed.find(part);
-                auto* const dictionary = other != changed.end()
-                                             ? other->second.get()
-                                             : objectAs<PDFDictionary>(source->parseIndirectObj(part));
-                const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
-                if (!style) {
-                    return false;
-                }
-                styles.emplace(part, style->bytes());
-                // Some fields bring a font of their own.
-                auto* const resources = entry<PDFDictionary>(dictionary, "/DR", source->owner);
-                const auto* const own = entry<PDFDictionary>(resources, "/Font", source->owner);
-                forEachName(style->bytes(), [&](std::size_t at, std::size_t length) {
-                    const std::string font(style->bytes().substr(at, length));
-                    if (!own || !own->entries().contains(font)) {
-                        used.insert(font);
-                    }
-                });
-                return false;
-            });
+            tops.push_back(reference);
         }
+        std::map<IndirectObj, std::string> styles;
+        std::set<std::string> used;
+        anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
+            const auto other = changed.find(part);
+            auto* const dictionary = other != changed.end()
+                                         ? other->second.get()
+                                         : objectAs<PDFDictionary>(source->parseIndirectObj(part));
+            const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
+            if (!style) {
+                return false;
+            }
+            styles.emplace(part, style->bytes());
+            // Some fields bring a font of their own.
+            auto* const resources = entry<PDFDictionary>(dictionary, "/DR", source->owner);
+            const auto* const own = entry<PDFDictionary>(resources, "/Font", source->owner);
+            forEachName(style->bytes(), [&](std::size_t at, std::size_t length) {
+                const std::string font(style->bytes().substr(at, length));
+                if (!own || !own->entries().contains(font)) {
+                    used.insert(font);
+                }
+            });
+            return false;
+        });
         const SourceFontNames& newNames = newFontNames[source] = fontNames.reserve(*source, used);
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {

@@ -1,7 +1,7 @@
 // The source is read once from its start. What stands between "obj" or "trailer" and the next such word is
 // one part; streams are passed over. Of most objects only the place matters; object streams, catalogs and
-// trailers are looked into. The outcome becomes one complete cross-reference section, and the result is
-// opened before anybody gets it.
+// trailers are looked into. The outcome becomes one complete cross-reference section, or an update when only
+// some objects are lost, and the result is opened before anybody gets it.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -32,8 +32,8 @@ namespace {
 
 struct Diagnosis {
     enum { SOUND, LACKS_OBJECTS, BROKEN } state = BROKEN;
-    std::unique_ptr<PDFDocument> document;
-    CrossReferenceRows soundRows;  // of the document, when it lacks objects
+    std::unique_ptr<PDFDocument> document = nullptr;  // when it lacks objects
+    std::set<unsigned> misplaced = {};
 };
 
 // Writing the document anew would lose the objects that it lacks. A signed one is only added to.
@@ -55,19 +55,9 @@ Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& sou
         }
     }
     if (misplaced.empty() || !signaturesInForm(*document).empty()) {
-        return {Diagnosis::SOUND, nullptr, {}};
+        return {Diagnosis::SOUND};
     }
-    CrossReferenceRows sound;
-    for (const auto& [reference, entry] : state.xrefEntries) {
-        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            sound[reference.number] = {2, entry.location, entry.genOrIndex};
-        } else if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0 &&
-                   !misplaced.contains(reference.number)) {
-            sound[reference.number] = {1, entry.location - state.reader->headerOffset(),
-                                       reference.generation};
-        }
-    }
-    return {Diagnosis::LACKS_OBJECTS, std::move(document), std::move(sound)};
+    return {Diagnosis::LACKS_OBJECTS, std::move(document), std::move(misplaced)};
 }
 
 Diagnosis diagnose(std::istream& source) {
@@ -84,7 +74,7 @@ Diagnosis diagnose(std::istream& source) {
             case LOAD_DONE:
                 return document->getPage(1) ? findMisplaced(std::move(document), source) : Diagnosis();
             default:  // protected, and so the references have led somewhere
-                return {Diagnosis::SOUND, nullptr, {}};
+                return {Diagnosis::SOUND};
         }
     } catch (B_PlexaErr) {
         return {};
@@ -97,6 +87,10 @@ public:
 
     // False when there is nothing to refer to.
     bool run();
+
+    // Makes the outcome an update of a document that opens, with the places of these objects alone. So people
+    // go on seeing what they saw, and what was deleted stays away. False when none was found.
+    bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
 
@@ -178,6 +172,31 @@ bool SourceScan::run() {
     endPart(cursor_.position());
     // The object streams of a protected document could only be listed with its password.
     return !cursor_.failed() && chooseCatalog() && !(hasObjectStreams && trailer->getValueOf("/Encrypt"));
+}
+
+bool SourceScan::keepOnly(const std::set<unsigned>& misplaced, const SourceState& state) {
+    const CrossReferenceRows all = std::move(objects);
+    objects.clear();
+    hasObjectStreams = false;
+    for (const auto& [number, row] : all) {
+        if (!misplaced.contains(number) && number < state.nextObjectNumber) {
+            continue;
+        }
+        objects.emplace(number, row);
+        if (row.kind == 2) {
+            hasObjectStreams = true;
+            const auto container = static_cast<unsigned>(row.location);
+            if (!state.xrefEntries.contains({container, 0}) && all.contains(container)) {
+                objects.emplace(container, all.at(container));
+            }
+        }
+    }
+    trailer = state.trailer->clone(true).get();
+    trailer->remove("/XRefStm");
+    const auto previous = makeObject<PDFNumeric>(static_cast<long>(state.startXref));
+    previous->keepSourceText(std::to_string(state.startXref));  // it may exceed 32 bits
+    trailer->put("/Prev", previous.get());
+    return !objects.empty();
 }
 
 void SourceScan::beginObject(unsigned number, unsigned generation, std::int64_t position) {
@@ -294,14 +313,9 @@ bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
     if (!scan.run()) {
         return false;
     }
-    if (diagnosis.state == Diagnosis::LACKS_OBJECTS) {
-        // What people have seen stays, even where the file holds something newer that nothing leads to.
-        for (const auto& [number, row] : diagnosis.soundRows) {
-            scan.objects[number] = row;
-        }
-        for (const char* key : {"/Root", "/Info", "/ID", "/Encrypt"}) {
-            scan.trailer->store(key, diagnosis.document->getDocImpl()->source.trailer->getValueOf(key));
-        }
+    const bool isUpdate = diagnosis.state == Diagnosis::LACKS_OBJECTS;
+    if (isUpdate && !scan.keepOnly(diagnosis.misplaced, diagnosis.document->getDocImpl()->source)) {
+        return false;
     }
     const SameNumbers numbers;
     const PDFEncrypt plain;
@@ -309,13 +323,17 @@ bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
     source.clear();
     source.seekg(0);
     writer.getStream() << source.rdbuf() << '\n';
-    const unsigned next = scan.objects.rbegin()->first + 1;
-    scan.objects[0] = {0, 0, 65'535};
+    unsigned next = scan.objects.rbegin()->first + 1;
+    if (isUpdate) {
+        next = std::max(next, diagnosis.document->getDocImpl()->source.nextObjectNumber);
+    } else {
+        scan.objects[0] = {0, 0, 65'535};
+    }
     if (scan.hasObjectStreams) {
         scan.trailer->put("/Type", new PDFName("/XRef"));
     }
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset(), std::move(scan.objects), next);
-    return repaired.good() && diagnose(repaired).state == Diagnosis::SOUND;
+    return repaired.good() && diagnose(repaired).state != Diagnosis::BROKEN;
 }
 
 }  // namespace PDF_Base

@@ -308,7 +308,7 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, std
 }
 
 // Other readers show the whole content, so a save must not lose what /Length leaves out. Where no keyword
-// follows the content, it ends at the first one.
+// follows the content, it ends at one that is a few bytes away, else at the first one.
 std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
     if (searched_ > 4 * sourceLength_) {  // contents overlap, to keep us busy
         return stated;
@@ -326,8 +326,15 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     if (isAt("endstream") || isAt("endobj")) {
         return stated;
     }
-    cursor_->seek(start);
+    constexpr std::int64_t near = 16;  // two such words are further apart
+    constexpr std::string_view closing = "endstream";
     std::int64_t end = -1;
+    cursor_->seek(std::max(start, start + stated - near));
+    if (cursor_->skipBehind(closing, start + stated + near)) {
+        end = cursor_->position() - static_cast<std::int64_t>(closing.size());
+    } else {
+        cursor_->seek(start);
+    }
     while (end < 0 && cursor_->skipBehind("end")) {
         end = isAt("stream") || isAt("obj") ? cursor_->position() - 3 : -1;
     }

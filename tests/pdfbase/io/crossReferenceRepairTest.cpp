@@ -92,10 +92,12 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
 TEST(CrossReferenceRepair, FindsSingleObjects) {
     PdfBuilder builder = twoPages();
     builder.wrongOffsets[6] = 3;  // the contents of the second page
+    builder.objects[8] = "(behind a deleted object)";
     for (const auto form : {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM, PdfBuilder::HYBRID}) {
         // Nothing leads to a newer first page, so nobody has seen it.
         const std::string file = builder.build(form);
-        const std::string hidden = "\n3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n";
+        const std::string hidden =
+            "\n3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n7 0 obj\n(deleted)\nendobj\n";
         const std::string result = repaired(file + hidden + file.substr(file.rfind("startxref")));
         EXPECT_EQ(widthOfPage(result, 1), 200);
         expectClean(result);
@@ -104,6 +106,8 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
         ASSERT_EQ(document.load(source), LOAD_DONE);
         PDFIndirect contents(6, 0, nullptr);
         EXPECT_NE(document.parseIndirectObj(&contents), nullptr);
+        PDFIndirect deleted(7, 0, nullptr);
+        EXPECT_EQ(document.parseIndirectObj(&deleted), nullptr);
     }
     // Other readers must go on seeing what was signed.
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";

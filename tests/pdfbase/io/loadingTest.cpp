@@ -238,12 +238,15 @@ TEST(Loading, ContentsOutliveTheirSource) {
 // Readers show all of a content whose length is wrong, so all of it must come along.
 TEST(Loading, ContentsWithAWrongLength) {
     const std::string content = "0 0 m % the end, or an endless one";
+    const std::string picture = "a picture\nendstream endobj or what looks so to a reader";
     struct Case {
         std::string stated;
         std::string ending;
         std::string expected = "0 0 m % the end, or an endless one";
+        std::string written = "0 0 m % the end, or an endless one";
     };
     const std::string exact = std::to_string(content.size());
+    const auto pictureLength = static_cast<int>(picture.size());
     const Case cases[] = {{exact, "\nendstream"},
                           {exact, "endstream"},
                           {exact, " \r\n"},  // "endobj" follows
@@ -252,11 +255,14 @@ TEST(Loading, ContentsWithAWrongLength) {
                           {"-1", "\rendstream"},
                           {"null", "\n\nendstream", content + "\n"},
                           {std::to_string(content.size() + 5), "\nendstream"},
-                          {"999999", ""}};
+                          {"999999", ""},
+                          {std::to_string(pictureLength), "\nendstream", picture, picture},
+                          {std::to_string(pictureLength - 2), "\r\nendstream", picture, picture},
+                          {std::to_string(pictureLength + 3), "\r\nendstream", picture, picture}};
     for (const Case& row : cases) {
         SCOPED_TRACE(row.stated + row.ending);
         PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.objects[4] = "<</Length " + row.stated + ">>stream\n" + content + row.ending;
+        builder.objects[4] = "<</Length " + row.stated + ">>stream\n" + row.written + row.ending;
         Loaded loaded(builder.build());
         const PDFSmartPtr<PDFStream> stream(loaded.object(4));
         ASSERT_TRUE(stream);
