@@ -6,13 +6,18 @@
 #include <algorithm>
 #include <istream>
 #include <limits>
+#include <map>
+#include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/objectStream.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "platform/hexText.h"
 
 namespace PDF_Base {
@@ -27,16 +32,38 @@ struct Extent {
     auto operator<=>(const Extent&) const = default;
 };
 
-struct FoundObjects {
-    std::vector<std::int64_t> positions;  // of the first digits of "1 0 obj"
-    // Behind the keyword, whatever stands before it: many readers take "1 +0 obj" and "1 0%\nobj", too.
-    std::vector<std::int64_t> starts;
+struct FoundObject {
+    std::int64_t start;      // behind the keyword
+    std::int64_t head = -1;  // of the first digits of "1 0 obj"
 };
 
+struct FoundParts {
+    std::vector<FoundObject> objects;
+    std::vector<std::int64_t> tables;  // behind the keyword "xref"
+};
+
+// Many readers take "1 +0 obj" and "1 0%\nobj", too, but none goes without a number. In other words and in
+// the sources of programs "obj" stands often.
+bool mayFollowNumber(std::string_view before) {
+    const auto isBlank = [](char c) {
+        return static_cast<unsigned char>(c) <= ' ' || c == '\x80' || c == '\xFF';
+    };
+    const std::size_t end = static_cast<std::size_t>(
+        std::find_if_not(before.rbegin(), before.rend(), isBlank).base() - before.begin());
+    const std::string_view text = before.substr(0, end);
+    if (text.empty() || std::string_view("0123456789.+-").find(text.back()) != std::string_view::npos) {
+        return true;
+    }
+    const bool isLineBetween = before.substr(end).find_first_of("\r\n") != std::string_view::npos;
+    const std::size_t lineStart = text.find_last_of("\r\n");
+    return isLineBetween &&
+           (lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos);
+}
+
 // Whether or not anything refers to them. False when the file cannot be read.
-bool findObjects(std::istream& file, FoundObjects& found) {
-    constexpr std::string_view keyword = "obj";
-    constexpr std::size_t longestHead = 40;  // the numbers with the blanks between them
+bool findParts(std::istream& file, FoundParts& found) {
+    constexpr std::string_view keyword = "obj", table = "xref";
+    constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
     std::string text;
     std::int64_t textStart = 0;
     const auto passBack = [&](std::size_t& at, auto&& isPart) {
@@ -48,20 +75,29 @@ bool findObjects(std::istream& file, FoundObjects& found) {
     };
     return readRange(file, 0, lengthOf(file), [&](std::string_view block) {
         const std::size_t kept = std::min(text.size(), longestHead);
-        const std::size_t from = kept < keyword.size() ? 0 : kept - keyword.size() + 1;
+        const auto firstNew = [kept](std::string_view word) {
+            return kept < word.size() ? 0 : kept - word.size() + 1;
+        };
         textStart += static_cast<std::int64_t>(text.size() - kept);
         text.erase(0, text.size() - kept);
         text += block;
-        for (std::size_t at = text.find(keyword, from); at != std::string::npos;
+        for (std::size_t at = text.find(keyword, firstNew(keyword)); at != std::string::npos;
              at = text.find(keyword, at + 1)) {
-            if (at == 0 || text[at - 1] != 'd') {  // "endobj"
-                found.starts.push_back(textStart + static_cast<std::int64_t>(at + keyword.size()));
+            const std::size_t farthest = at - std::min(at, longestHead);
+            if (!mayFollowNumber(std::string_view(text).substr(farthest, at - farthest))) {
+                continue;
             }
+            FoundObject object{textStart + static_cast<std::int64_t>(at + keyword.size())};
             std::size_t start = at;
             if (passBack(start, isWhite) && passBack(start, isDecimalDigit) && passBack(start, isWhite) &&
                 passBack(start, isDecimalDigit)) {
-                found.positions.push_back(textStart + static_cast<std::int64_t>(start));
+                object.head = textStart + static_cast<std::int64_t>(start);
             }
+            found.objects.push_back(object);
+        }
+        for (std::size_t at = text.find(table, firstNew(table)); at != std::string::npos;
+             at = text.find(table, at + 1)) {
+            found.tables.push_back(textStart + static_cast<std::int64_t>(at + table.size()));
         }
         return true;
     });
@@ -81,19 +117,27 @@ namespace {
 
 class ExtentReader {
 public:
-    ExtentReader(PDFDocument& document, std::istream& file)
-        : document_(document), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
+    ExtentReader(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects)
+        : document_(document), objects_(objects), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
 
-    // Nothing where no object is.
-    std::optional<Extent> read(std::int64_t position) {
+    // Adds nothing where no object is. As our own reader does, it passes over what stands before the keyword.
+    void read(std::int64_t position, std::vector<Extent>& extents) {
+        constexpr std::int64_t farthestKeyword = 256;
         cursor_.seek(position);
-        if (!readInteger(cursor_) || !readInteger(cursor_) || readToken(cursor_) != "obj") {
-            return std::nullopt;
+        if (!readInteger(cursor_) || !readInteger(cursor_)) {
+            return;
         }
-        return readBehindKeyword(cursor_.position());
+        std::string token = readToken(cursor_);
+        while (!token.empty() && token != "obj" && cursor_.position() <= position + farthestKeyword) {
+            token = readToken(cursor_);
+        }
+        if (token == "obj") {
+            readBehindKeyword(cursor_.position(), extents);
+        }
     }
 
-    Extent readBehindKeyword(std::int64_t position) {
+    // Adds one for each length that readers may know.
+    void readBehindKeyword(std::int64_t position, std::vector<Extent>& extents) {
         cursor_.seek(position);
         Extent extent{position};
         // Two more bytes are white space for some readers, also beside "stream" and in names.
@@ -106,7 +150,8 @@ public:
             const auto object = readFileObject(cursor_, &document_);
             extent.end = cursor_.position();
             budget_ -= extent.end - position;
-            return extent;
+            extents.push_back(extent);
+            return;
         }
         const auto [lengths, isOrderly] = passDictionary();
         extent.end = cursor_.position();
@@ -116,13 +161,36 @@ public:
         } else if (readToken(cursor_).find("stream") != std::string::npos) {
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
-            extent.lengthAt = lengths.size() == 1 ? lengths.front().statedAt : 0;
-            extent.end = lengths.empty() ? endOfContent(content) : 0;
             for (const Length& length : lengths) {
-                extent.end = std::max(extent.end, endOfContent(content + length.value));
+                extents.push_back({position, endOfContent(content + length.value), length.statedAt});
             }
+            if (!lengths.empty()) {
+                return;
+            }
+            extent.end = endOfContent(content);
         }
-        return extent;
+        extents.push_back(extent);
+    }
+
+    // A table of cross references for those who count 20 bytes a row, whatever they are.
+    std::optional<Extent> readTable(std::int64_t position) {
+        constexpr std::int64_t rowLength = 20, mostRows = std::int64_t(1) << 40;
+        Extent extent{position};
+        cursor_.seek(std::max<std::int64_t>(position - 5, 0));
+        const bool isStart = cursor_.peek() == 't';  // "startxref": one number, then a comment
+        cursor_.seek(position);
+        while (readInteger(cursor_) && hasTime()) {
+            cursor_.skipWhite();
+            if (isStart && cursor_.peek() == '%') {
+                break;
+            }
+            const std::int64_t rows = std::clamp<std::int64_t>(readInteger(cursor_).value_or(0), 0, mostRows);
+            skipSpace(cursor_);
+            extent.end = cursor_.position() + rowLength * rows;
+            cursor_.seek(extent.end);
+            --budget_;
+        }
+        return extent.end > 0 ? std::optional(extent) : std::nullopt;
     }
 
     // False when objects lie in each other so often that reading them all would take for ever.
@@ -170,13 +238,12 @@ private:
                 const std::string next = readToken(cursor_);
                 cursor_.seek(behind);
                 const auto* const reference = objectAs<PDFIndirect>(object.get());
-                const PDFNumeric* const number = numberIn(followed(object.get(), &document_));
-                if (number && (next.starts_with('/') || next == ">>")) {
-                    found.lengths.push_back(
-                        {std::clamp<std::int64_t>(number->getInt(), 0, std::int64_t(1) << 48),
-                         reference ? positionOf(reference->getReference()) : 0});
-                } else {
-                    found.isOrderly = false;
+                found.isOrderly =
+                    (reference || numberIn(object.get())) && (next.starts_with('/') || next == ">>");
+                if (reference) {
+                    addLengths(reference->getReference().number, found.lengths);
+                } else if (found.isOrderly) {
+                    found.lengths.push_back({lengthIn(object.get()), 0});
                 }
                 wantsValue = false;
                 continue;
@@ -212,16 +279,76 @@ private:
         return std::max(stated, cursor_.position());
     }
 
-    std::int64_t positionOf(IndirectObj reference) const {
-        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
-        auto found = entries.find(reference);
-        if (found != entries.end() && found->second.kind == XRefEntry::IN_OBJECT_STREAM) {
-            found = entries.find(IndirectObj(static_cast<unsigned>(found->second.location), 0));
-        }
-        return found == entries.end() ? 0 : found->second.location;
+    static std::int64_t lengthIn(PDFObject* number) {
+        return std::clamp<std::int64_t>(numberIn(number)->getInt(), 0, std::int64_t(1) << 48);
     }
 
+    // Every number that any object of this number is or was: readers don't agree on which one counts when
+    // they ignore generations or rebuild the cross references.
+    void addLengths(unsigned number, std::vector<Length>& lengths) {
+        if (!numbersRead_) {
+            numbersRead_ = true;
+            const PositionGuard guard(cursor_);
+            for (const FoundObject& object : objects_) {
+                readNumberObject(object);
+            }
+        }
+        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
+        for (auto entry = entries.lower_bound(IndirectObj(number, 0));
+             entry != entries.end() && entry->first.number == number; ++entry) {
+            if (entry->second.kind == XRefEntry::IN_OBJECT_STREAM) {
+                readObjectStream(static_cast<unsigned>(entry->second.location));
+            }
+        }
+        for (const unsigned known : {number, anyNumber}) {
+            const auto found = numbers_.find(known);
+            if (found != numbers_.end()) {
+                lengths.insert(lengths.end(), found->second.begin(), found->second.end());
+                budget_ -= 64 * static_cast<std::int64_t>(found->second.size());
+            }
+        }
+    }
+
+    void readNumberObject(const FoundObject& object) {
+        cursor_.seek(object.head < 0 ? object.start : object.head);
+        const auto number = object.head < 0 ? std::nullopt : readInteger(cursor_);
+        cursor_.seek(object.start);
+        skipSpace(cursor_);
+        if (const int c = cursor_.peek(); !isDecimalDigit(c) && c != '+' && c != '.') {
+            return;
+        }
+        const auto value = readFileObject(cursor_, &document_);
+        if (numberIn(value.get())) {
+            numbers_[number ? static_cast<unsigned>(*number) : anyNumber].push_back(
+                {lengthIn(value.get()), object.start});
+        }
+    }
+
+    void readObjectStream(unsigned container) {
+        if (!containers_.insert(container).second) {
+            return;
+        }
+        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
+        const auto entry = entries.find(IndirectObj(container, 0));
+        PDFIndirect reference(IndirectObj(container, 0));
+        const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
+        const auto objects = stream ? ObjectStream::read(*stream) : nullptr;
+        const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
+        for (unsigned index = 0; index < numbers.size(); ++index) {
+            const auto value = objects->object(index, numbers[index], &document_);
+            if (numberIn(value.get())) {
+                numbers_[numbers[index]].push_back({lengthIn(value.get()), entry->second.location});
+            }
+        }
+    }
+
+    static constexpr unsigned anyNumber = std::numeric_limits<unsigned>::max();
+
     PDFDocument& document_;
+    const std::vector<FoundObject>& objects_;
+    std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
+    bool numbersRead_ = false;
+    std::set<unsigned> containers_;  // object streams that were read
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
 };
@@ -233,24 +360,32 @@ void sortOut(auto& values) {
 
 ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ObjectExtents extents;
-    ExtentReader reader(document, file);
+    FoundParts found;
+    const bool isRead = findParts(file, found);
+    ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
     for (const std::int64_t position : extents.positions) {
-        if (const auto extent = reader.hasTime() ? reader.read(position) : std::nullopt) {
-            extents.stated.push_back(*extent);
+        if (reader.hasTime()) {
+            reader.read(position, extents.stated);
         }
     }
     sortOut(extents.stated);
-    FoundObjects found;
-    const bool isRead = findObjects(file, found);
-    for (const std::int64_t start : found.starts) {
-        if (reader.hasTime() && !std::ranges::binary_search(extents.stated, start, {}, &Extent::start)) {
-            extents.others.push_back(reader.readBehindKeyword(start));
+    for (const FoundObject& object : found.objects) {
+        if (reader.hasTime() &&
+            !std::ranges::binary_search(extents.stated, object.start, {}, &Extent::start)) {
+            reader.readBehindKeyword(object.start, extents.others);
+        }
+        if (object.head >= 0) {
+            extents.positions.push_back(object.head);
+        }
+    }
+    for (const std::int64_t table : found.tables) {
+        if (const auto extent = reader.hasTime() ? reader.readTable(table) : std::nullopt) {
+            extents.others.push_back(*extent);
         }
     }
     extents.isComplete = isRead && reader.hasTime() && !document.getDocImpl()->source.hasDoubtfulSections;
-    extents.positions.insert(extents.positions.end(), found.positions.begin(), found.positions.end());
     sortOut(extents.positions);
     return extents;
 }

@@ -273,6 +273,17 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
         {"<<" + longer + "\x80" + data},
         {"<</Length 2>>" + data + "\nendobj\n" + unseen},
+        // An attached file, whose references mean nothing here; the source of a program.
+        {"<</Length 2>>" + data + "\nendobj\n9 0 obj<</Length 99 0 R>>" + data, WYN_VERIFY_VALID},
+        {"<</Length 2>>" + data + "\nendobj\nout << obj << next;", WYN_VERIFY_VALID},
+        // Some readers ignore generations.
+        {"<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj", WYN_VERIFY_VALID},
+        {"<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
+        // Some count 20 bytes for each row of a table, and go on where that leads.
+        {"<</Length 2>>" + data + "\nendobj\nxref\n0 2\n0 0 f 0 0 f trailer<<>>", WYN_VERIFY_VALID},
+        {"<</Length 2>>" + data + "\nendobj\nxref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
+        {"<</Length 2>>" + data + "\nendobj\nstartxref\n0 1000\n"},
+        {"<</Length 2>>" + data + "\nendobj\nstartxref\n9\n%%EOF\n1000 0 obj null endobj", WYN_VERIFY_VALID},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/Pr#65v 9"},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/XRefStm 9.0"},
     };
@@ -287,6 +298,21 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         stretched.addField();
         signWhole(stretched);
         EXPECT_EQ(judge(stretched.bytes).signature, verdict) << contents.substr(0, 60) << trailer;
+    }
+
+    // Some take the first object of a number in an object stream, others the one that the references name.
+    for (const auto& [number, verdict] : {std::pair('6', WYN_VERIFY_INVALID), {'5', WYN_VERIFY_VALID}}) {
+        PdfBuilder packed = PdfBuilder::withPages(1);
+        packed.objects[4] = "<</Length 6 0 R>>" + data;
+        packed.objects[5] = "21500";
+        packed.objects[6] = "2";
+        SignedFile doubled;
+        doubled.bytes = packed.build(PdfBuilder::OBJECT_STREAMS);
+        const std::size_t row = doubled.bytes.find(" 5 ", doubled.bytes.find("/ObjStm"));
+        doubled.bytes[row + 1] = number;
+        doubled.addField();
+        signWhole(doubled);
+        EXPECT_EQ(judge(doubled.bytes).signature, verdict) << number;
     }
 
     // A text of the signature looks like contents without an end, to readers who search for objects because
