@@ -13,6 +13,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/signature/signatureHole.h"
 
 namespace PDF_Base {
 
@@ -183,6 +184,7 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
         return false;
     }
     const bool hasBody = readToken(cursor_) == "stream";
+    document_.source.hasDoubtfulSections |= isReadOtherwise(*dictionary);
     std::vector<std::uint8_t> rows;
     if (hasBody) {
         if (!cursor_.skip('\r') && cursor_.peek() != '\n') {

@@ -196,6 +196,9 @@ public:
     // False when objects lie in each other so often that reading them all would take for ever.
     bool hasTime() const { return budget_ > 0; }
 
+    // False when other readers may know lengths that we don't.
+    bool isSure() const { return isSure_; }
+
 private:
     struct Length {
         std::int64_t value;
@@ -333,6 +336,7 @@ private:
         PDFIndirect reference(IndirectObj(container, 0));
         const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
         const auto objects = stream ? ObjectStream::read(*stream) : nullptr;
+        isSure_ = isSure_ && !(objects && isReadOtherwise(*stream->getParam()));
         const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
         for (unsigned index = 0; index < numbers.size(); ++index) {
             const auto value = objects->object(index, numbers[index], &document_);
@@ -349,6 +353,7 @@ private:
     std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
     bool numbersRead_ = false;
     std::set<unsigned> containers_;  // object streams that were read
+    bool isSure_ = true;
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
 };
@@ -385,7 +390,8 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             extents.others.push_back(*extent);
         }
     }
-    extents.isComplete = isRead && reader.hasTime() && !document.getDocImpl()->source.hasDoubtfulSections;
+    extents.isComplete =
+        isRead && reader.hasTime() && reader.isSure() && !document.getDocImpl()->source.hasDoubtfulSections;
     sortOut(extents.positions);
     return extents;
 }
@@ -410,6 +416,22 @@ bool isReadAs(std::string name, std::string_view meant) {
     name.resize(std::min(name.find_first_of("\x80\xFF"), name.size()));
     std::ranges::replace(name, '#', '%');  // which cannot stand in a name
     return quillmark::withoutEscapes(name) == meant;
+}
+
+bool isReadOtherwise(PDFDictionary& stream) {
+    const auto isOdd = [](const auto& entry) {
+        return entry.first == "/F" || entry.first == "/DP" ||
+               entry.first.find_first_of("#\x80\xFF") != std::string::npos;
+    };
+    const auto hasOdd = [&](PDFObject* value) {
+        const auto* const dictionary = followed<PDFDictionary>(value);
+        return dictionary && std::ranges::any_of(dictionary->entries(), isOdd);
+    };
+    PDFObject* const parameters = entry(&stream, "/DecodeParms");
+    const auto* const list = objectAs<PDFObjectArray>(parameters);
+    return hasOdd(&stream) || hasOdd(parameters) ||
+           (list &&
+            std::ranges::any_of(list->elements, [&](const auto& element) { return hasOdd(element.get()); }));
 }
 
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {

@@ -13,6 +13,10 @@ namespace PDF_Base {
 // "/L#65ngth" is "/Length", or end it earlier.
 bool isReadAs(std::string name, std::string_view meant);
 
+// Whether other readers may decode this stream in another way: they undo escapes, and know short names of the
+// entries for filters.
+bool isReadOtherwise(PDFDictionary& stream);
+
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part
 // of something else: of a page's contents, for example.
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range);

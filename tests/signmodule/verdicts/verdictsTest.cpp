@@ -300,19 +300,33 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(stretched.bytes).signature, verdict) << contents.substr(0, 60) << trailer;
     }
 
-    // Some take the first object of a number in an object stream, others the one that the references name.
-    for (const auto& [number, verdict] : {std::pair('6', WYN_VERIFY_INVALID), {'5', WYN_VERIFY_VALID}}) {
+    // In an object stream some take the first object of a number, others the one that the references name.
+    // Whoever undoes escapes, or knows short names of filters, reads other references and objects.
+    const struct {
+        std::string from, to;  // of the same length
+        std::string trailer;
+        int verdict = WYN_VERIFY_INVALID;
+    } packings[] = {
+        {"", "", "", WYN_VERIFY_VALID},
+        {" 5 ", " 6 ", ""},
+        {"/Type/ObjStm", "/DP  /ObjStm", ""},
+        {"", "", "/DP null"},
+        {"", "", "/DecodeParms<</Predictor 1>>", WYN_VERIFY_VALID},
+        {"", "", "/DecodeParms<</Pred#69ctor 1>>"},
+    };
+    for (const auto& [from, to, trailer, verdict] : packings) {
         PdfBuilder packed = PdfBuilder::withPages(1);
         packed.objects[4] = "<</Length 6 0 R>>" + data;
         packed.objects[5] = "21500";
         packed.objects[6] = "2";
-        SignedFile doubled;
-        doubled.bytes = packed.build(PdfBuilder::OBJECT_STREAMS);
-        const std::size_t row = doubled.bytes.find(" 5 ", doubled.bytes.find("/ObjStm"));
-        doubled.bytes[row + 1] = number;
-        doubled.addField();
-        signWhole(doubled);
-        EXPECT_EQ(judge(doubled.bytes).signature, verdict) << number;
+        packed.trailer += trailer;
+        SignedFile inStreams;
+        inStreams.bytes = packed.build(PdfBuilder::OBJECT_STREAMS);
+        const std::size_t container = inStreams.bytes.rfind("<<", inStreams.bytes.find("/ObjStm"));
+        inStreams.bytes.replace(inStreams.bytes.find(from, container), from.size(), to);
+        inStreams.addField();
+        signWhole(inStreams);
+        EXPECT_EQ(judge(inStreams.bytes).signature, verdict) << to << trailer;
     }
 
     // A text of the signature looks like contents without an end, to readers who search for objects because
