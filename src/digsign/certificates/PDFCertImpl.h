@@ -1,5 +1,7 @@
 #pragma once
 
+// For the library's own sources; not installed.
+
 // What the copies of a PDFCert share; only for this library's sources.
 
 #include <string>

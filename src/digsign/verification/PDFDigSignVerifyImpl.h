@@ -1,5 +1,7 @@
 #pragma once
 
+// For the library's own sources; not installed.
+
 // What the copies of a PDFDigSignVerify share; only for this library's sources.
 
 #include <functional>

@@ -1,5 +1,7 @@
 #pragma once
 
+// For the library's own sources; not installed.
+
 #include <unicode/unistr.h>
 
 #include <map>

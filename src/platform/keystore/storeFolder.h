@@ -1,7 +1,7 @@
 #pragma once
 
-// The files of one store: <SHA1>.crt is a certificate in DER, <SHA1>.key its private key in PKCS#8. Private
-// to the key store.
+// The files of one store: <SHA1>.crt is a certificate in DER, <SHA1>.key its private key in PKCS#8. For
+// the library's own sources.
 
 #include <string>
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-// The certificates that this computer trusts. Private to the key store.
+// The certificates that this computer trusts. For the library's own sources.
 
 #include <map>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
 // The file that keeps the settings. Passwords in it are scrambled, which keeps them from a passing glance and
-// no more: what protects them is that only the user can read the file. Only for this library's sources.
+// no more: what protects them is that only the user can read the file. For the library's own sources.
 
 #include <string>
 
