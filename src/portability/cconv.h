@@ -160,8 +160,8 @@ KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* chars
 
 /*
  * The charset tables are found at the first use of the functions above: in the folder named here before it,
- * else in base2/ beside the library, else where PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH say. Without tables every
- * charset is unknown. None of the following calls is needed for normal use.
+ * else in base2/ or QuillMark/charsets/ beside the library, else where PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH
+ * say. Without tables every charset is unknown. None of the following calls is needed for normal use.
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);

@@ -27,9 +27,12 @@ std::string findTableFolder() {
         }
     }
     static const char address = 0;
-    const std::string beside = folderOfModule(&address) + "/base2";
-    if (isFolder(beside)) {
-        return beside;
+    // The first is for tables that somebody put there himself, the second is what the build makes.
+    for (const char* name : {"/base2", "/QuillMark/charsets"}) {
+        const std::string beside = folderOfModule(&address) + name;
+        if (isFolder(beside)) {
+            return beside;
+        }
     }
     if (const char* first = std::getenv("PLX2_KVL_TBLPATH"); first && isFolder(first)) {
         const std::string value = first;

@@ -14,9 +14,12 @@ TEST(Installation, FindsTheTableFolder) {
             std::filesystem::copy(file, installed.path());
         }
     }
-    CharsetFolder beside, first, second, chosen;
-    for (auto& [folder, name] :
-         {std::pair(&beside, "beside"), {&first, "first"}, {&second, "second"}, {&chosen, "chosen"}}) {
+    CharsetFolder beside, made, first, second, chosen;
+    for (auto& [folder, name] : {std::pair(&beside, "beside"),
+                                 {&made, "made"},
+                                 {&first, "first"},
+                                 {&second, "second"},
+                                 {&chosen, "chosen"}}) {
         folder->addCharset(name, "SAME", {{"one", 1, ""}});
         folder->addCharset("utf-8", "UTF-8", {{"all", 4, ""}});
     }
@@ -40,12 +43,16 @@ TEST(Installation, FindsTheTableFolder) {
     EXPECT_EQ(run(folderOf(first) + ";/nowhere"), "0 second utf-8" + kanji);
     EXPECT_EQ(run("/nowhere"), "0 second utf-8" + kanji);
 
+    std::filesystem::create_directory(installed.file("QuillMark"));
+    std::filesystem::copy(folderOf(made), installed.file("QuillMark/charsets"));
+    EXPECT_EQ(run(folderOf(first)), "0 made utf-8" + kanji);
     std::filesystem::copy(folderOf(beside), installed.file("base2"));
     EXPECT_EQ(run(folderOf(first)), "0 beside utf-8" + kanji);
     EXPECT_EQ(run(folderOf(first), folderOf(chosen)), "0 chosen utf-8" + kanji);
 
     // Nothing anywhere: every charset is unknown, and UTF-8 texts still convert.
     std::filesystem::remove_all(installed.file("base2"));
+    std::filesystem::remove_all(installed.file("QuillMark"));
     std::filesystem::remove_all(folderOf(second));
     EXPECT_EQ(run("/nowhere"), "1" + kanji);
 }
