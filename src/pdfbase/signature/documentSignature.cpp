@@ -1,9 +1,10 @@
 #include "pdfbase/signature/documentSignature.h"
 
 #include <algorithm>
+#include <istream>
 #include <utility>
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/signature/signatureHole.h"
 
@@ -61,6 +62,34 @@ SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
     }
     return data->judge(
         *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
+}
+
+bool isValidSignatureAt(std::istream& file, std::int64_t position) {
+    PDFDocument document;
+    document.acceptLaterVersions();
+    document.setLoadOption(0);
+    try {
+        file.clear();
+        file.seekg(0);
+        const int result = document.load(file);
+        if (result == LOAD_NO_PDF || result == LOAD_NO_CATALOG || result == LOAD_NOT_READABLE) {
+            return false;
+        }
+        const auto found =
+            std::ranges::find_if(document.getDocImpl()->source.xrefEntries, [position](const auto& entry) {
+                return entry.second.kind == XRefEntry::AT_OFFSET && entry.second.location == position;
+            });
+        if (found == document.getDocImpl()->source.xrefEntries.end()) {
+            return false;
+        }
+        PDFIndirect reference(found->first);
+        const PDFSmartPtr<PDFDictionary> dictionary(document.parseIndirectObj(&reference, false));
+        const auto signature = dictionary ? DocumentSignature::read(document, *dictionary) : std::nullopt;
+        return signature && signature->judge(document) == SignatureVerdict::VALID;
+    } catch (const std::exception&) {
+    } catch (B_PlexaErr) {
+    }
+    return false;
 }
 
 }  // namespace PDF_Base

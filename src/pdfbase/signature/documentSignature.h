@@ -2,6 +2,8 @@
 
 // For the project's own sources; not installed.
 
+#include <cstdint>
+#include <iosfwd>
 #include <memory>
 #include <optional>
 #include <string>
@@ -25,5 +27,10 @@ struct PDFCORE_EXPORT DocumentSignature {
     std::optional<SignedContent> kind;      // none for one that we don't know
     std::unique_ptr<SignedData> data;       // null when the contents are something else
 };
+
+// For whoever has just signed: whether everybody who verifies the file will call it valid. `position` is that
+// of the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it. The file is
+// read in blocks, and a protected one needs no password.
+[[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position);
 
 }  // namespace PDF_Base

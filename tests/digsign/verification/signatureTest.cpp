@@ -3,6 +3,7 @@
 
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/signature/documentSignature.h"
 #include "platform/hexText.h"
 #include "signedFile.h"
 #include "support/pdfBuilder.h"
@@ -297,6 +298,12 @@ TEST(PDFDigSignVerify, ReadsEncryptedDocuments) {
             SignatureContext().signByteRange(saved, static_cast<std::int64_t>(written.find(placeholder)) - 20,
                                              TestPki::signer().keyHandle(),
                                              TestPki::signer().certificateHandle());
+            if (!isDirect) {
+                const auto* const value =
+                    PDF_Base::objectAs<PDF_Base::PDFIndirect>(field->getAcroformDic()->getValueOf("/V"));
+                PDF_Base::PDFIndirect reference(value->getReference());
+                EXPECT_TRUE(PDF_Base::isValidSignatureAt(saved, document.getSourceFileIndPos(&reference)));
+            }
 
             OpenForm form(saved.str(), "open");
             const PDFDigSignVerify& signature = form.signatures.at(0);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "digsign/verification/signedFile.h"
+#include "pdfbase/signature/documentSignature.h"
 #include "platform/digest.h"
 #include "signmodule/documents/documents.h"
 #include "support/localHttpServer.h"
@@ -63,6 +64,9 @@ protected:
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
         EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
+        // So does whoever has written the file.
+        const std::size_t object = file.rfind('\n', file.rfind(" 0 obj", file.rfind("/Contents <"))) + 1;
+        EXPECT_EQ(PDF_Base::isValidSignatureAt(input, static_cast<std::int64_t>(object)), isAccepted);
         return found;
     }
 
@@ -96,7 +100,8 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
     return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
 }
 
-// Fills a page, whatever came before.
+// Fills a page, whatever came before. 28 in front of the value makes that a text, in which no operator
+// counts.
 constexpr char blackPage[] = "\n)))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
 void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
@@ -238,7 +243,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // The cross references lead into a comment, where the page's contents begin. Then comes the hole.
     SignedFile led;
     const std::string head = "<</Length 20010/Filter/ASCIIHexDecode>>stream";
-    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n");
+    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n/X 28");
     PdfBuilder decoy;
     decoy.objects[4] = "null";
     decoy.wrongOffsets[4] =
@@ -333,7 +338,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // they find no cross references. What they show stands in a part of the value that nobody signs.
     SignedFile endless;
     endless.addField(std::string(detachedEntries) +
-                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n.)");
+                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n28.)");
     endless.bytes += std::string(40000, ' ');
     const auto signEndless = [&](const std::string& hidden) {
         SignedFile copy = endless;
