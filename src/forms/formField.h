@@ -105,6 +105,13 @@ enum SignatureTextBits : int {
     TEXT_PEN = 64,  // a pen nib behind the text
 };
 
+// What the page doesn't show of a signature.
+struct AppearanceFlaws {
+    bool isTextCut = false;  // it doesn't fit
+    bool lacksCharacters = false;
+    bool isOutsidePage = false;  // at least in part
+};
+
 // A signature field and the signature that is being prepared for it. setSigKey() begins the signature; the
 // setters behind it throw std::logic_error before. Empty texts are left out.
 class PDFFORMS_EXPORT CSigField : public CBaseField {
@@ -116,12 +123,15 @@ public:
     // of a turned page, unless another rotation is set. Throws a PDF_Base::MarkError when the image or page
     // to show is missing.
     void buildAppearance() override;
+    const AppearanceFlaws& flaws() const { return flaws_; }  // of the last appearance
     int getKind() const override;
 
     // Puts a signature dictionary into the field, with room for the signature itself. Certificate and build
     // properties (a dictionary in PDF syntax) may be missing; names are given with their slash.
     void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
                    const char* filter, const char* subFilter);
+    // Makes the room larger where a signature of so many bytes needs it.
+    void setSignatureSize(std::size_t bytes);
     void setMCreateDate(const PDF_Base::B_DateDic& date);
     void setLocation(const PDF_Base::PDFString& location);
     void setContactInfo(const PDF_Base::PDFString& contact);
@@ -144,10 +154,13 @@ private:
     std::u16string setText(const char* key, const PDF_Base::PDFString& text);
     PDF_Base::Mark* graphicToShow() const;
     int shownRotation() const;
+    bool reachesBeyondPage() const;
 
     PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> signature_;
     PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference_;
     PDF_Base::PDFSmartPtr<PDF_Base::PDFStream> appearance_;
+
+    AppearanceFlaws flaws_;
 
     // For the appearance.
     std::u16string name_, date_, reason_, location_, issuer_;

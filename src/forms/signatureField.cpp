@@ -112,6 +112,10 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
     fieldDictionary().put("/V", reference_->clone(true));
 }
 
+void CSigField::setSignatureSize(std::size_t bytes) {
+    signature().put("/Contents", makePlaceholder(SignatureRoom::zerosFor(bytes)).get());
+}
+
 void CSigField::setMCreateDate(const B_DateDic& date) {
     signature().put("/M", new PDFString(std::string_view(PdfCommon::dateText(date))));
     date_ = shownDate(date);
@@ -210,6 +214,19 @@ int CSigField::shownRotation() const {
                : PageGeometry(getacroform()->getDoc()->getPage(getacroform()->getPageNo())).rotation();
 }
 
+bool CSigField::reachesBeyondPage() const {
+    constexpr double tolerance = 1;
+    PL_RectangleTD place;
+    const PageGeometry page(getacroform()->getDoc()->getPage(getacroform()->getPageNo()));
+    if (!getRectangle(place) || !(page.width() > 0)) {
+        return false;
+    }
+    const RectangleAnnot seen =
+        page.toReader({place.x1, place.y2, place.x2, place.y1}, PageGeometry::TURNING);
+    return seen.left < -tolerance || seen.bottom < -tolerance || seen.right > page.width() + tolerance ||
+           seen.top > page.height() + tolerance;
+}
+
 void CSigField::buildAppearance() {
     PDFDocument* const document = getacroform()->getDoc();
     WidgetAppearance looks;
@@ -260,7 +277,8 @@ void CSigField::buildAppearance() {
         ownDictionary("/AP").clear();
         ownDictionary("/AP").put("/N", document->addObject(appearance_.get()).get());
     }
-    drawAppearance(looks, *appearance_, *document);
+    flaws_ = drawAppearance(looks, *appearance_, *document);
+    flaws_.isOutsidePage = reachesBeyondPage();
 }
 
 }  // namespace PDF_Acroform

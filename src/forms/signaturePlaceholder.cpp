@@ -1,6 +1,7 @@
 #include "forms/signaturePlaceholder.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -9,6 +10,7 @@
 namespace PDF_Acroform {
 
 using PDF_Base::makePlaceholder;
+using PDF_Base::SignatureRoom;
 
 namespace {
 
@@ -32,25 +34,25 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
         file.clear();
         return false;
     }
-    const auto placeholder = makePlaceholder();
-    // Read as far as needed: the key, one byte, the placeholder, and one byte more.
+    // Read as far as needed: the key, one byte, the room, and one byte more.
     std::string bytes;
     std::size_t key = std::string::npos;
-    const auto isComplete = [&] {
-        return key != std::string::npos &&
-               bytes.size() > key + contentsKey.size() + 1 + placeholder->view().size();
+    std::optional<SignatureRoom> room;
+    const auto value = [&] {
+        return std::string_view(bytes).substr(std::min(bytes.size(), key + contentsKey.size() + 1));
     };
-    for (char block[32768]; !isComplete() && file;) {
+    for (char block[32768]; !room && file;) {
         file.read(block, sizeof block);
         const std::size_t searched = bytes.size() - std::min(bytes.size(), contentsKey.size());
         bytes.append(block, static_cast<std::size_t>(file.gcount()));
         key = key == std::string::npos ? bytes.find(contentsKey, searched) : key;
+        room = key == std::string::npos ? std::nullopt : SignatureRoom::in(value());
     }
     file.clear();
 
     std::string_view start = bytes;
-    return isComplete() && skipNumber(start) && skipNumber(start) && start.starts_with("obj") &&
-           bytes.compare(key + contentsKey.size() + 1, placeholder->view().size(), placeholder->view()) == 0;
+    return room && room->hole >= SignatureRoom().hole && skipNumber(start) && skipNumber(start) &&
+           start.starts_with("obj") && value().starts_with(makePlaceholder(room->hole - 2)->view());
 }
 
 }  // namespace PDF_Acroform

@@ -81,6 +81,7 @@ TextFonts::Shown TextFonts::find(char32_t character) {
     if (character == U'?') {
         throw std::runtime_error("There is no font");
     }
+    lacksCharacters_ = true;
     return shown(U'?');
 }
 

@@ -23,6 +23,9 @@ public:
     // How far the character moves the text, in thousandths of the size.
     int widthOf(char32_t character) { return shown(character).width; }
 
+    // Whether a "?" stands for something else.
+    bool lacksCharacters() const { return lacksCharacters_; }
+
     // A piece of text in one font, as it is to be shown.
     struct Run {
         PDF_Base::Font* font;  // the document's
@@ -47,6 +50,7 @@ private:
     void open(const std::u16string& family, int weight);
 
     int weight_;
+    bool lacksCharacters_ = false;
     std::vector<Face> faces_;
     std::size_t helvetica_ = 0;  // its number once it is open
     std::map<char32_t, Shown> shown_;

@@ -286,7 +286,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
     if (compromise || lastResort) {
         return compromise ? *compromise : *lastResort;
     }
-    TextBlock smallest{{}, sizes.smallest, isTall};
+    TextBlock smallest{{}, sizes.smallest, isTall, true};
     smallest.lines = wrap(paragraphs, static_cast<int>(width * 1000 / smallest.size),
                           wholeLines(height, smallest), sizes.keepsWords)
                          .lines;

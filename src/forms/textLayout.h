@@ -20,6 +20,7 @@ struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
     bool isTall = false;  // has more than the letters of English
+    bool isCut = false;   // doesn't fit
 
     float height() const;
     // From the top of the block to the first base line, in units of the size like all below.

@@ -153,7 +153,7 @@ FontSizes sizes(float asked, float largest, bool keepsWords) {
     return {std::min(smallest, size), size, keepsWords};
 }
 
-void drawContents(PDFContentByte& canvas, const WidgetAppearance& appearance, const Box& inner) {
+AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& appearance, const Box& inner) {
     if (appearance.hasPen) {
         drawPen(canvas, inner);
     }
@@ -169,24 +169,29 @@ void drawContents(PDFContentByte& canvas, const WidgetAppearance& appearance, co
                                               Rectangle(left.left, left.bottom, left.right, left.top, 0)));
     }
     if (!hasName && appearance.lines.empty()) {
-        return;  // without looking for fonts
+        return {};  // without looking for fonts
     }
     TextFonts fonts(appearance.fontFamily, appearance.fontWeight);
+    AppearanceFlaws flaws;
+    const auto draw = [&](const std::vector<icu::UnicodeString>& texts, const Box& place,
+                          const FontSizes& sizes) {
+        const TextBlock block = fitText(texts, fonts, place.width(), place.height(), sizes);
+        flaws.isTextCut |= block.isCut;
+        drawText(canvas, appearance.textColor, fonts, place, block);
+    };
     if (hasName) {
-        drawText(canvas, appearance.textColor, fonts, left,
-                 fitText({appearance.name}, fonts, left.width(), left.height(),
-                         sizes(appearance.fontSize, 36, true)));
+        draw({appearance.name}, left, sizes(appearance.fontSize, 36, true));
     }
     if (!appearance.lines.empty()) {
-        drawText(canvas, appearance.textColor, fonts, right,
-                 fitText(appearance.lines, fonts, right.width(), right.height(),
-                         sizes(appearance.fontSize, 12, false)));
+        draw(appearance.lines, right, sizes(appearance.fontSize, 12, false));
     }
+    flaws.lacksCharacters = fonts.lacksCharacters();
+    return flaws;
 }
 
 }  // namespace
 
-void drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocument& document) {
+AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocument& document) {
     const float w = std::clamp(appearance.width, 0.0F, largestSide);
     const float h = std::clamp(appearance.height, 0.0F, largestSide);
     const int turn = (appearance.rotation % 360 + 360) % 360;
@@ -195,6 +200,7 @@ void drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocu
 
     PDFTemplate canvas(&document);
     canvas.setBoundingBox(Rectangle(box.right, box.top));
+    AppearanceFlaws flaws;
     if (w > 0 && h > 0) {
         if (appearance.background.type != COLOR_NONE) {
             canvas.saveState();
@@ -203,7 +209,7 @@ void drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocu
             canvas.fill();
             canvas.restoreState();
         }
-        drawContents(canvas, appearance, drawBorder(canvas, appearance, box));
+        flaws = drawContents(canvas, appearance, drawBorder(canvas, appearance, box));
     }
     fillForm(canvas, form);
     const std::array<float, 6> matrix = turn == 90    ? std::array<float, 6>{0, 1, -1, 0, w, 0}
@@ -211,6 +217,7 @@ void drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocu
                                         : turn == 270 ? std::array<float, 6>{0, -1, 1, 0, 0, h}
                                                       : std::array<float, 6>{1, 0, 0, 1, 0, 0};
     putNumbers(*form.getParam(), "/Matrix", matrix);
+    return flaws;
 }
 
 }  // namespace PDF_Acroform

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "forms/formField.h"
 #include "pdfbase/annotations/widgetRecords.h"
 #include "pdfbase/object/stream.h"
 
@@ -36,8 +37,9 @@ struct WidgetAppearance {
     PDF_Base::PL_ColorTD textColor;
 };
 
-// Makes the form XObject for the widget. Fonts and graphic become objects of the document.
-void drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
-                    PDF_Base::PDFDocument& document);
+// Makes the form XObject for the widget. Fonts and graphic become objects of the document. Tells what is
+// wrong with the texts.
+AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
+                               PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

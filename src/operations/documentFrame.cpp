@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "common/uri/LxUri.h"
 #include "pdfbase/io/copyStream.h"
+#include "platform/fileReplacement.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 
@@ -101,30 +101,47 @@ std::string callerText(const PasswordBytes& password) {
                  : std::string();
 }
 
-void deliver(LxMemStream& document, const std::string& path) {
-    LxUri target = isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path);
-    std::ostream* const out = path.empty() ? nullptr : target.createOStream(target.toString());
-    if (!out) {
-        throwError(QM_ERROR_WRITE);
+OutputDocument::OutputDocument(const char* path) {
+    create(path ? path : "");
+}
+OutputDocument::OutputDocument(const std::string& path) {
+    create(path);
+}
+OutputDocument::OutputDocument(const char16_t* path) {
+    create(utf8Path(path));
+}
+OutputDocument::OutputDocument(const std::u16string& path) {
+    create(utf8Path(path.c_str()));
+}
+OutputDocument::OutputDocument(std::ostream& stream) {
+    writeTo(&stream);
+}
+
+// A file that can't be made is a failure only when there is a document for it.
+void OutputDocument::create(const std::string& path) {
+    uri_ = isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path);
+    created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));
+    writeTo(created_.get());
+}
+
+void OutputDocument::writeTo(std::ostream* target) {
+    target_ = target;
+    isDirect_ = target && quillmark::FileReplacement::isHidden(*target) &&
+                target->seekp(0, std::ios::end).tellp() == 0;
+    if (isDirect_) {
+        document_ = std::make_unique<std::iostream>(target->rdbuf());
+    } else {
+        document_ = std::make_unique<LxMemStream>();
     }
-    const bool isComplete = PDF_Base::copyAll(document, *out);
-    if (!target.releaseOStream(out) || !isComplete) {
-        throwError(QM_ERROR_WRITE);
+}
+
+void OutputDocument::handOut() {
+    bool isComplete =
+        target_ && (isDirect_ ? document_->flush().good() : PDF_Base::copyAll(*document_, *target_));
+    if (created_ && isComplete) {
+        isComplete = uri_.releaseOStream(created_.release());
     }
-}
-void deliver(LxMemStream& document, const char* path) {
-    deliver(document, std::string(path ? path : ""));
-}
-void deliver(LxMemStream& document, const char16_t* path) {
-    deliver(document, utf8Path(path));
-}
-void deliver(LxMemStream& document, const std::u16string& path) {
-    deliver(document, utf8Path(path.c_str()));
-}
-void deliver(LxMemStream& document, std::ostream& stream) {
-    if (!PDF_Base::copyAll(document, stream)) {
-        throwError(QM_ERROR_WRITE);
-    }
+    throwError(isComplete ? 0 : QM_ERROR_WRITE);
 }
 
 }  // namespace QMPlexaCP

@@ -16,6 +16,7 @@
 #include <string>
 
 #include "common/streams/LxMemStream.h"
+#include "common/uri/LxUri.h"
 #include "linearizer/linearizer.h"
 #include "operations/errors.h"
 #include "pdfbase/document/document.h"
@@ -104,12 +105,33 @@ std::string callerText(const PasswordBytes& password);
 
 // --- output
 
-// Hands out a finished document; throws 1003 when it did not arrive. A file changes only as a whole.
-void deliver(TrelCommon::LxMemStream& document, const char* path);
-void deliver(TrelCommon::LxMemStream& document, const std::string& path);
-void deliver(TrelCommon::LxMemStream& document, const char16_t* path);
-void deliver(TrelCommon::LxMemStream& document, const std::u16string& path);
-void deliver(TrelCommon::LxMemStream& document, std::ostream& stream);
+// The document that an operation makes. It is written into the new file itself, which takes its place only
+// when all went well, and into memory for other streams: those get all of it or nothing.
+class OutputDocument {
+public:
+    explicit OutputDocument(const char* path);
+    explicit OutputDocument(const std::string& path);
+    explicit OutputDocument(const char16_t* path);
+    explicit OutputDocument(const std::u16string& path);
+    explicit OutputDocument(std::ostream& stream);
+
+    // Empty; can be read and sought.
+    std::iostream& stream() { return *document_; }
+    // True when the new file refused something.
+    bool hasFailed() const { return isDirect_ && document_->bad(); }
+    // Throws 1003 when the document did not arrive.
+    void handOut();
+
+private:
+    void create(const std::string& path);
+    void writeTo(std::ostream* target);
+
+    TrelCommon::LxUri uri_;
+    std::unique_ptr<std::ostream> created_;  // the file, when a path was given
+    std::ostream* target_ = nullptr;
+    bool isDirect_ = false;
+    std::unique_ptr<std::iostream> document_;
+};
 
 // --- operations
 
@@ -122,21 +144,26 @@ void readDocument(const FailureCodes& codes, Input& input, const Password& passw
     });
 }
 
-// `work(std::ostream& result)`
+// `work(std::iostream& result)`
 template <typename Output, typename Work>
 void writeDocument(const FailureCodes& codes, Output& output, Work&& work) {
     withFailures(codes, [&] {
-        TrelCommon::LxMemStream result;
-        work(result);
-        deliver(result, output);
+        OutputDocument result(output);
+        try {
+            work(result.stream());
+        } catch (...) {
+            throwError(result.hasFailed() ? QM_ERROR_WRITE : 0);
+            throw;
+        }
+        result.handOut();
     });
 }
 
-// `work(InputDocument&, const std::string& password, std::ostream& result)`
+// `work(InputDocument&, const std::string& password, std::iostream& result)`
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(const FailureCodes& codes, Input& input, const Password& password, Output& output,
                      Work&& work) {
-    writeDocument(codes, output, [&](std::ostream& result) {
+    writeDocument(codes, output, [&](std::iostream& result) {
         InputDocument document(input);
         work(document, callerText(password), result);
     });

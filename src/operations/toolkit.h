@@ -223,6 +223,8 @@ public:
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
+    // What the page doesn't show of the signature that was made last, in English sentences; mostly empty.
+    std::string getSignatureWarning() const;
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
     // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The

@@ -18,28 +18,40 @@ std::int64_t FileBuffer::position() const {
     return start_ + (pptr() ? pptr() - pbase() : gptr() ? gptr() - eback() : 0);
 }
 
-bool FileBuffer::leave() {
-    const char* next = pbase();
-    const char* end = pptr();
-    const std::int64_t target = position();
-    while (next != end) {
-        const auto length = static_cast<std::size_t>(end - next);
+bool FileBuffer::writeAll(const char* bytes, std::size_t count) {
+    while (count > 0) {
         const ssize_t written =
-            canSeek_ ? pwrite(descriptor_, next, length, start_) : write(descriptor_, next, length);
+            canSeek_ ? pwrite(descriptor_, bytes, count, start_) : write(descriptor_, bytes, count);
         if (written < 0 && errno == EINTR) {
             continue;
         }
         if (written <= 0) {
             error_ = error_ != 0 ? error_ : written < 0 ? errno : EIO;
-            break;
+            return false;
         }
-        next += written;
+        bytes += written;
+        count -= static_cast<std::size_t>(written);
         start_ += written;
     }
+    return true;
+}
+
+ssize_t FileBuffer::readSome(char* bytes, std::size_t count) {
+    ssize_t length;
+    do {
+        length = pread(descriptor_, bytes, count, start_);
+    } while (length < 0 && errno == EINTR);
+    error_ = error_ == 0 && length < 0 ? errno : error_;
+    return length;
+}
+
+bool FileBuffer::leave() {
+    const std::int64_t target = position();
+    const bool isWritten = pptr() == pbase() || writeAll(pbase(), static_cast<std::size_t>(pptr() - pbase()));
     start_ = target;
     setp(nullptr, nullptr);
     setg(nullptr, nullptr, nullptr);
-    return next == end;
+    return isWritten;
 }
 
 FileBuffer::int_type FileBuffer::overflow(int_type character) {
@@ -60,16 +72,36 @@ FileBuffer::int_type FileBuffer::underflow() {
     if (!leave() || !canSeek_) {
         return traits_type::eof();
     }
-    ssize_t length;
-    do {
-        length = pread(descriptor_, buffer_.data(), buffer_.size(), start_);
-    } while (length < 0 && errno == EINTR);
+    const ssize_t length = readSome(buffer_.data(), buffer_.size());
     if (length <= 0) {
-        error_ = error_ == 0 && length < 0 ? errno : error_;
         return traits_type::eof();
     }
     setg(buffer_.data(), buffer_.data(), buffer_.data() + length);
     return traits_type::to_int_type(*gptr());
+}
+
+// What is larger than the buffer doesn't go through it.
+std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize count) {
+    if (count < static_cast<std::streamsize>(buffer_.size())) {
+        return std::streambuf::xsputn(bytes, count);
+    }
+    return leave() && error_ == 0 && writeAll(bytes, static_cast<std::size_t>(count)) ? count : 0;
+}
+
+std::streamsize FileBuffer::xsgetn(char* bytes, std::streamsize count) {
+    if (count < static_cast<std::streamsize>(buffer_.size()) || !canSeek_ || gptr() != egptr() || !leave()) {
+        return std::streambuf::xsgetn(bytes, count);
+    }
+    std::streamsize taken = 0;
+    while (taken < count) {
+        const ssize_t length = readSome(bytes + taken, static_cast<std::size_t>(count - taken));
+        if (length <= 0) {
+            break;
+        }
+        taken += length;
+        start_ += length;
+    }
+    return taken;
 }
 
 int FileBuffer::sync() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstdint>
 #include <streambuf>
 #include <vector>
@@ -16,10 +18,13 @@ public:
     [[nodiscard]] bool finish();
     // The errno of the first failure, or 0.
     int error() const { return error_; }
+    bool canSeek() const { return canSeek_; }
 
 protected:
     int_type overflow(int_type character) override;
     int_type underflow() override;
+    std::streamsize xsputn(const char* bytes, std::streamsize count) override;
+    std::streamsize xsgetn(char* bytes, std::streamsize count) override;
     int sync() override;
     pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
                      std::ios_base::openmode which) override;
@@ -27,6 +32,8 @@ protected:
 
 private:
     std::int64_t position() const;
+    bool writeAll(const char* bytes, std::size_t count);  // from start_ on, which moves
+    ssize_t readSome(char* bytes, std::size_t count);     // at start_, which stays
     bool leave();  // writes pending bytes, forgets read ones; both areas are empty afterwards
 
     int descriptor_;

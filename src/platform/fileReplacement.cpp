@@ -225,6 +225,11 @@ std::iostream& FileReplacement::stream() {
     return state_->stream;
 }
 
+bool FileReplacement::isHidden(const std::ostream& stream) {
+    const auto* const buffer = dynamic_cast<const FileBuffer*>(stream.rdbuf());
+    return buffer && buffer->canSeek();
+}
+
 bool FileReplacement::commit() {
     State& state = *state_;
     const auto noteFailure = [&](bool isDone) {

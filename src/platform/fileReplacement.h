@@ -30,6 +30,9 @@ public:
     // Reads and writes the new content; can be sought when the target is a regular file.
     std::iostream& stream();
 
+    // Whether this is such a stream, and nobody sees what it gets before a commit().
+    static bool isHidden(const std::ostream& stream);
+
     // False when anything failed since the beginning, a full disk included. Ends the writing either way.
     [[nodiscard]] bool commit();
 

@@ -172,6 +172,33 @@ TEST(Appearance, TextTooLargeForItsPlaceIsNotCut) {
                 testing::HasSubstr("Z\u00fcrich"));
 }
 
+TEST(Appearance, TellsWhatThePageDoesNotShow) {
+    const struct {
+        const char* what;
+        PL_RectangleTD place;
+        std::u16string reason;
+        bool isTextCut, lacksCharacters, isOutsidePage;
+    } cases[] = {{"all is well", place, u"\u5951\u7d04", false, false, false},
+                 {"a small field", {40, 60, 30, 36}, u"A reason with many words", true, false, false},
+                 {"no font", place, u"\U0010F123", false, true, false},
+                 {"at the edge", {0, 200, 0, 200}, u"Reason", false, false, false},
+                 {"above the page", {40, 180, 150, 210}, u"Reason", false, false, true},
+                 {"far away", {1040, 1180, 30, 170}, u"Reason", false, false, true}};
+    const OpenForm form(emptyPages(1).build());
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        CSigField& field = form.newField(u"field");
+        field.setRectangle(test.place, false);
+        beginSignature(field);
+        field.setReason(PDFString(test.reason));
+        field.setSigCfgTextGraphic(TEXT_REASON, GRAPHIC_NONE);
+        field.buildAppearance();
+        EXPECT_EQ(field.flaws().isTextCut, test.isTextCut);
+        EXPECT_EQ(field.flaws().lacksCharacters, test.lacksCharacters);
+        EXPECT_EQ(field.flaws().isOutsidePage, test.isOutsidePage);
+    }
+}
+
 TEST(Appearance, NeverPretends) {
     const OpenForm form(emptyPages(1).build());
     CSigField& field = form.newField(u"field");

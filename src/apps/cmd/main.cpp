@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <csignal>
 #include <iostream>
 #include <vector>
@@ -8,6 +10,9 @@
 int main(int count, char** words) {
     std::ios_base::sync_with_stdio(false);
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
+    // Buffers for the streams of a document come and go: don't give their memory back each time.
+    mallopt(M_MMAP_THRESHOLD, 16 << 20);
+    mallopt(M_TRIM_THRESHOLD, 16 << 20);
     quillmark::useUtf8WhenUnset();
     const std::vector<std::string> arguments(words + (count > 0 ? 1 : 0), words + count);
     return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr);

@@ -11,7 +11,6 @@ namespace QMPlexaCP {
 
 using PDF_DigSign::PDFCert;
 using TrelCommon::LxIFileStream;
-using TrelCommon::LxMemStream;
 
 namespace {
 
@@ -50,14 +49,14 @@ bool replaceWith(PDFCert& target, Load&& load) {
     return isLoaded;
 }
 
-// `save` writes into memory; the file changes only when there is something to write.
+// The file changes only when `save` wrote something.
 template <typename Save>
 bool saveToFile(const char* path, Save&& save) {
-    LxMemStream content;
-    if (!save(content) || content.isEmpty()) {
+    OutputDocument file(path);
+    if (!save(file.stream()) || file.stream().tellp() <= 0) {
         return false;
     }
-    deliver(content, path);
+    file.handOut();
     return true;
 }
 

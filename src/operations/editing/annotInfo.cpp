@@ -6,6 +6,7 @@
 #include "operations/documentFrame.h"
 #include "operations/editing/descriptionRecords.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/io/copyStream.h"
 
 namespace QMPlexaCP {
 
@@ -347,10 +348,11 @@ int writeContent(const qm_AnnotInfo& record, Output& output) {
         if (!file.contentStream) {
             return QM_ERROR_OUTLINE;  // damaged
         }
-        file.contentStream->clear();
-        file.contentStream->seekg(0);
-        TrelCommon::LxMemStream content(file.contentStream.get());
-        deliver(content, output);
+        OutputDocument target(output);
+        if (!PDF_Base::copyAll(*file.contentStream, target.stream())) {
+            return QM_ERROR_OUTLINE;
+        }
+        target.handOut();
         return 0;
     } catch (const QmToolException&) {
         return QM_ERROR_OUTLINE;

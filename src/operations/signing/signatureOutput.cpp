@@ -1,14 +1,13 @@
-// The document is written into memory with an empty room for the signature, whose place is then looked up;
-// the signature is made over the written bytes and put into its room. Nobody sees the result before that.
+// The document is written with an empty room for the signature, whose place is then looked up; the signature
+// is made over the written bytes and put into its room. Nobody sees the result before that.
 
-#include <openssl/evp.h>
+#include <openssl/x509.h>
 
 #include <algorithm>
 #include <ctime>
 #include <string_view>
 
 #include "common/streams/LxFileStream.h"
-#include "common/streams/LxMemStream.h"
 #include "contents/mark.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
@@ -18,8 +17,8 @@
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
-#include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageGeometry.h"
+#include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "portability/narrowText.h"
 
@@ -29,7 +28,6 @@ using PDF_Acroform::CSigField;
 using PDF_Base::PDFString;
 using PDF_Base::PL_ColorTD;
 using quillmark::narrowToUtf16;
-using TrelCommon::LxMemStream;
 
 namespace {
 
@@ -97,26 +95,18 @@ SignatureNames namesFor(DUMMY_SIGN_TYPE mode, const qm_DigsignInfo& info) {
     return names;
 }
 
-// Who signs: key and certificate, and the certificates that go with them.
-struct Signer {
-    explicit Signer(const qm_DigsignInfo& info) {
-        const PDF_DigSign::PDFCert& holder = info.certificate.getCertInfo()->certificate;
-        key = holder.getPKey();
-        certificate = holder.getX509();
-        if (info.chain & CERTADD_CHAIN &&
-            QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
-            throwError(QM_ERROR_SIGNATURE);  // a part of the chain would look like the whole
-        }
-        for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
-            chain.push_back(issuers[index].getCertInfo()->certificate.getX509());
+std::string warningOf(const PDF_Acroform::AppearanceFlaws& flaws) {
+    std::string text;
+    for (const auto& [isTrue, sentence] :
+         {std::pair(flaws.isTextCut, "The text doesn't fit into the signature's field."),
+          {flaws.lacksCharacters, "No installed font has all characters of the signature's text."},
+          {flaws.isOutsidePage, "The signature's field reaches beyond the page."}}) {
+        if (isTrue) {
+            text += (text.empty() ? "" : " ") + std::string(sentence);
         }
     }
-
-    CryptoHandle key;
-    CryptoHandle certificate;
-    QmCertInfos issuers;  // own what `chain` names
-    std::vector<CryptoHandle> chain;
-};
+    return text;
+}
 
 // Readers know signatures in PDF documents by these keys only.
 void checkKey(const QmCertInfo& signer) {
@@ -131,6 +121,52 @@ void checkKey(const QmCertInfo& signer) {
 }
 
 }  // namespace
+
+constexpr std::size_t largestSignature = 32000;
+
+// Who signs: key and certificate, and the certificates that go with them. A signature that is made elsewhere
+// has neither here.
+struct SigningContext::Signer {
+    Signer(const qm_DigsignInfo& info, bool signsHere)
+        : described(reinterpret_cast<const X509*>(info.certificate.getCertInfo()->certificate.getX509())) {
+        if (!signsHere) {
+            return;
+        }
+        const PDF_DigSign::PDFCert& holder = info.certificate.getCertInfo()->certificate;
+        key = holder.getPKey();
+        certificate = holder.getX509();
+        if (info.chain & CERTADD_CHAIN &&
+            QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
+            throwError(QM_ERROR_SIGNATURE);  // a part of the chain would look like the whole
+        }
+        for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
+            chain.push_back(issuers[index].getCertInfo()->certificate.getX509());
+        }
+    }
+
+    // With a time stamp, which may also be added later.
+    std::size_t expectedSize(bool isStamped) const {
+        constexpr std::size_t frame = 600, stamp = 7500, laterStamp = 5500;
+        constexpr std::size_t usualCertificate = 1000, usualValue = 256;
+        const auto sizeOf = [](const X509* held) {
+            return held ? static_cast<std::size_t>(i2d_X509(held, nullptr)) : usualCertificate;
+        };
+        const EVP_PKEY* const publicKey = described ? X509_get0_pubkey(described) : nullptr;
+        std::size_t size = frame + (isStamped ? stamp : laterStamp) +
+                           (publicKey ? static_cast<std::size_t>(EVP_PKEY_get_size(publicKey)) : usualValue);
+        size += sizeOf(described) * (certificate ? 1 : 3);  // others may add two issuers
+        for (const CryptoHandle issuer : chain) {
+            size += sizeOf(reinterpret_cast<const X509*>(issuer));
+        }
+        return std::min(size, largestSignature);
+    }
+
+    const X509* described;  // may be null
+    CryptoHandle key = 0;
+    CryptoHandle certificate = 0;
+    QmCertInfos issuers;  // own what `chain` names
+    std::vector<CryptoHandle> chain;
+};
 
 // An update cannot change the security of what it is appended to, and a signed document can only be updated.
 void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
@@ -159,7 +195,7 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     }
 }
 
-void SigningContext::write(LxMemStream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
+void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
     FormEdit& document = form();
     setSecurity(settings, recipients);
     const bool isUpdate = state_.isSigned || (!state_.isEncrypted() && !state_.hasSignatureFields);
@@ -252,6 +288,7 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
                                    static_cast<PDF_Acroform::PL_SignatureCfgGraphic>(info.graphic - 1));
         try {
             field.buildAppearance();
+            warning_ = warningOf(field.flaws());
         } catch (const PDF_Base::MarkError& error) {
             throw QmToolException(QM_ERROR_IMAGE, std::string(error.what()) + '.');
         }
@@ -259,7 +296,7 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     }
 }
 
-void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
+void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
                           const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     FormEdit& document = form();
     const auto field = info.field.lock();
@@ -277,25 +314,37 @@ void SigningContext::sign(LxMemStream& output, const qm_DigsignInfo& info, const
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
+    warning_.clear();
+    const Signer signer(info, mode == SIGN_REAL);
+    const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
     state_.prepared = field;
     prepare(*field, info, mode);
+    field->setSignatureSize(signer.expectedSize(timeStamp != nullptr));
     write(output, settings, recipients);
-
-    const std::int64_t position = document.getSignaturePos(field->getSigIndObj());
-    if (position < 0) {
-        throwError(QM_ERROR_DIGSIGN);
-    }
-    std::shared_ptr<const PDF_Base::TimeStamp> timeStamp;
     try {
-        if (mode == SIGN_REAL) {
-            const Signer signer(info);
-            timeStamp = connect(info.timeStampServer);
-            document.PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp.get(),
-                                        signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
-                                        info.digestMethod);
-        } else {
-            document.PDFSignatureOutput(output, position, 0, 0, nullptr, nullptr, 0, info.digestMethod);
+        complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+    } catch (const PDF_Base::SignatureTooLong& signature) {
+        if (signature.size > largestSignature) {
+            throw QmToolException(QM_ERROR_SIGNATURE,
+                                  "The signature with its certificates has more than 32,000 bytes.");
         }
+        // The authority's time stamp is larger than usual, and the next one may differ a little.
+        field->setSignatureSize(signature.size + 500);
+        write(output, settings, recipients);
+        complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+    }
+}
+
+void SigningContext::complete(std::iostream& output, const CSigField& field, const Signer& signer,
+                              const PDF_Base::TimeStamp* timeStamp, int digestMethod) {
+    const std::int64_t position = form().getSignaturePos(field.getSigIndObj());
+    throwError(position < 0 ? QM_ERROR_DIGSIGN : 0);
+    try {
+        form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
+                                  signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
+                                  digestMethod);
+    } catch (const PDF_Base::SignatureTooLong&) {
+        throw;
     } catch (const PDF_Base::Failure& failure) {
         if (failure.kind() == PDF_Base::Failure::TIME_STAMP) {
             throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");

@@ -13,10 +13,6 @@
 #include "operations/signing/digsignRecord.h"
 #include "operations/toolkit.h"
 
-namespace TrelCommon {
-class LxMemStream;
-}
-
 namespace QMPlexaCP {
 
 // What the signature operations of one toolkit share: the open document, what was found in it, and what the
@@ -53,10 +49,12 @@ public:
     }
     [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
-    // --- signatureOutput.cpp. The document goes into `output`, which is to be handed out after success.
+    // --- signatureOutput.cpp. The document goes into `output`, which can be read again and is to be handed
+    // out after success.
 
-    void write(TrelCommon::LxMemStream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
-    void sign(TrelCommon::LxMemStream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
+    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
+    const std::string& warning() const { return warning_; }  // of the last signature
+    void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
 
 private:
@@ -110,9 +108,13 @@ private:
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
     PDF_Base::PDFPage* pageToShow(const std::string& path, int number);
     void setGraphic(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info);
+    struct Signer;
+    void complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
+                  const PDF_Base::TimeStamp* timeStamp, int digestMethod);
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
 
     State state_;
+    std::string warning_;
 };
 
 // Fills the record anew from the field, in fieldReader.cpp. False when the field cannot be read.

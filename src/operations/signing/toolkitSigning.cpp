@@ -24,21 +24,8 @@ std::string_view orEmpty(const char* text) {
     return text ? text : "";
 }
 
-// `write` fills a document in memory; it is handed out when that went well.
-template <typename Output, typename Write>
-void deliverNew(Output&& output, Write&& write) {
-    digsign([&] {
-        TrelCommon::LxMemStream document;
-        write(document);
-        deliver(document, output);
-    });
-}
-
-const char* pathOf(const char* path) {
-    if (!path) {
-        throwError(QM_ERROR_DIGSIGN);
-    }
-    return path;
+void checkPath(const char* path) {
+    throwError(path ? 0 : QM_ERROR_DIGSIGN);
 }
 
 }  // namespace
@@ -114,22 +101,29 @@ bool QmToolkit::getDocVerPdf(int revision, std::ostream& output) const {
 
 void QmToolkit::outputDigsign(std::ostream& output, const QmFileInfo& settings,
                               const QmCertInfos* recipients) {
-    deliverNew(output, [&](auto& document) { signing_->write(document, settings, recipients); });
+    writeDocument(failures::digsign, output,
+                  [&](std::iostream& document) { signing_->write(document, settings, recipients); });
 }
 void QmToolkit::outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients) {
-    deliverNew(pathOf(path), [&](auto& document) { signing_->write(document, settings, recipients); });
+    checkPath(path);
+    writeDocument(failures::digsign, path,
+                  [&](std::iostream& document) { signing_->write(document, settings, recipients); });
 }
 void QmToolkit::outputSignDigsign(std::ostream& output, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
-    deliverNew(output, [&](auto& document) {
+    writeDocument(failures::digsign, output, [&](std::iostream& document) {
         signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
     });
 }
 void QmToolkit::outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
-    deliverNew(pathOf(path), [&](auto& document) {
+    checkPath(path);
+    writeDocument(failures::digsign, path, [&](std::iostream& document) {
         signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
     });
+}
+std::string QmToolkit::getSignatureWarning() const {
+    return signing_->warning();
 }
 
 }  // namespace QMPlexaCP

@@ -1,13 +1,36 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
+#include <optional>
+#include <string_view>
 
 #include "pdfbase/object/originObject.h"
 
 namespace PDF_Base {
 
+// The room that a written document leaves behind the key /Contents, one byte after it.
+struct SignatureRoom {
+    std::size_t hole = 20000;                   // for "<", the signature in digits, ">"
+    std::size_t rangeField = 40;                // for /ByteRange
+    static constexpr std::size_t reserve = 40;  // of the hole, with the brackets
+
+    std::size_t size() const { return hole + rangeField; }
+    // The longest signature that goes in, in bytes.
+    std::size_t longestSignature() const { return hole < reserve ? 0 : (hole - reserve) / 2; }
+
+    // Between the brackets, so that a signature of so many bytes goes in.
+    static std::size_t zerosFor(std::size_t bytes) {
+        return std::max(SignatureRoom().hole, 2 * bytes + reserve) - 2;
+    }
+
+    // `text` begins with the hole and goes on behind the field; nothing when it is too short to tell. What
+    // isn't a row of zeros in angle brackets counts as room of the usual size.
+    PDFCORE_EXPORT static std::optional<SignatureRoom> in(std::string_view text);
+};
+
 // The value of /Contents until the document is signed: "<", zeros, ">" for the signature and blanks for
 // /ByteRange. Room that the signature doesn't use reads as zero padding.
-PDFCORE_EXPORT PDFSmartPtr<PDFOriginObj> makePlaceholder(std::size_t zeros = 19998);
+PDFCORE_EXPORT PDFSmartPtr<PDFOriginObj> makePlaceholder(std::size_t zeros = SignatureRoom().hole - 2);
 
 }  // namespace PDF_Base

@@ -11,7 +11,6 @@
 #include <string>
 #include <string_view>
 
-#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "pdfbase/signature/timeStamp.h"
@@ -22,9 +21,6 @@ namespace PDF_Base {
 namespace {
 
 constexpr std::string_view contentsKey = "/Contents";
-constexpr std::int64_t holeSize = 20000;
-constexpr std::int64_t rangeFieldSize = 40;
-constexpr std::size_t mostDigits = 19960;
 
 [[noreturn]] void throwWrong() {
     throw Failure(Failure::SIGNATURE, "Error:calculate signature is wrong.\n");
@@ -36,19 +32,25 @@ struct FilePart {
     std::int64_t behind = 0;  // the number of bytes that follow
     std::string bytes;
     std::size_t key = 0;  // where /Contents stands in them
+    SignatureRoom room = {};
 };
 
 // Searches from the offset on. Nothing when no placeholder is there, or when the stream cannot tell its
 // length.
 std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offset) {
-    constexpr std::size_t room = 1 + holeSize + rangeFieldSize;
     const std::int64_t fileLength = lengthOf(stream);
     if (offset < 0 || offset >= fileLength) {
         return std::nullopt;
     }
     FilePart part{.start = offset, .behind = 0, .bytes = {}, .key = std::string::npos};
-    const auto isComplete = [&part] {
-        return part.key != std::string::npos && part.bytes.size() >= part.key + contentsKey.size() + room;
+    const auto holeStart = [&part] { return part.key + contentsKey.size() + 1; };
+    const auto isComplete = [&] {
+        if (part.key == std::string::npos || part.bytes.size() <= holeStart()) {
+            return false;
+        }
+        const auto room = SignatureRoom::in(std::string_view(part.bytes).substr(holeStart()));
+        part.room = room.value_or(part.room);
+        return room && part.bytes.size() >= holeStart() + room->size();
     };
     const bool isWholeFile = readRange(stream, offset, fileLength - offset, [&](std::string_view block) {
         if (part.key == std::string::npos) {  // what was searched isn't kept
@@ -67,20 +69,20 @@ std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offs
         }
         return std::nullopt;
     }
-    part.bytes.resize(part.key + contentsKey.size() + room);
+    part.bytes.resize(holeStart() + part.room.size());
     part.behind = fileLength - part.start - static_cast<std::int64_t>(part.bytes.size());
     // An object begins in front of the key, and something follows its value.
     const bool isInObject = part.start + static_cast<std::int64_t>(part.key) > offset;
     return isInObject && part.behind > 0 ? std::optional(std::move(part)) : std::nullopt;
 }
 
-std::string byteRangeText(const SignatureByteRange& range) {
+std::string byteRangeText(const SignatureByteRange& range, std::size_t room) {
     std::string text = "/ByteRange[" + std::to_string(range.offset1) + ' ' + std::to_string(range.length1) +
                        ' ' + std::to_string(range.offset2) + ' ' + std::to_string(range.length2) + ']';
-    if (text.size() > rangeFieldSize) {
+    if (text.size() > room) {
         throwWrong();
     }
-    text.resize(rangeFieldSize, ' ');
+    text.resize(room, ' ');
     return text;
 }
 
@@ -110,8 +112,16 @@ bool verifyAndReport(VerifyData verifyData, std::istream& signature, const Crypt
 
 }  // namespace
 
+SignatureTooLong::SignatureTooLong(std::size_t bytes)
+    : Failure(Failure::SIGNATURE, "Error:Signature contents exceed the limit.\n"), size(bytes) {}
+
 SignatureByteRange::SignatureByteRange(std::int64_t start, std::int64_t rest)
-    : offset1(0), length1(start), offset2(start + holeSize), length2(rest + rangeFieldSize) {}
+    : SignatureByteRange(start, rest, SignatureRoom()) {}
+SignatureByteRange::SignatureByteRange(std::int64_t start, std::int64_t rest, const SignatureRoom& room)
+    : offset1(0),
+      length1(start),
+      offset2(start + static_cast<std::int64_t>(room.hole)),
+      length2(rest + static_cast<std::int64_t>(room.rangeField)) {}
 
 SignatureContext::SignatureContext(const TimeStamp* timeStamp, const CryptoHandle* certificates,
                                    unsigned count, int digestKind)
@@ -132,15 +142,16 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     char* const start = part->bytes.data() + part->key;
     char* const hole = start + contentsKey.size() + 1;
-    char* const field = hole + holeSize;
+    char* const field = hole + part->room.hole;
     const std::string_view beforeHole(part->bytes.data(),
                                       static_cast<std::size_t>(hole - part->bytes.data()));
     const std::int64_t end = part->start + static_cast<std::int64_t>(part->bytes.size());
     const std::string rangeText =
-        byteRangeText({part->start + static_cast<std::int64_t>(beforeHole.size()), part->behind});
+        byteRangeText({part->start + static_cast<std::int64_t>(beforeHole.size()), part->behind, part->room},
+                      part->room.rangeField);
     hole[-1] = ' ';
     hole[0] = '<';
-    hole[holeSize - 1] = '>';
+    hole[part->room.hole - 1] = '>';
     std::copy(rangeText.begin(), rangeText.end(), field);
 
     if (signs) {
@@ -155,8 +166,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
         const std::string bytes = der.str();
         const std::string digits = quillmark::hexText(
             {reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}, quillmark::HexCase::lower);
-        if (digits.size() > mostDigits) {
-            throw Failure(Failure::SIGNATURE, "Error:Signature contents exceed the limit.\n");
+        if (bytes.size() > part->room.longestSignature()) {
+            throw SignatureTooLong(bytes.size());
         }
         std::copy(digits.begin(), digits.end(), hole + 1);
     }

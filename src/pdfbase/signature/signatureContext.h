@@ -4,7 +4,9 @@
 #include <iosfwd>
 
 #include "pdfbase/export.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/byteRange.h"
+#include "pdfbase/signature/placeholder.h"
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
@@ -12,17 +14,24 @@ namespace PDF_Base {
 class TimeStamp;
 struct DocumentSignature;
 
+// A signature that was made, but has no room in the file. The file is as it was.
+struct PDFCORE_EXPORT SignatureTooLong : Failure {
+    explicit SignatureTooLong(std::size_t bytes);
+    std::size_t size;  // of the signature
+};
+
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
     // `start` is the hole's offset, `rest` the number of bytes behind hole and /ByteRange field.
     SignatureByteRange(std::int64_t start, std::int64_t rest);
+    SignatureByteRange(std::int64_t start, std::int64_t rest, const SignatureRoom& room);
 
     std::int64_t offset1, length1, offset2, length2;
 };
 
-// Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, a hole of
-// 20,000 bytes ("<", zeros, ">") and 40 blanks for /ByteRange. Also checks signatures over given bytes. Lives
-// for one call and owns nothing it is given.
+// Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
+// makePlaceholder() gives. Also checks signatures over given bytes. Lives for one call and owns nothing it is
+// given.
 class PDFCORE_EXPORT SignatureContext {
 public:
     // `timeStamp` may be null. `certificates` go into the signature behind the signer's; 0 is skipped.

@@ -38,6 +38,7 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         version_ = other.version_;
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;
+        warning_ = other.warning_;
     }
     return *this;
 }

@@ -44,6 +44,8 @@ public:
     std::u16string getErrorMessage() const { return errorMessage_; }
     // What exactly stood in the way of the last operation, as an English sentence; mostly empty.
     std::string getErrorReason() const { return errorReason_; }
+    // What a document that the last operation signed doesn't show, as English sentences; mostly empty.
+    std::string getWarning() const { return warning_; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Give back what they are given.
     WynErrCode setErrorMessage(WynErrCode code);
@@ -170,6 +172,7 @@ private:
     std::u16string version_;
     std::u16string errorMessage_;
     std::string errorReason_;
+    std::string warning_;
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // of the last operation that writes
 };
 

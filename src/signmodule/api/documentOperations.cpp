@@ -40,7 +40,7 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
              .signInfo = signInfo,
              .certInfo = certInfo,
              .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_)},
-            errorReason_);
+            errorReason_, warning_);
     });
 }
 
@@ -61,7 +61,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .mode = dataType,
                               .signingTime = signingTime,
                               .useExistingField = !createField},
-                             errorReason_);
+                             errorReason_, warning_);
     });
 }
 

@@ -15,6 +15,7 @@ template <typename Result, typename Work>
 Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
     // The work turns its failures into results; what still arrives here is a lack of memory.
     errorReason_.clear();
+    warning_.clear();
     try {
         return setErrorMessage(work());
     } catch (...) {

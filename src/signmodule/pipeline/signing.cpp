@@ -31,6 +31,8 @@ public:
     WynErrCode run();
     // After a failure.
     std::string reason() const { return reason_; }
+    // After a success.
+    std::string warning() const { return toolkit_.getSignatureWarning(); }
 
 private:
     void chooseFields();
@@ -352,11 +354,12 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
 
 }  // namespace
 
-WynErrCode sign(const Job& job, std::string& reason) {
+WynErrCode sign(const Job& job, std::string& reason, std::string& warning) {
     const auto runOn = [&](std::istream& input) {
         Signing signing(job, input);
         const WynErrCode code = signing.run();
         reason = signing.reason();
+        warning = code == WYN_SUCCESS ? signing.warning() : "";
         return code;
     };
     // Other readers show documents with damaged cross references, so that people want to sign them.

@@ -26,8 +26,9 @@ struct Job {
     bool useExistingField = false;            // the named field, if it exists unsigned, instead of a new one
 };
 
-// `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open.
-WynErrCode sign(const Job& job, std::string& reason);
+// `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open. `warning`:
+// what the page doesn't show of the signature that was made.
+WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
 // A version below 0 is the newest.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <functional>
 #include <sstream>
+#include <tuple>
 
 #include "pdfbase/signature/pkcsio.h"
 #include "pdfbase/signature/timeStamp.h"
@@ -249,22 +250,26 @@ TEST(SignByteRange, ReportsStreamsThatFail) {
     EXPECT_EQ(sign(full, 0), wrong);
 }
 
-// From 100 MB on /ByteRange may need more than its 40 characters.
+// From 100 MB on /ByteRange may need more than 40 characters, which is what others leave for it.
 TEST(SignByteRange, LargeFiles) {
     const TemporaryFolder folder;
     const std::string path = folder.file("large");
     constexpr std::int64_t size = 250'000'000;
     const std::string placeholder = bareFile(1, 1);
     const auto length = static_cast<std::int64_t>(placeholder.size());
-    for (const auto& [offset, error] : {std::pair(size / 2, wrong), {size - length, ""}}) {
-        std::ofstream(path, std::ios::binary).seekp(offset) << placeholder;
+    const std::string wide = "b/Contents " + std::string(PDF_Base::makePlaceholder()->view()) + "a";
+    const std::tuple<std::int64_t, std::string, const char*> cases[] = {
+        {size / 2, placeholder, wrong}, {size - length, placeholder, ""}, {size / 2, wide, ""}};
+    for (const auto& [offset, room, error] : cases) {
+        std::filesystem::remove(path);
+        std::ofstream(path, std::ios::binary).seekp(offset) << room;
         std::filesystem::resize_file(path, size);
         std::fstream stream(path, std::ios::in | std::ios::out | std::ios::binary);
         EXPECT_EQ(sign(stream, 0), error);
-        std::string after(placeholder.size(), '\0');
+        std::string after(room.size(), '\0');
         stream.clear();
-        stream.seekg(offset).read(after.data(), length);
-        EXPECT_EQ(after == placeholder, *error != '\0');
+        stream.seekg(offset).read(after.data(), static_cast<std::streamsize>(after.size()));
+        EXPECT_EQ(after == room, *error != '\0');
     }
 }
 

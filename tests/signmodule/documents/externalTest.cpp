@@ -7,6 +7,7 @@
 
 #include "operations/signing/signedFile.h"
 #include "pdfbase/signature/byteRange.h"
+#include "platform/hexText.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 #include "signmodule/documents/documents.h"
 #include "support/runTool.h"
@@ -46,7 +47,7 @@ protected:
     }
 
     // What a signer or a time-stamping authority makes of the target.
-    std::string signatureFor(const std::string& bytes, WynSignDataType type) const {
+    std::string signatureFor(const std::string& bytes, WynSignDataType type, bool hasChain = false) const {
         if (type == WYN_DATA_TIME_STAMP) {
             return makeTimeStampToken(bytes);
         }
@@ -60,6 +61,9 @@ protected:
                                          "-inkey",   tools.file("key")};
         if (type == WYN_DATA_PKCS7_SHA1) {
             command.push_back("-nodetach");
+        }
+        if (hasChain) {
+            command.insert(command.end(), {"-certfile", tools.file("chain")});
         }
         return runTool(command).output;
     }
@@ -202,6 +206,74 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     const Written tooLarge = addTimeStamp(signedFile, largeServer.address());
     EXPECT_EQ(tooLarge.code, WYN_ERROR_ADD_TIME_STAMP);
     EXPECT_EQ(tooLarge.bytes, "");
+}
+
+// What real authorities give out needs more than the usual room.
+TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
+    const auto large = [](const char* name, const TestIdentity* issuer, const char* purpose,
+                          std::size_t size) {
+        TestCertificate request{.subject = {{"CN", name}}, .issuer = issuer};
+        request.extensions = {{"basicConstraints", purpose ? "CA:FALSE" : "CA:TRUE"},
+                              {"nsComment", std::string(size, 'x')}};
+        if (purpose) {
+            request.extensions.push_back({"extendedKeyUsage", purpose});
+        }
+        return issueCertificate(request);
+    };
+    const TestIdentity authority = large("Authority", &TestPki::root(), nullptr, 1500);
+    const TestIdentity signer = large("Signer", &authority, "emailProtection", 1500);
+    const TimeStampServer server,
+        largeServer(large("Stamps", &TestPki::root(), "critical,timeStamping", 12000));
+    const std::string signerPath = stores.folder.file("large.p12");
+    writeFile(signerPath, makePkcs12(signer, "secret", {&authority, &TestPki::root()}));
+
+    SigningJob job(certificateOf(TestPki::signer()));
+    const auto holeOf = [](const std::string& file) {
+        const std::size_t start = file.find("/Contents <") + 10;
+        return file.find('>', start) + 1 - start;
+    };
+    const auto expectValid = [&](const Written& written, bool isStamped) {
+        ASSERT_EQ(written.code, 0);
+        EXPECT_EQ(complaintsAbout(written.bytes, 1), "");
+        std::istringstream input(written.bytes);
+        EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr),
+                  isStamped ? WYN_VERIFY_VALID : WYN_VERIFY_NONE);
+    };
+    EXPECT_EQ(holeOf(add(plain, job).bytes), 20000U);
+
+    const auto useServer = [&](const std::string& address) {
+        job.settings.timestampType = 2;
+        job.settings.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
+    };
+    useServer(server.address());
+    expectValid(add(plain, job), true);
+    useServer(largeServer.address());
+    expectValid(add(plain, job), true);
+    EXPECT_EQ(largeServer.requests().size(), 2U);  // only then is its size known
+
+    // The signer's chain, and a time stamp that comes later.
+    job.certificate.certDefine.filePath = std::u16string(signerPath.begin(), signerPath.end()).c_str();
+    job.settings.addCert = 1;
+    job.settings.timestampType = 0;
+    const Written chained = add(plain, job);
+    expectValid(chained, false);
+    expectValid(addTimeStamp(chained.bytes, server.address()), true);
+
+    // The same when somebody else signs.
+    const std::string der = signer.certificateDer();
+    const std::string digits = quillmark::hexText(
+        {reinterpret_cast<const unsigned char*>(der.data()), der.size()}, quillmark::HexCase::upper);
+    job.certificate.certDefine = WynCertDefine();
+    job.certificate.certDefine.x509Data = std::u16string(digits.begin(), digits.end()).c_str();
+    const Written dummy = makeDummy(plain, job, WYN_DATA_CADES);
+    ASSERT_EQ(dummy.code, 0);
+    writeFile(tools.file("certificate"), signer.certificatePem());
+    writeFile(tools.file("key"), signer.keyPem());
+    writeFile(tools.file("chain"), authority.certificatePem() + TestPki::root().certificatePem());
+    const Written finished =
+        embed(dummy.bytes, signatureFor(target(dummy.bytes).bytes, WYN_DATA_CADES, true));
+    expectValid(finished, false);
+    expectValid(addTimeStamp(finished.bytes, server.address()), true);
 }
 
 namespace {

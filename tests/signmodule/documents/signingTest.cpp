@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "operations/signing/signedFile.h"
+#include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/documents/documents.h"
 #include "support/environmentVariable.h"
 #include "support/localHttpServer.h"
@@ -205,6 +206,23 @@ TEST_F(SignDocuments, KeepJapaneseTextsInEveryLocale) {
         }
         EXPECT_EQ(report, expected);
     }
+}
+
+TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
+    const auto warning = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getWarning(); };
+    SigningJob small = job();
+    ASSERT_EQ(add(plain, small).code, 0);
+    EXPECT_EQ(warning(), "");
+    small.settings.sigField.bx = small.settings.sigField.ax + 10;
+    small.settings.sigField.ay = -20;
+    ASSERT_EQ(add(plain, small).code, 0);
+    EXPECT_EQ(
+        warning(),
+        "The text doesn't fit into the signature's field. The signature's field reaches beyond the page.");
+    small.settings.sigField = WynSigField();
+    small.settings.sigField.name = u"Invisible";
+    ASSERT_EQ(add(plain, small).code, 0);
+    EXPECT_EQ(warning(), "");
 }
 
 // Each case changes a job that would go well; the first step that fails tells its code.
