@@ -179,19 +179,20 @@ bool HttpDownload::State::addHeader(const std::string& line) {
 }
 
 void HttpDownload::State::open() {
-    static const bool canStart = [] {
+    static const std::string obstacle = [] {
         startCrypto();
         try {
-            return curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
-        } catch (const std::runtime_error&) {  // curl is missing
-            return false;
+            return std::string(curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK ? ""
+                                                                                 : "curl cannot be set up");
+        } catch (const std::runtime_error& error) {  // curl is missing
+            return std::string(error.what());
         }
     }();
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
-    if (!canStart) {
-        return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
+    if (!obstacle.empty()) {
+        return fail(HttpFailure::Kind::unavailable, obstacle);
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
