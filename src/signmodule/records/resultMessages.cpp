@@ -170,7 +170,7 @@ std::string usualReason(WynErrCode code) {
         case WYN_ERROR_SIGN_DATA:
             return "The signer's key can't be used.";
         case WYN_ERROR_ADD_TIME_STAMP:
-            return "There is no signature that can take a time stamp, or the output can't be written.";
+            return "The document has no signature that can take a time stamp.";
         case WYN_ERROR_REVOCATION_UNKNOWN: {
             const std::string missing = quillmark::missingLibraries();
             return "No server that the certificates name gave a usable answer." +

@@ -184,6 +184,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
         {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
+        {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
+        {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
         // The signer: the first value of an option counts.
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
