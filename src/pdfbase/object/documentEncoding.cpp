@@ -13,6 +13,9 @@ constexpr std::array<char16_t, 256> makeUnits() {
     for (unsigned byte = 0x20; byte < 256; ++byte) {
         units[byte] = static_cast<char16_t>(byte);
     }
+    for (const char16_t space : {u'\t', u'\n', u'\r'}) {
+        units[space] = space;
+    }
     constexpr char16_t accents[] = {0x02D8, 0x02C7, 0x02C6, 0x02D9, 0x02DD, 0x02DB, 0x02DA, 0x02DC};
     constexpr char16_t signs[] = {0x2022, 0x2020, 0x2021, 0x2026, 0x2014, 0x2013, 0x0192, 0x2044, 0x2039,
                                   0x203A, 0x2212, 0x2030, 0x201E, 0x201C, 0x201D, 0x2018, 0x2019, 0x201A,
@@ -45,9 +48,8 @@ bool CDocCode::pfGetPdfDocChar(char16_t unit, char& byte) const {
 
 bool CDocCode::IsPdfDocCode(const icu::UnicodeString& text, std::string& bytes) const {
     for (std::int32_t i = 0; i < text.length(); ++i) {
-        const char16_t unit = text[i];
-        char byte = static_cast<char>(unit);
-        if (unit != u'\r' && unit != u'\n' && !pfGetPdfDocChar(unit, byte)) {
+        char byte = 0;
+        if (!pfGetPdfDocChar(text[i], byte)) {
             return false;
         }
         bytes += byte;

@@ -8,8 +8,7 @@
 
 namespace PDF_Base {
 
-// PDFDocEncoding, the one-byte encoding of PDF text strings. TAB has no byte in it; line ends are only
-// accepted by IsPdfDocCode.
+// PDFDocEncoding, the one-byte encoding of PDF text strings. Tabs and line ends stand for themselves.
 class PDFCORE_EXPORT CDocCode {
 public:
     // "?" for a byte that stands for nothing.

@@ -95,7 +95,7 @@ void PDFString::putString(const char* bytes, long length) {
 
 void PDFString::putString(std::string_view newBytes) {
     std::string content(newBytes);  // may be a part of the old content
-    if (!bytes().empty()) {
+    if (!storage_.empty()) {
         setModified(true);
     }
     fill(std::move(content));

@@ -27,7 +27,7 @@ public:
     // Takes the bytes and the write-as-stored flag; the other two flags are cleared.
     PDFString& operator=(const PDFString& other);
 
-    // Each of these replaces the content and marks a string as modified that held something before.
+    // Each of these replaces the content and marks a string as modified that was filled before.
     void putString(const char* bytes, long length);  // throws std::length_error for a negative length
     void putString(std::string_view bytes);
     void putUniStr(const char16_t* units, long count, bool bigEndian);  // the units are stored as given

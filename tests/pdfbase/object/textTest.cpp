@@ -32,6 +32,7 @@ TEST(Text, StoresUnicodeWithItsMark) {
 TEST(Text, WidensTheDocumentEncoding) {
     const PDFString text("A\x80\x9F");
     EXPECT_EQ(text.text(), u"A\u2022?");
+    EXPECT_EQ(PDFString("two\tlines\r\n").text(), u"two\tlines\r\n");
     EXPECT_EQ(text.getLenth(), 3);
     EXPECT_EQ(std::u16string(text.getCPUEndianUniStr()), u"A\u2022?");
     EXPECT_EQ(text.getLenth(), 8);
@@ -48,14 +49,14 @@ TEST(Text, DocumentEncodingBothWays) {
             ++mapped;
         }
     }
-    EXPECT_EQ(mapped, 229);
-    EXPECT_EQ(encoding.getUnicode(0x0A), u'?');
+    EXPECT_EQ(mapped, 232);
+    EXPECT_EQ(encoding.getUnicode(0x0B), u'?');
     EXPECT_EQ(encoding.getUnicode(0xA0), u'\u20AC');
 
     std::string bytes = "x";
-    EXPECT_TRUE(encoding.IsPdfDocCode(u"a\n\u0153", bytes));
-    EXPECT_EQ(bytes, "xa\n\x9C");
-    EXPECT_FALSE(encoding.IsPdfDocCode(u"\t", bytes));
+    EXPECT_TRUE(encoding.IsPdfDocCode(u"a\t\r\n\u0153", bytes));
+    EXPECT_EQ(bytes, "xa\t\r\n\x9C");
+    EXPECT_FALSE(encoding.IsPdfDocCode(u"\v", bytes));
     EXPECT_FALSE(encoding.IsPdfDocCode(u"\u00A0", bytes));
 }
 
