@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 
 #include "pdfbase/codecs/filterChain.h"
@@ -21,6 +22,11 @@ namespace PDF_Base {
 namespace {
 
 constexpr int deepestNesting = 32;
+
+// A form inherits what was set where it is placed, while a page starts with these. Transparency stays: it is
+// meant for the form as a whole.
+constexpr std::string_view initialState =
+    "0 g 0 G 1 w 0 J 0 j 10 M [] 0 d /RelativeColorimetric ri 0 Tc 0 Tw 100 Tz 0 TL 0 Tr 0 Ts\n";
 
 [[noreturn]] void failDecoding() {
     throw std::runtime_error("The page's contents cannot be decoded");
@@ -158,6 +164,7 @@ void PDFPageXObject::onMakeObjectEvent() {
     }
     const auto form = makeObject<PDFStream>(new PDFDictionary);
     std::vector<std::uint8_t> content = readContents();
+    content.insert(content.begin(), initialState.begin(), initialState.end());
     const Rectangle box = getBoundingBox();
     PDFDictionary& entries = *form->getParam();
     putName(entries, "/Type", "/XObject");

@@ -14,6 +14,7 @@
 #include "pdfbase/page/page.h"
 #include "plainWriter.h"
 #include "support/pdfBuilder.h"
+#include "support/shownPages.h"
 
 using namespace PDF_Base;
 
@@ -187,8 +188,9 @@ TEST(PageForm, joinsThePagesStreams) {
             continue;
         }
         PDFStream& stream = made(form);
-        EXPECT_EQ(contentOf(stream), *expected) << contents;
-        EXPECT_EQ(integerOf(stream.getParam(), "/Length"), expected->size());
+        const std::string text = contentOf(stream);
+        EXPECT_EQ(text.substr(text.find('\n') + 1), *expected) << contents;  // behind the initial state
+        EXPECT_EQ(integerOf(stream.getParam(), "/Length"), text.size());
         EXPECT_EQ(&made(form), &stream);
     }
 }
@@ -246,6 +248,52 @@ TEST(PageForm, takesResourcesAndGroupAlong) {
         EXPECT_TRUE(isRed(4, 4));
         EXPECT_TRUE(isRed(54, 54));
         EXPECT_FALSE(isRed(30, 30));
+    }
+}
+
+// Whatever its resources are called, whatever was drawn before, and with its hidden layers hidden.
+TEST(PageForm, looksLikeThePage) {
+    const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    const std::string layer = "<</Type/OCG/Name(Hidden)>>";
+    const struct {
+        const char* resources;
+        const char* content;
+        std::string object10;
+        std::string catalog;
+    } cases[] = {
+        {"/Font<</D 10 0 R>>", "BT /D 40 Tf 10 10 Td (font) Tj ET", font, ""},
+        {"/Font<</Parent 10 0 R/Page 10 0 R>>", "BT /Page 40 Tf 10 10 Td (font) Tj ET", font, ""},
+        {"/Font<</F 10 0 R>>", "BT /F 40 Tf 10 10 Td (D) Tj ET",
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 68/LastChar "
+         "68/Widths[1]"
+         "/Encoding<</Differences[68/D]>>/CharProcs<</D 11 0 R>>/Resources<<>>>>",
+         ""},
+        {"/Properties<</L 10 0 R>>", "0 0 20 20 re f /OC/L BDC 50 0 20 20 re f EMC", layer,
+         "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>"},
+        {"/Properties<</D 10 0 R>>", "0 0 20 20 re f /OC/D BDC 50 0 20 20 re f EMC", layer,
+         "/OCProperties<</OCGs[10 0 R]/D<</BaseState/OFF>>>>"},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf =
+            onePage(std::string("/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<") + c.resources + ">>");
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R" + c.catalog + ">>";
+        pdf.objects[4] = streamObject("", c.content);
+        pdf.objects[10] = c.object10;
+        pdf.objects[11] = streamObject("", "1 0 d0 0 0 1 1 re f");
+        const std::string page = pdf.build();
+        OpenDocument source(page);
+        OpenDocument target(onePage("/MediaBox[0 0 100 100]").build());
+        PDFPageXObject form(&target.document, source.document.getPage(1));
+        PDFContents contents(&target.document, 1, Rectangle(100, 100));
+        contents.setLiteral("1 1 0 rg 9 w\n");
+        contents.addTemplate(&form, 0, 0);
+        contents.outputContents();
+        for (const bool incremental : {false, true, false}) {
+            const std::string file = saved(target.document, incremental);
+            expectClean(file);
+            EXPECT_EQ(picture(file, 1), picture(page, 1)) << c.resources << incremental;
+            EXPECT_EQ(colorAt(picture(page, 1), 99, 1), "ffffff");
+        }
     }
 }
 

@@ -28,12 +28,5 @@ int main(int argc, char** argv) {
         std::cout << "qpdf_pages\t-\n";
         return 0;
     }
-    const int stated = document.getPageNum();
-    document.getPage(1);  // fills the page list
-    const int listed = document.getPageNum();
-    std::cout << "qpdf_pages\t" << stated;
-    if (listed != stated) {
-        std::cout << ", then " << listed;
-    }
-    std::cout << '\n';
+    std::cout << "qpdf_pages\t" << document.getPageNum() << '\n';
 }

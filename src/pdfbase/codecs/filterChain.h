@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "pdfbase/codecs/filterOutput.h"
 #include "pdfbase/codecs/filterTypes.h"
 #include "pdfbase/export.h"
 

@@ -1,19 +1,14 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <stdexcept>
 #include <utility>
 #include <vector>
 
+#include "pdfbase/codecs/filterTypes.h"
 #include "platform/largePages.h"
 
 namespace PDF_Base {
-
-using ByteView = std::span<const std::uint8_t>;
-
-// The most that one filter may produce. A few kilobytes of Flate data can stand for terabytes.
-inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 
 // The growing output of a codec. Whatever would exceed the limit throws std::length_error before any memory
 // is taken for it; the engine turns that into a result code.

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 // The filters of PDF streams by the numbers under which chains and callers of the engine name them.
 enum FILTER_TYPE : std::int32_t {
@@ -45,6 +46,11 @@ enum FILTER_COLOR_SPACE : std::int32_t {
 };
 
 namespace PDF_Base {
+
+using ByteView = std::span<const std::uint8_t>;
+
+// The most that one filter may produce. A few kilobytes of Flate data can stand for terabytes.
+inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 
 // One filter with its parameters: fifteen 32-bit integers, whose order callers rely on, and the globals of
 // JBIG2. An entry made by hand has early change 0; data of PDF files usually needs 1 for LZW.

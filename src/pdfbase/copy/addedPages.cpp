@@ -51,15 +51,17 @@ bool isSameFile(PDFDocImpl& first, PDFDocImpl& second) {
 }
 
 // The first of the documents known so far that holds the same file.
-PDFDocImpl* representative(std::map<PDFDocImpl*, PDFDocImpl*>& sources, PDFDocImpl& document) {
-    const auto [entry, isNew] = sources.try_emplace(&document, &document);
+PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
+    const auto [entry, isNew] = merge.sourceKeys.try_emplace(&document, &document);
     if (isNew) {
-        const auto same = std::find_if(sources.begin(), sources.end(), [&](const auto& source) {
-            return source.first != &document && source.first == source.second &&
-                   isSameFile(*source.first, document);
-        });
-        if (same != sources.end()) {
+        const int hash = hashFileKey(document.source.fileId1 + document.source.fileId2);
+        const auto [begin, end] = merge.firstSources.equal_range(hash);
+        const auto same = std::find_if(
+            begin, end, [&](const auto& source) { return isSameFile(*source.second, document); });
+        if (same != end) {
             entry->second = same->second;
+        } else {
+            merge.firstSources.emplace(hash, &document);
         }
     }
     return entry->second;
@@ -125,7 +127,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     }
     page->setAddOwner(owner);
     if (&from != this) {
-        page->setEqualDoc(representative(merge.sourceKeys, from));
+        page->setEqualDoc(representative(merge, from));
     }
     page->setDestFilePageNo(static_cast<int>(pages.pageList.size()) + 1);
     pages.pageList.push_back(page);

@@ -17,17 +17,4 @@ struct CopyKey {
     auto operator<=>(const CopyKey&) const = default;
 };
 
-// A single object that a document takes over from another one: a reference, or the object itself.
-class PDFCommObject {
-public:
-    PDFCommObject(PDFDocument* owner, PDFObject* root) : owner_(owner), root_(root) {}
-
-    PDFDocument* getOwner() const { return owner_; }
-    PDFObject* getObjInd() const { return root_.get(); }
-
-private:
-    PDFDocument* owner_;
-    PDFSmartPtr<PDFObject> root_;
-};
-
 }  // namespace PDF_Base

@@ -159,13 +159,10 @@ void preparePages(PDFDocImpl& document) {
     placeOwnPages(document);
 }
 
-void mergeSources(PDFDocImpl& document, SavePlan& plan) {
-    const SourceList sources = sourcesOf(document);
-    if (sources.empty()) {
-        return;
-    }
-    ObjectCopier& copier = *plan.copier;
-    PlannedChanges changes(document, plan);
+namespace {
+
+void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
+                PlannedChanges& changes) {
     for (PDFDocImpl* const source : sources) {
         const auto same = document.merge.sourceKeys.find(source);
         if (same != document.merge.sourceKeys.end() && same->second != source) {
@@ -178,10 +175,28 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
     mergeOutlines(document, sources, copier, changes);
     mergeFields(sources, fontNames, copier, changes);
     mergeThreads(sources, copier, changes);
-    mergeLayers(sources, copier, changes);
     if (!document.source.reader) {
         mergeOutputIntents(sources, copier, changes);
     }
+}
+
+}  // namespace
+
+void mergeSources(PDFDocImpl& document, SavePlan& plan) {
+    ObjectCopier& copier = *plan.copier;
+    PlannedChanges changes(document, plan);
+    SourceList sources = sourcesOf(document);
+    if (!sources.empty()) {
+        mergePages(document, sources, copier, changes);
+    }
+    for (const PDFCommObject& object : document.merge.putCopyList) {
+        PDFDocImpl& source = *object.getOwner()->getDocImpl();
+        copier.add(source, object.getObjInd(), ObjectCopier::SINGLE_OBJECT);
+        sources.push_back(&source);
+    }
+    std::set<const PDFDocImpl*> known;
+    std::erase_if(sources, [&](const PDFDocImpl* source) { return !known.insert(source).second; });
+    mergeLayers(sources, copier, changes);
 }
 
 }  // namespace PDF_Base

@@ -21,8 +21,9 @@ void preparePages(PDFDocImpl& document);
 // Leaves out the parts of articles that stand on pages which the document doesn't have any more.
 void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 
-// Puts pages of other documents into the file, in the order of the page list, with the bookmarks, form fields
-// and articles of those documents. Neither they nor this document change.
+// Puts what comes from other documents into the file: single objects, and pages in the order of the page
+// list, with the bookmarks, form fields and articles of those documents. Neither they nor this document
+// change. An update has no such pages.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
 
 // --- the steps of mergeSources()

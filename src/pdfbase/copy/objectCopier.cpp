@@ -28,6 +28,20 @@ bool isSurrounding(std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
+// Where everything is called what somebody wanted: a font "/D", the letter "D" of one.
+bool isTableOfNames(std::string_view key) {
+    return key == "/Resources" || key == "/CharProcs" || key == "/ColorSpace";
+}
+
+// So does what holds nothing but other objects, such as the fonts alone, or the pictures of an annotation.
+bool isTableOfNames(const PDFDictionary& dictionary) {
+    return std::all_of(dictionary.entries().begin(), dictionary.entries().end(), [](const auto& entry) {
+        PDFObject* const value = entry.second.get();
+        return objectAs<PDFIndirect>(value) || objectAs<PDFDictionary>(value) ||
+               objectAs<PDFObjectArray>(value);
+    });
+}
+
 // The key under which a dictionary names a destination instead of stating it, and that destination. The table
 // of names stays behind.
 std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictionary, PDFDocImpl& source) {
@@ -170,10 +184,11 @@ void ObjectCopier::walk(const Step& step, Reach reach) {
     if (!dictionary) {
         return;
     }
+    const bool isNarrow = reach == SINGLE_OBJECT && !step.inResources && !isTableOfNames(*dictionary);
     for (const auto& [key, value] : dictionary->entries()) {
-        const bool isSkipped = (stream && key == "/Length") || (reach == SINGLE_OBJECT && isSurrounding(key));
+        const bool isSkipped = (stream && key == "/Length") || (isNarrow && isSurrounding(key));
         if (!isSkipped) {
-            steps_.push_back({value.get(), step.source, step.inResources || key == "/Resources"});
+            steps_.push_back({value.get(), step.source, step.inResources || isTableOfNames(key)});
         }
     }
 }

@@ -1,18 +1,90 @@
 // The object gets a number here at once, and its container a reference to it. What else it needs is found
 // when the document is saved.
 
+#include <algorithm>
+
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
+
+namespace {
+
+CopyKey keyOf(PDFObject* root, const PDFDocImpl& owner) {
+    const auto* const reference = objectAs<PDFIndirect>(root);
+    return reference ? CopyKey{reference->getReference(), &owner, nullptr} : CopyKey{{}, &owner, root};
+}
+
+}  // namespace
+
+PDFDictionary* PDFCommObject::dictionary() const {
+    return followed<PDFDictionary>(root_.get(), owner_);
+}
+
+PDFObject* PDFCommObject::getObject(const PDFName& key, bool resolve) const {
+    PDFDictionary* const holder = dictionary();
+    return !holder ? nullptr : resolve ? holder->getParsedValueOf(owner_, key) : holder->getValueOf(key);
+}
+
+void PDFCommObject::putObject(const PDFName& key, PDFObject* value) const {
+    const PDFSmartPtr<PDFObject> held(value);
+    if (PDFDictionary* const holder = dictionary()) {
+        holder->put(key, value);
+    }
+}
+
+bool PDFCommObject::setNewObjNo(int number, int generation) {
+    if (number < 1 || generation < 0) {
+        return false;
+    }
+    wantedNumber_ = static_cast<unsigned>(number);
+    return true;
+}
+
+bool PDFCommObject::treat(long& nextNumber) {
+    PDFObject* const object = owner_ ? followed(root_.get(), owner_) : nullptr;
+    if (!object) {
+        return false;
+    }
+    addOwner_ = addOwner_ ? addOwner_ : owner_;
+    PDFDocImpl& target = *addOwner_->getDocImpl();
+    unsigned& next = target.source.nextObjectNumber;
+    constexpr long highestNumber = 8'388'607;
+    next = std::max(next, static_cast<unsigned>(std::clamp(nextNumber, 0L, highestNumber)));
+    if (addOwner_ != owner_ || !objectAs<PDFIndirect>(root_.get())) {
+        const auto [number, isNew] = target.merge.putCopyMap.try_emplace(
+            keyOf(root_.get(), *owner_->getDocImpl()), std::max(next, wantedNumber_));
+        next = std::max(next, number->second + 1);
+        // An earlier save may have given the number, for a page that needed the object.
+        if (target.source.objectMap.emplace(IndirectObj(number->second, 0), object).second &&
+            addOwner_ != owner_) {
+            target.merge.putCopyList.push_back(*this);
+        }
+    }
+    nextNumber = next;
+    return true;
+}
+
+PDFSmartPtr<PDFIndirect> PDFCommObject::getNewObjNo() const {
+    if (!addOwner_ || !owner_) {
+        return nullptr;
+    }
+    if (addOwner_ == owner_ && objectAs<PDFIndirect>(root_.get())) {
+        return PDFSmartPtr<PDFIndirect>(root_.get());
+    }
+    const auto& numbers = addOwner_->getDocImpl()->merge.putCopyMap;
+    const auto number = numbers.find(keyOf(root_.get(), *owner_->getDocImpl()));
+    return number == numbers.end() ? nullptr : makeObject<PDFIndirect>(number->second, 0U, addOwner_);
+}
 
 bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value) {
     if (!target || !from || !value) {
         return false;
     }
     // A reference may end with the call; any other value is shared from now on.
-    auto* const reference = objectAs<PDFIndirect>(value);
-    const PDFSmartPtr<PDFObject> root(reference ? reference->clone(true) : PDFSmartPtr<PDFObject>(value));
+    const PDFSmartPtr<PDFObject> root(objectAs<PDFIndirect>(value) ? value->clone(true)
+                                                                   : PDFSmartPtr<PDFObject>(value));
     constexpr int longestChain = 100;
     for (int steps = 0; steps < longestChain && target && target->isA(OBJ_INDIRECT); ++steps) {
         target = parseIndirectObj(static_cast<PDFIndirect*>(target)->getReference());
@@ -24,27 +96,13 @@ bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from
         return false;
     }
 
-    PDFSmartPtr<PDFIndirect> placed;
-    if (reference && from == owner) {
-        placed = root.get();
-    } else {
-        PDFDocImpl& other = *from->getDocImpl();
-        PDFObject* const object = reference ? other.parseIndirectObj(reference->getReference()) : value;
-        if (!object) {
-            return false;
-        }
-        const CopyKey original =
-            reference ? CopyKey{reference->getReference(), &other, nullptr} : CopyKey{{}, &other, value};
-        const auto [number, isNew] = merge.putCopyMap.try_emplace(original, source.nextObjectNumber);
-        if (isNew) {
-            ++source.nextObjectNumber;
-        }
-        // An earlier save may have given the number, for a page that needed the object.
-        if (source.objectMap.emplace(IndirectObj(number->second, 0), object).second && from != owner) {
-            merge.putCopyList.emplace_back(from, root.get());
-        }
-        placed = makeObject<PDFIndirect>(number->second, 0U, owner);
+    PDFCommObject object(from, root.get());
+    object.setAddOwner(owner);
+    long next = 0;
+    if (!object.treat(next)) {
+        return false;
     }
+    const auto placed = object.getNewObjNo();
     if (array) {
         appendTo(*array, placed.get());
     } else if (stream) {

@@ -256,7 +256,7 @@ void PDFDocument::setinfoDic(const InfoDic& information) {
 }
 
 bool PDFDocument::setPDFUserInfo(const std::string& bytes) {
-    if (bytes.empty()) {
+    if (bytes.empty() || !canPrecedeHeader(bytes)) {
         return false;
     }
     impl_->source.preamble = bytes;

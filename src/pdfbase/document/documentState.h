@@ -11,10 +11,12 @@
 #include <utility>
 #include <vector>
 
+#include "pdfbase/copy/commObject.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/crossReference.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/tree.h"
 #include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/page/page.h"
@@ -36,6 +38,7 @@ struct SourceState {
 
     // Null for a new document. Ends behind the objects: contents that others still hold then come to memory.
     std::unique_ptr<PDFReader> reader;
+    UnpackingBudget unpacking;
 
     int loadOption = LOAD_PAGES_FOR_OPEN_ACTION | LOAD_NAMES_AND_OUTLINES | LOAD_ARTICLE_THREADS;
     bool screenShowLoad = false;
@@ -67,7 +70,7 @@ struct SourceState {
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
-    int pageCount = 0;  // what /Count or setPageNum() said, until the list is loaded
+    int pageCount = 0;  // what setPageNum() said, until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
     // Every page that was read or added, with the document it comes from.
@@ -101,6 +104,7 @@ struct MergeState {
     std::vector<PDFCommObject> putCopyList;  // what putObject() took over
     // The documents whose pages were added. Several may hold the same file: the first one stands for all.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
+    std::multimap<int, PDFDocImpl*> firstSources;  // these, by a hash of their files' identifiers
 
     CFileKey fileKey;  // found out when first asked for
     bool fileKeyKnown = false;
@@ -194,7 +198,7 @@ public:
     // pageList.cpp
     bool loadPages();
     PDFPage* getPage(int number);
-    int getPageNum() const;
+    int getPageNum();
     void setPageNum(int count);
     bool getPageSize(float& width, float& height, int number);
     bool isThisPageInDoc(const PDFDocImpl* document, const IndirectObj& page) const;

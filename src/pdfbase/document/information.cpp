@@ -2,6 +2,9 @@
 
 #include "pdfbase/document/informationRecord.h"
 
+#include <memory>
+#include <utility>
+
 #include "pdfbase/document/documentState.h"
 
 namespace PDF_Base {
@@ -27,19 +30,32 @@ bool PDFDocImpl::getinfoDic(InfoDic& information) {
     return true;
 }
 
+// What the record leaves as it was told stays in its bytes, too.
 void PDFDocImpl::setinfoDic(const InfoDic& information) {
     PDFDictionary& dictionary = needFileInfo();
     PDFInfoObj values;
     values.readInfo(&dictionary);  // a record may leave the dates as they are
+    PDFInfoObj told = values;
+    const auto record = std::make_unique<InfoDic>();  // too large for the stack
+    values.getInfoDic(*record);
+    told.setInfoDic(*record);
     values.setInfoDic(information);
-    dictionary.put("/Author", textForFile(values.author).get());
-    putDate(dictionary, "/CreationDate", values.creationDate);
-    dictionary.put("/Subject", textForFile(values.subject).get());
-    dictionary.put("/Title", textForFile(values.title).get());
-    putDate(dictionary, "/ModDate", values.modDate);
-    dictionary.put("/Producer", textForFile(values.producer).get());
-    dictionary.put("/Keywords", textForFile(values.keywords).get());
-    dictionary.put("/Creator", textForFile(values.creator).get());
+
+    constexpr std::pair<const char*, std::u16string PDFInfoObj::*> texts[] = {
+        {"/Author", &PDFInfoObj::author},     {"/Subject", &PDFInfoObj::subject},
+        {"/Title", &PDFInfoObj::title},       {"/Producer", &PDFInfoObj::producer},
+        {"/Keywords", &PDFInfoObj::keywords}, {"/Creator", &PDFInfoObj::creator}};
+    for (const auto& [key, text] : texts) {
+        if (values.*text != told.*text || !dictionary.getValueOf(key)) {
+            dictionary.put(key, textForFile(values.*text).get());
+        }
+    }
+    if (values.creationDate != told.creationDate) {
+        putDate(dictionary, "/CreationDate", values.creationDate);
+    }
+    if (values.modDate != told.modDate) {
+        putDate(dictionary, "/ModDate", values.modDate);
+    }
 }
 
 PDFDictionary& PDFDocImpl::needFileInfo() {

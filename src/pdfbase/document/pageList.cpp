@@ -20,9 +20,15 @@ PDFPage* PDFDocImpl::getPage(int number) {
                : nullptr;
 }
 
-int PDFDocImpl::getPageNum() const {
-    return pages.pagesLoaded || pages.pageCount == 0 ? static_cast<int>(pages.pageList.size())
-                                                     : pages.pageCount;
+// What /Count says may be any number.
+int PDFDocImpl::getPageNum() {
+    if (!pages.pagesLoaded && pages.pageCount != 0) {
+        return pages.pageCount;
+    }
+    if (source.loadResult == LOAD_DONE) {
+        loadPages();
+    }
+    return static_cast<int>(pages.pageList.size());
 }
 
 void PDFDocImpl::setPageNum(int count) {

@@ -162,12 +162,7 @@ void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
     plan.version = source.headerVersion;
     plan.copier = std::make_unique<ObjectCopier>(*this, plan);
     pruneThreads(*this, plan);
-    if (!incremental) {
-        mergeSources(*this, plan);
-    }
-    for (const PDFCommObject& copy : merge.putCopyList) {
-        plan.copier->add(*copy.getOwner()->getDocImpl(), copy.getObjInd(), ObjectCopier::SINGLE_OBJECT);
-    }
+    mergeSources(*this, plan);
     plan.nextNumber = source.nextObjectNumber;
     security.keepSourceSecurity();
     if (!incremental && security.wantsPlainOutput()) {

@@ -194,15 +194,20 @@ bool PDFDocImpl::getPageNo(unsigned& number) {
 
 void PDFDocImpl::setPageNo(int number) {
     loadPages();
-    pages.pageCount = static_cast<int>(pages.pageList.size());
-    if (number < 1 || number > pages.pageCount) {
+    if (number < 1 || number > static_cast<int>(pages.pageList.size())) {
         return;
     }
     const PDFPage& page = *pages.pageList[static_cast<std::size_t>(number) - 1];
     const auto* const reference = objectAs<PDFIndirect>(page.getPageIndObj());
+    const PDFDocImpl* const pageOwner = page.getOwner()->getDocImpl();
+    const bool isOpenPage = reference && reference->getReference() == view.openPageRef &&
+                            pageOwner == (view.openPageDoc ? view.openPageDoc : this);
+    if (isOpenPage && view.openActionPresent) {
+        return;  // it may open at a place there
+    }
     view.openPageNo = number;
     view.openPageRef = reference ? reference->getReference() : IndirectObj();
-    view.openPageDoc = page.getOwner()->getDocImpl();
+    view.openPageDoc = pageOwner;
     replaceOpenAction();
 }
 

@@ -200,9 +200,11 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
         }
         PDFFilter filters;
         filters.read(dictionary.get());
-        if (filters.decode(stored, rows) != FILTER_SUCCESS) {
+        UnpackingBudget& budget = document_.source.unpacking;
+        if (filters.decode(stored, rows, std::min(budget.left(), maximumFilterOutput)) != FILTER_SUCCESS) {
             return false;
         }
+        budget.take(rows.size());
         document_.source.deletedObjects.push_back(
             {IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(*generation)),
              start + headerOffset_});

@@ -25,6 +25,7 @@
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
 
@@ -83,7 +84,7 @@ Diagnosis diagnose(std::istream& source) {
 
 class SourceScan {
 public:
-    explicit SourceScan(std::istream& source) : cursor_(source) {}
+    explicit SourceScan(std::istream& source) : cursor_(source), unpacking_(lengthOf(source)) {}
 
     // False when there is nothing to refer to.
     bool run();
@@ -117,6 +118,7 @@ private:
     bool chooseCatalog();
 
     ByteCursor cursor_;
+    UnpackingBudget unpacking_;
     PDFDocument owner_;  // of the references
     std::int64_t header_ = 0;
     Part part_;
@@ -243,7 +245,7 @@ void SourceScan::listObjectStream(unsigned number, PDFDictionary& dictionary, co
     const std::int64_t length = integerIn(dictionary.getValueOf("/Length")).value_or(size);
     const auto stream = makeObject<PDFStream>(&dictionary, content.data(),
                                               static_cast<long>(std::clamp<std::int64_t>(length, 0, size)));
-    if (const auto contained = ObjectStream::read(*stream)) {
+    if (const auto contained = ObjectStream::read(*stream, unpacking_)) {
         unsigned index = 0;
         for (const unsigned inside : contained->numbers()) {
             objects[inside] = {2, number, index++};

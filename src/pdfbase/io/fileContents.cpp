@@ -19,7 +19,11 @@ bool isChanged(const PDFObject* object) {
 bool isFileStructure(PDFObject& object) {
     const auto* const stream = objectAs<PDFStream>(&object);
     const PDFDictionary* const parameters = stream ? stream->getParam() : nullptr;
-    return parameters && (parameters->isType(PDFName("/ObjStm")) || parameters->isType(PDFName("/XRef")));
+    const bool isObjectStream =
+        parameters && (parameters->isType(PDFName("/ObjStm")) ||
+                       (!parameters->getValueOf("/Type") && parameters->getValueOf("/N") &&
+                        parameters->getValueOf("/First")));
+    return isObjectStream || (parameters && parameters->isType(PDFName("/XRef")));
 }
 
 }  // namespace
@@ -41,11 +45,6 @@ FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
         if (found != source.xrefEntries.end() && found->second.kind == XRefEntry::AT_OFFSET &&
             found->second.location == deleted.location) {
             leftOut_.insert(deleted.reference);
-        }
-    }
-    for (const auto& [reference, entry] : source.xrefEntries) {
-        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            leftOut_.emplace(static_cast<unsigned>(entry.location), 0U);
         }
     }
     PDFDictionary& trailer = *plan.trailer;

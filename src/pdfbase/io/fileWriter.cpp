@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <istream>
+#include <sstream>
 #include <vector>
 
 #include "pdfbase/copy/objectCopier.h"
@@ -69,6 +70,9 @@ void copySource(PDFWriter& writer, PDFReader& reader) {
 
 // Streams that cannot tell their position, such as pipes, cannot be sought either.
 void rewind(std::ostream& output) {
+    if (auto* const memory = dynamic_cast<std::stringbuf*>(output.rdbuf())) {
+        memory->str({});
+    }
     if (output.tellp() > 0) {
         output.seekp(0);
     }

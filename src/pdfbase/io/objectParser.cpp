@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/hexText.h"
@@ -31,7 +32,8 @@ void skipComment(ByteCursor& cursor) {
 
 class FileParser {
 public:
-    FileParser(ByteCursor& cursor, PDFDocument* document) : cursor_(cursor), document_(document) {}
+    FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget)
+        : cursor_(cursor), document_(document), budget_(budget) {}
 
     // False when no object starts here: at the end of the enclosing one, which is then read past, and of the
     // input. True without an object for something to leave out.
@@ -49,13 +51,18 @@ private:
 
     ByteCursor& cursor_;
     PDFDocument* document_;
+    UnpackingBudget* budget_;
     int depth_ = 0;
     bool tooDeep_ = false;  // ends all enclosing objects
 };
 
 bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
+    constexpr std::size_t smallestObject = 64;  // with the pointer to it
     result = nullptr;
     skipSpace(cursor_);
+    if (budget_) {
+        budget_->take(smallestObject);
+    }
     switch (cursor_.peek()) {
         case ByteCursor::atEnd:
             return false;
@@ -256,8 +263,8 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
     return !tooLong && error == std::errc() ? std::optional(value) : std::nullopt;
 }
 
-PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document) {
-    FileParser parser(cursor, document);
+PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget) {
+    FileParser parser(cursor, document, budget);
     PDFSmartPtr<PDFObject> object;
     return parser.object(object) && !parser.isTooDeep() ? object : nullptr;
 }

@@ -10,6 +10,7 @@
 namespace PDF_Base {
 
 class PDFDocument;
+class UnpackingBudget;
 
 // The syntax of PDF files, read at a cursor. Comments count as white space everywhere, and nothing here ever
 // reports an error: what cannot be read is missing.
@@ -23,8 +24,9 @@ std::string readToken(ByteCursor& cursor);
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
 // The next object; null when there is none, also when it is nested more than 500 deep. References belong to
-// the document.
-PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document);
+// the document. Each object in it is taken from the budget, if there is one.
+PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
+                                      UnpackingBudget* budget = nullptr);
 
 // A string as files hold them.
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal);

@@ -6,6 +6,7 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -18,7 +19,7 @@ std::string_view textOf(const std::vector<std::uint8_t>& bytes) {
 
 }  // namespace
 
-std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream) {
+std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, UnpackingBudget& budget) {
     PDFDictionary* const dictionary = stream.getParam();
     if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/ObjStm")))) {
         return nullptr;
@@ -32,11 +33,17 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream) {
     } else {
         PDFFilter filters;
         filters.read(dictionary);
-        if (filters.decode({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
-                           result->data_) != FILTER_SUCCESS) {
+        const int outcome =
+            filters.decode({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, result->data_,
+                           std::min(budget.left(), maximumFilterOutput));
+        if (outcome == FILTER_NO_MEMORY) {
+            UnpackingBudget::fail();
+        }
+        if (outcome != FILTER_SUCCESS) {
             return nullptr;
         }
     }
+    budget.take(result->data_.size());
     // The table ends where the first object starts; /N is sometimes wrong.
     const std::int64_t first = integerIn(dictionary->getValueOf("/First")).value_or(0);
     const auto size = static_cast<std::int64_t>(result->data_.size());
@@ -61,13 +68,28 @@ std::vector<unsigned> ObjectStream::numbers() const {
     return numbers;
 }
 
-PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDFDocument* document) const {
+PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDFDocument* document,
+                                            UnpackingBudget* budget) const {
     if (index >= table_.size() || table_[index].first != number) {
-        return nullptr;
+        if (places_.empty()) {
+            for (std::size_t i = 0; i < table_.size(); ++i) {
+                places_.emplace(table_[i].first, i);
+            }
+        }
+        const auto place = places_.find(number);
+        if (place == places_.end()) {
+            return nullptr;
+        }
+        index = static_cast<unsigned>(place->second);
     }
+    const std::int64_t start = table_[index].second;
     ByteCursor cursor(textOf(data_));
-    cursor.seek(table_[index].second);
-    return readFileObject(cursor, document);
+    cursor.seek(start);
+    auto object = readFileObject(cursor, document, budget);
+    if (budget) {
+        budget->take(static_cast<std::size_t>(cursor.position() - start));
+    }
+    return object;
 }
 
 }  // namespace PDF_Base

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -11,21 +12,25 @@ namespace PDF_Base {
 
 class PDFDocument;
 class PDFStream;
+class UnpackingBudget;
 
 // A stream that holds other objects, decoded, with its table of numbers and offsets.
 class ObjectStream {
 public:
     // Null when the stream is none, or cannot be decoded. The stream itself stays as it is.
-    static std::unique_ptr<ObjectStream> read(const PDFStream& stream);
+    static std::unique_ptr<ObjectStream> read(const PDFStream& stream, UnpackingBudget& budget);
 
-    // The object at this index of the table, if it has this number there.
-    PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document) const;
+    // The object with this number: normally at this index of the table, else at the first place that has it.
+    // Its memory is taken from the budget, if there is one.
+    PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document,
+                                  UnpackingBudget* budget) const;
 
     std::vector<unsigned> numbers() const;  // by index
 
 private:
     std::vector<std::uint8_t> data_;
     std::vector<std::pair<unsigned, std::int64_t>> table_;  // number, offset in the data
+    mutable std::map<unsigned, std::size_t> places_;        // in the table, once an index was wrong
 };
 
 }  // namespace PDF_Base

@@ -1,11 +1,14 @@
 #include "pdfbase/io/outputBuffer.h"
 
+#include <algorithm>
+#include <string>
+
 #include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
 OutputBuffer::OutputBuffer(std::ostream* target) : target_(target), area_(256 * 1024) {
-    setp(area_.data(), area_.data() + area_.size());
+    setp(area_.data() + tail_, area_.data() + area_.size());
 }
 
 void OutputBuffer::passOn() {
@@ -14,7 +17,28 @@ void OutputBuffer::passOn() {
         throw Failure(Failure::WRITING, "wrong write!");
     }
     passedOn_ += count;
-    setp(area_.data(), area_.data() + area_.size());
+    std::copy(pptr() - tail_, pptr(), area_.data());
+    setp(area_.data() + tail_, area_.data() + area_.size());
+}
+
+void OutputBuffer::coverRest() {
+    std::string end(area_.data(), tail_);
+    const std::size_t start = end.rfind("startxref");
+    if (start == std::string::npos) {
+        return;
+    }
+    end.erase(0, start);
+    std::streambuf& buffer = *target_->rdbuf();
+    const std::streamoff position = buffer.pubseekoff(0, std::ios::cur, std::ios::out);
+    const std::streamoff rest = buffer.pubseekoff(0, std::ios::end, std::ios::out) - position;
+    if (position < 0 || rest <= 0 || buffer.pubseekpos(position, std::ios::out) != position) {
+        return;  // nothing is there, or nobody can tell
+    }
+    const auto size = static_cast<std::streamoff>(end.size());
+    for (std::streamoff i = size; i < rest; ++i) {
+        target_->put(' ');
+    }
+    *target_ << end;
 }
 
 OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
@@ -26,6 +50,9 @@ OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
 
 void OutputBuffer::finish() {
     passOn();
+    if (target_) {
+        coverRest();
+    }
     if (target_ && !target_->flush()) {
         throw Failure(Failure::WRITING, "wrong write!");
     }

@@ -24,7 +24,8 @@ public:
     std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
     // Counts bytes that needn't be there. Only without a target.
     void skip(std::int64_t count) { passedOn_ += count; }
-    // Passes everything on and flushes the stream.
+    // Passes everything on and flushes the stream. What an earlier, longer file left behind the end of this
+    // one becomes blanks, and the last lines are repeated behind them.
     void finish();
 
 protected:
@@ -32,7 +33,10 @@ protected:
 
 private:
     void passOn();
+    void coverRest();
 
+    static constexpr std::ptrdiff_t tail_ =
+        64;  // so many bytes stay known, in front of the area for new ones
     std::ostream* target_;
     std::vector<char> area_;
     std::int64_t passedOn_ = 0;

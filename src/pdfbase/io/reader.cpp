@@ -134,6 +134,16 @@ private:
 
 }  // namespace
 
+// Others look for it among the first 1,024 bytes.
+bool canPrecedeHeader(const std::string& bytes) {
+    constexpr std::string_view version = "%PDF-1.4";
+    const std::string file = bytes + std::string(version) + '\n';
+    ByteCursor cursor{std::string_view(file)};
+    const auto header = findHeader(cursor, false);
+    return file.size() <= 1024 && header && header->version == version &&
+           header->offset == static_cast<std::int64_t>(bytes.size());
+}
+
 PDFReader::PDFReader(std::istream& source, PDFDocImpl& document) : source_(&source), document_(document) {}
 
 PDFReader::PDFReader(const char* path, PDFDocImpl& document)
@@ -153,6 +163,7 @@ int PDFReader::readDocument() {
     if (sourceLength_ < 0) {
         return LOAD_NOT_READABLE;
     }
+    document_.source.unpacking = UnpackingBudget(sourceLength_);
     cursor_ = std::make_unique<ByteCursor>(*source_);
     contents_ = std::make_unique<SourceContents>(*source_);
 
@@ -377,15 +388,24 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
     return stream;
 }
 
-PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, const XRefEntry& entry) {
+PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntry& entry) {
+    UnpackingBudget& budget = document_.source.unpacking;
     const auto container = static_cast<unsigned>(entry.location);
     auto known = objectStreams_.find(container);
     if (known == objectStreams_.end()) {
         const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
         // Loading may have come round to this stream and its objects.
-        known = objectStreams_.emplace(container, stream ? ObjectStream::read(*stream) : nullptr).first;
+        known =
+            objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
     }
-    return known->second ? known->second->object(entry.genOrIndex, number, document_.owner) : nullptr;
+    if (!known->second) {
+        return nullptr;
+    }
+    // A save may drop the object and read it again.
+    auto object =
+        known->second->object(entry.genOrIndex, number, document_.owner, entry.isPaid ? nullptr : &budget);
+    entry.isPaid = true;
+    return object;
 }
 
 }  // namespace PDF_Base

@@ -4,6 +4,7 @@
 #include <istream>
 #include <map>
 #include <memory>
+#include <string>
 
 #include "pdfbase/io/crossReference.h"
 
@@ -14,6 +15,9 @@ class ObjectStream;
 class PDFDictionary;
 class PDFDocImpl;
 class SourceContents;
+
+// Whether readers find the header of a document behind these bytes.
+bool canPrecedeHeader(const std::string& bytes);
 
 // Reads a document's source: at loading its header and cross references, afterwards each object when it is
 // first asked for. The document's state receives everything; the reader keeps the source and where it stands.
@@ -46,7 +50,7 @@ private:
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
-    PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, const XRefEntry& entry);
+    PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, XRefEntry& entry);
 
     std::unique_ptr<std::istream> ownedSource_;
     std::istream* source_;

@@ -1,15 +1,15 @@
-// From the catalog: page count, linearization, open action; then, as the load option asks, the page list, the
+// From the catalog: linearization, open action; then, as the load option asks, the page list, the
 // name trees and the article threads. Bookmarks wait until somebody asks for them. Reading marks nothing as
 // modified, and every node of a tree is visited once, so that circles end.
 
 #include "pdfbase/io/structureReader.h"
 
-#include <limits>
 #include <map>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/linearizationData.h"
 #include "pdfbase/io/objectParser.h"
@@ -95,31 +95,6 @@ IndirectObj referenceOf(PDFObject* page) {
     return reference ? reference->getReference() : IndirectObj();
 }
 
-// A destination by name tells neither page nor fit.
-void readOpenAction(PDFDocImpl& document, PDFObject* value) {
-    ViewState& view = document.view;
-    view.openActionPresent = value != nullptr;
-    const auto* destination = objectAs<PDFObjectArray>(value);
-    if (const auto* const action = objectAs<PDFDictionary>(value)) {
-        destination = objectAs<PDFObjectArray>(action->getValueOf("/D"));
-        if (!destination) {
-            destination = objectAs<PDFObjectArray>(action->getValueOf("/Dest"));
-        }
-    }
-    if (!destination) {
-        return;
-    }
-    for (const auto& element : destination->elements) {
-        if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
-            view.openPageRef = reference->getReference();
-        } else if (const auto* const name = objectAs<PDFName>(element.get())) {
-            view.displayPos.fit |= *name == "/Fit";
-            view.displayPos.fitH |= *name == "/FitH";
-            view.displayPos.fitV |= *name == "/FitV";
-        }
-    }
-}
-
 void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
     ViewState& view = document.view;
     if (view.openPageRef.number == 0) {
@@ -183,19 +158,40 @@ void readNameTrees(PDFDocImpl& document) {
     }
 }
 
+void readOpenAction(PDFDocImpl& document, PDFObject* value) {
+    ViewState& view = document.view;
+    view.openActionPresent = value != nullptr;
+    bool isHere = true;
+    if (auto* const action = objectAs<PDFDictionary>(value)) {
+        isHere = nameOf(action, "/S", document.owner) != "/GoToR";
+        PDFObject* const target = entry(action, "/D", document.owner);
+        value = target ? target : entry(action, "/Dest", document.owner);
+    }
+    if (isHere && (objectAs<PDFString>(value) || objectAs<PDFName>(value))) {
+        readNameTrees(document);
+        value = findNamedDestination(document.owner, value);
+    }
+    const PDFObjectArray* const destination = destinationArray(document.owner, value);
+    if (!destination) {
+        return;
+    }
+    for (const auto& element : destination->elements) {
+        if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
+            view.openPageRef = reference->getReference();
+        } else if (const auto* const name = objectAs<PDFName>(element.get())) {
+            view.displayPos.fit |= *name == "/Fit";
+            view.displayPos.fitH |= *name == "/FitH";
+            view.displayPos.fitV |= *name == "/FitV";
+        }
+    }
+}
+
 }  // namespace
 
 bool readCatalog(PDFDocImpl& document) {
     PDFDictionary* const root = pageTreeRoot(document);
     if (!root) {
         return false;
-    }
-    const auto count = integerIn(root->getParsedValueOf(document.owner, "/Count")).value_or(0);
-    if (count > 0 && count <= std::numeric_limits<int>::max()) {
-        document.pages.pageCount = static_cast<int>(count);
-    } else {
-        loadPageTree(document);
-        document.pages.pageCount = static_cast<int>(document.pages.pageList.size());
     }
     document.source.linearized = isLinearizedSource(document);
     PDFObject* const openAction = document.getCatalog()->getParsedValueOf(document.owner, "/OpenAction");
@@ -223,19 +219,21 @@ bool loadPageTree(PDFDocImpl& document) {
     if (pages.pagesLoaded) {
         return true;
     }
-    pages.pagesLoaded = true;
     PDFDictionary* const root = pageTreeRoot(document);
     if (!root || !entry<PDFObjectArray>(root, "/Kids", document.owner)) {
+        pages.pagesLoaded = true;
         return false;
     }
-    pages.pageList.clear();
-    document.outline.pageNumbers.forget();
+    std::vector<PDFSmartPtr<PDFPage>> found;  // a source that fails here leaves no half list
     PageWalk walk(document.owner, root);
     while (PDFObject* const page = walk.next()) {
-        const int number = static_cast<int>(pages.pageList.size()) + 1;
-        pages.pageList.push_back(makeObject<PDFPage>(document.owner, page, number, number));
+        const int number = static_cast<int>(found.size()) + 1;
+        found.push_back(makeObject<PDFPage>(document.owner, page, number, number));
         pages.documentPages.emplace(referenceOf(page), &document);
     }
+    pages.pageList = std::move(found);
+    pages.pagesLoaded = true;
+    document.outline.pageNumbers.forget();
     return true;
 }
 

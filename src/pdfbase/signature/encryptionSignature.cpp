@@ -4,7 +4,6 @@
 #include "pdfbase/signature/encryptionSignature.h"
 
 #include <fstream>
-#include <sstream>
 
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/cryptoStartup.h"
@@ -56,10 +55,19 @@ void PDFEncryptionSignature::addCertificate(bool include, CryptoHandle certifica
     }
 }
 
+std::vector<PKCS7_SIGNER_INFO*> PDFEncryptionSignature::signers() const {
+    std::vector<PKCS7_SIGNER_INFO*> result;
+    const auto* infos = signature_ ? PKCS7_get_signer_info(signature_.get()) : nullptr;
+    for (int index = 0; index < sk_PKCS7_SIGNER_INFO_num(infos); ++index) {
+        result.push_back(sk_PKCS7_SIGNER_INFO_value(infos, index));
+    }
+    return result;
+}
+
 BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
     freeSignature();
-    unfinished_.reset(PKCS7_new());
-    PKCS7* signature = unfinished_.get();
+    signature_.reset(PKCS7_new());
+    PKCS7* signature = signature_.get();
     PKCS7_SIGNER_INFO* signer = nullptr;
     if (signature && signerCertificate_ && signerKey_ && PKCS7_set_type(signature, NID_pkcs7_signed)) {
         signer =
@@ -86,14 +94,7 @@ BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
 }
 
 int PDFEncryptionSignature::finishSignature(BIO* content) {
-    std::ostringstream der;
-    if (PKCS7_dataFinal(unfinished_.get(), content) != 1 ||
-        !writeDer<PKCS7>(i2d_PKCS7, der, unfinished_.get())) {
-        return fail("PKCS7_dataFinal return 0");
-    }
-    unfinished_.reset();
-    encoding_ = der.str();
-    return 1;
+    return PKCS7_dataFinal(signature_.get(), content) == 1 ? 1 : fail("PKCS7_dataFinal return 0");
 }
 
 int PDFEncryptionSignature::signData(const char* data, std::int64_t length, int digestKind) {
@@ -131,8 +132,7 @@ int PDFEncryptionSignature::signFile(const char* path, int digestKind) {
 }
 
 int PDFEncryptionSignature::writeSignature(std::ostream& out) {
-    return !encoding_.empty() &&
-           out.write(encoding_.data(), static_cast<std::streamsize>(encoding_.size())).good();
+    return writeDer<PKCS7>(i2d_PKCS7, out, signature_.get());
 }
 
 int PDFEncryptionSignature::writeSignatureFile(const char* path) {
@@ -149,9 +149,8 @@ int PDFEncryptionSignature::writeSignatureFile(const char* path) {
 int PDFEncryptionSignature::readSignature(std::istream& in) {
     freeSignature();
     encoding_ = readDerBytes(in);
-    if (!SignedData::read(encoding_)) {
-        encoding_.clear();
-    }
+    const auto* start = reinterpret_cast<const unsigned char*>(encoding_.data());
+    signature_.reset(d2i_PKCS7(nullptr, &start, static_cast<long>(encoding_.size())));
     return 1;
 }
 
@@ -164,11 +163,11 @@ int PDFEncryptionSignature::readSignatureFile(const char* path) {
         return fail("read p7file error");
     }
     readSignature(file);
-    return encoding_.empty() ? fail("read p7file error") : 1;
+    return signature_ ? 1 : fail("read p7file error");
 }
 
 void PDFEncryptionSignature::freeSignature() {
-    unfinished_.reset();
+    signature_.reset();
     encoding_.clear();
 }
 

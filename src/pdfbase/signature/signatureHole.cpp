@@ -335,11 +335,12 @@ private:
         const auto entry = entries.find(IndirectObj(container, 0));
         PDFIndirect reference(IndirectObj(container, 0));
         const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
-        const auto objects = stream ? ObjectStream::read(*stream) : nullptr;
+        UnpackingBudget& budget = document_.getDocImpl()->source.unpacking;
+        const auto objects = stream ? ObjectStream::read(*stream, budget) : nullptr;
         isSure_ = isSure_ && !(objects && isReadOtherwise(*stream->getParam()));
         const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
         for (unsigned index = 0; index < numbers.size(); ++index) {
-            const auto value = objects->object(index, numbers[index], &document_);
+            const auto value = objects->object(index, numbers[index], &document_, &budget);
             if (numberIn(value.get())) {
                 numbers_[numbers[index]].push_back({lengthIn(value.get()), entry->second.location});
             }

@@ -35,7 +35,11 @@ TEST(Document, LoadedOne) {
     PDFDocument document;
     ASSERT_EQ(document.load(first), LOAD_DONE);
     EXPECT_STREQ(document.getPDFUserInfo(), "mail header\n");
-    EXPECT_FALSE(document.setPDFUserInfo(""));
+    for (const std::string& unreadable : {std::string(), std::string("%PDF-1.0\n"), std::string(12, '\n'),
+                                          std::string(1024, 'x'), std::string("%PDF-")}) {
+        EXPECT_FALSE(document.setPDFUserInfo(unreadable));
+    }
+    EXPECT_STREQ(document.getPDFUserInfo(), "mail header\n");
     EXPECT_EQ(document.getIstream(), &first);
     PDFIndirect catalog(1, 0, &document);
     EXPECT_EQ(document.getSourceFileIndPos(&catalog), -1);

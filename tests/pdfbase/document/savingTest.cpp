@@ -11,6 +11,7 @@
 #include "pdfbase/page/page.h"
 #include "savedDocument.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -299,4 +300,37 @@ TEST(Saving, OneSubsectionARun) {
     const std::string added = saved(highest.document, true);
     EXPECT_EQ(objectsBehind(added, free.size()), std::vector<int>{6});
     expectClean(added);
+}
+
+TEST(Saving, ANumberMayHaveBelongedToAnObjectStream) {
+    const std::string old = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
+    ASSERT_NE(old.find("5 0 obj\n<</Type/ObjStm"), std::string::npos);
+    PdfBuilder revision = PdfBuilder::withPages(1);
+    revision.objects[3] = "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>";
+    revision.objects[5] = streamObject("", "1 0 0 rg 0 0 9 9 re f");
+    OpenDocument open(revision.update(old, PdfBuilder::XREF_STREAM));
+    ASSERT_EQ(open.result, LOAD_DONE);
+    const std::string whole = saved(open.document, false);
+    expectClean(whole);
+    EXPECT_NE(whole.find("1 0 0 rg"), std::string::npos);
+}
+
+TEST(Saving, AShorterFileReplacesALongerOne) {
+    OpenDocument longer(PdfBuilder::withPages(50).build());
+    const TemporaryFolder folder;
+    std::stringstream memory;
+    std::fstream file(folder.file("a.pdf"),
+                      std::ios::in | std::ios::out | std::ios::trunc | std::ios::binary);
+    for (const int pages : {49, 1}) {
+        OpenDocument shorter(PdfBuilder::withPages(pages).build());
+        for (std::ostream* const stream : std::initializer_list<std::ostream*>{&memory, &file}) {
+            longer.document.save(*stream, false);
+            shorter.document.save(*stream, false);
+        }
+        for (const std::string& bytes : {memory.str(), readFile(folder.file("a.pdf"))}) {
+            expectClean(bytes);
+            EXPECT_EQ(countOf(bytes, "50 50 re f"), pages);
+            EXPECT_EQ(OpenDocument(bytes).document.getPageNum(), pages);
+        }
+    }
 }

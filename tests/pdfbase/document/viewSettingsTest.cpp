@@ -125,6 +125,27 @@ TEST(ViewSettings, OpenAction) {
     }
 }
 
+// The page counts, and the place on it stays unless somebody asks for another one.
+TEST(ViewSettings, OpensAtANamedDestination) {
+    for (const char* const action : {"(there)", "/there", "<</S/GoTo/D(there)>>", "[7 0 R/XYZ 1 2 3]"}) {
+        OpenDocument open(withCatalog("/Names<</Dests<</Names[(there)[7 0 R/XYZ 1 2 3]]>>>>"
+                                      "/Dests<</there<</D[7 0 R/XYZ 1 2 3]>>>>/OpenAction" +
+                                      std::string(action))
+                              .build());
+        const std::string before = catalogEntry(open.document, "/OpenAction");
+        unsigned number = 0;
+        B_DisplayPos position;
+        ASSERT_TRUE(open.document.getPageNo(number));
+        ASSERT_TRUE(open.document.getDisplayPos(position));
+        EXPECT_EQ(number, 3U) << action;
+        open.document.setPageNo(3);
+        open.document.setDisplayPos(position);
+        EXPECT_EQ(catalogEntry(open.document, "/OpenAction"), before);
+        open.document.setDisplayPos({true, false, false});
+        EXPECT_NE(saved(open.document, false).find("<</D [ 7 0 R /Fit ]"), std::string::npos) << action;
+    }
+}
+
 TEST(Information, SetAndRead) {
     OpenDocument open(PdfBuilder::withPages(1).build());
     const auto record = std::make_unique<InfoDic>();
@@ -148,4 +169,33 @@ TEST(Information, SetAndRead) {
     again.document.setinfoDic(*record);
     expectRecord(again.document);
     EXPECT_GE(objectAs<PDFString>(again.document.getFileInfo()->getValueOf("/ModDate"))->getLenth(), 16);
+}
+
+TEST(Information, WhatNobodyChangesKeepsItsBytes) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[5] = "<</Title(Old)/Keywords(one\\ttwo\\n\\200)/Author()/CreationDate(yesterday)>>";
+    pdf.trailer += " /Info 5 0 R";
+    OpenDocument open(pdf.build());
+    const auto record = std::make_unique<InfoDic>();
+    ASSERT_TRUE(open.document.getinfoDic(*record));
+    EXPECT_EQ(std::u16string(record->keywords), u"one\ttwo\n\u2022");
+    std::u16string(u"New").copy(record->title, 4);
+    open.document.setinfoDic(*record);
+    OpenDocument again(saved(open.document, true));
+    const auto bytes = [&](const char* key) {
+        return objectAs<PDFString>(again.document.getFileInfo()->getValueOf(key))->bytes();
+    };
+    EXPECT_EQ(bytes("/Title"), std::string_view("\xFE\xFF\0N\0e\0w", 8));
+    EXPECT_EQ(bytes("/Keywords"), "one\ttwo\n\x80");
+    EXPECT_EQ(bytes("/Author"), "");
+    EXPECT_EQ(bytes("/CreationDate"), "yesterday");
+}
+
+// An empty string is a string, too.
+TEST(Information, FillingAnEmptyStringReachesAnUpdate) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[5] = "<</Text()>>";
+    OpenDocument open(pdf.build());
+    objectAs<PDFString>(open.dictionary(5)->getValueOf("/Text"))->putString(std::string_view("filled"));
+    EXPECT_NE(saved(open.document, true).find("(filled)"), std::string::npos);
 }

@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "objectJson.h"
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/stream.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -173,6 +174,50 @@ TEST(Loading, FreeObjectsStillLoadFromOlderTables) {
     std::string file = revisionOf(10, "(deleted)").update(builder.build());
     Loaded loaded(replaced(file, " 00000 n ", " 00001 f "));
     EXPECT_EQ(loaded.json(10), R"("u:ten")");
+}
+
+TEST(Loading, AnObjectIsFoundByItsNumber) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[10] = "(ten)";
+    const std::string file = builder.build(PdfBuilder::OBJECT_STREAMS);
+    const auto row = [](int index) { return bigEndian(2, 1) + bigEndian(11, 4) + bigEndian(index, 2); };
+    for (const int index : {0, 3, 7}) {
+        Loaded loaded(replaced(file, row(3), row(index)));
+        EXPECT_EQ(loaded.json(10), R"("u:ten")") << index;
+    }
+}
+
+// A few kilobytes may stand for any number of objects, or for gigabytes of blanks.
+TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
+    const struct {
+        std::string object;
+        bool isLoaded;
+    } cases[] = {{'[' + repeated("0 ", 100'000) + ']', true},
+                 {'[' + repeated("0 ", 3'000'000) + ']', false},
+                 {std::string(150'000'000, ' ') + "[0]", false}};
+    for (const auto& [object, isLoaded] : cases) {
+        std::string content = "20 0 " + object;
+        for (int i = 0; i < 2; ++i) {
+            const auto packed =
+                packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()}, 1);
+            content.assign(packed->begin(), packed->end());
+        }
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[10] =
+            streamObject("/Type/ObjStm/N 1/First 5/Filter[/FlateDecode/FlateDecode]", content);
+        builder.objects[20] = "(elsewhere)";
+        std::string file = builder.build(PdfBuilder::XREF_STREAM);
+        const std::string row = bigEndian(1, 1) + bigEndian(file.find("20 0 obj"), 4) + bigEndian(0, 2);
+        file = replaced(file, row, bigEndian(2, 1) + bigEndian(10, 4) + bigEndian(0, 2));
+        Loaded loaded(file);
+        ASSERT_EQ(loaded.result, LOAD_DONE);
+        if (isLoaded) {
+            EXPECT_TRUE(loaded.object(20));
+        } else {
+            EXPECT_THROW(loaded.object(20), std::runtime_error);
+            EXPECT_THROW(loaded.object(20), std::runtime_error);
+        }
+    }
 }
 
 TEST(Loading, ObjectStreamWithoutTheObject) {

@@ -82,17 +82,17 @@ TEST(PageTree, ListsPagesInTheirOrder) {
                            {30, "(text)"}};
         for (const int option : {0, 7}) {
             LoadedDocument document(builder.build(), option);
-            EXPECT_EQ(document.document.getPageNum(), 9) << c.fault;
-            EXPECT_EQ(pageObjects(document.document), c.pages) << c.fault;
             EXPECT_EQ(document.document.getPageNum(), static_cast<int>(c.pages.size())) << c.fault;
+            EXPECT_EQ(pageObjects(document.document), c.pages) << c.fault;
             EXPECT_FALSE(
                 document.document.getCatalog()->getParsedValueOf(&document.document, "/Pages")->isModified());
         }
     }
 }
 
-TEST(PageTree, CountsThePagesWhenTheFileDoesNot) {
-    for (const char* count : {"", "/Count -1", "/Count/A", "/Count 9999999999"}) {
+TEST(PageTree, CountsThePagesWhateverTheFileSays) {
+    for (const char* count :
+         {"", "/Count 1", "/Count 2147483647", "/Count -1", "/Count/A", "/Count 9999999999"}) {
         PdfBuilder builder = PdfBuilder::withPages(1);
         builder.objects[2] = std::string("<</Type/Pages/Kids[3 0 R 3 0 R]") + count + ">>";
         LoadedDocument document(builder.build(), 0);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "pdfbase/object/failure.h"
+
+namespace PDF_Base {
+
+// The memory for what a document keeps of its compressed objects and cross references. A few kilobytes of
+// Flate data can stand for gigabytes, so it grows with the source, beyond what any real one needs.
+class UnpackingBudget {
+public:
+    explicit UnpackingBudget(std::int64_t sourceLength = 0)
+        : left_((std::int64_t{1} << 27) + 400 * sourceLength) {}
+
+    std::size_t left() const { return static_cast<std::size_t>(left_); }
+    void take(std::size_t bytes) {
+        if (bytes > left()) {
+            fail();
+        }
+        left_ -= static_cast<std::int64_t>(bytes);
+    }
+    [[noreturn]] static void fail() {
+        throw Failure(Failure::READING, "The document unpacks to more than it may");
+    }
+
+private:
+    std::int64_t left_;
+};
+
+}  // namespace PDF_Base
