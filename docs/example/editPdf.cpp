@@ -35,8 +35,7 @@ int main(int count, char** words) {
         edits.createAnnot(1, stamp);
         toolkit.editPDF(words[3], "", words[3], edits, QmFileInfo());
     } catch (const QmToolException& error) {
-        const std::string reason = error.getReason();
-        std::cerr << (reason.empty() ? error.getErrorMessage() : reason) << '\n';
+        std::cerr << error.getErrorMessage() << '\n';
         return 1;
     }
 }

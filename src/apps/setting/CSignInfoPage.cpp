@@ -6,7 +6,6 @@
 
 #include "apps/setting/CSigFieldDialog.h"
 #include "platform/language.h"
-#include "signmodule/records/choices.h"
 
 namespace quillmark::setting {
 
@@ -56,6 +55,10 @@ constexpr Choice japaneseTimeStamps[] = {
     {paidWithoutUrl, u"", u"PFUタイムスタンプサービス(有償)"},
     {paidWithLicence, u"", u"アマノタイムスタンプサービス3161(有償)"},
 };
+
+bool isCertification(int signType) {
+    return signType == 2 || signType == 4 || signType == 6;
+}
 
 QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_view japanese = u"") {
     auto* field = named(id, new QLineEdit);
@@ -146,7 +149,7 @@ void CSignInfoPage::showInfo() {
         showNoChoice(*digest_, type);
     } else {
         digest_->setCurrentIndex(type == 0 ? 0 : (type - 1) / 2);
-        if (!PdfDigSigSub::signatureType(type).certifies) {
+        if (!isCertification(type)) {
             showChoice(*type_, type == 0 ? FIELD_ONLY : APPROVAL);
         } else if (permission >= 1 && permission <= 3) {
             showChoice(*type_, permission - 1 + CERTIFICATION);
@@ -170,7 +173,7 @@ void CSignInfoPage::takeTypes() {
     const int type = takeChoice(*type_, -1);
     if (type < 0) {
         // The permission has no entry, or the whole type hasn't.
-        if (PdfDigSigSub::signatureType(info_.signType).certifies) {
+        if (isCertification(info_.signType)) {
             info_.signType = 2 + 2 * digest;
         }
     } else if (type >= CERTIFICATION) {

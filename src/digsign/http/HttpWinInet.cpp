@@ -91,8 +91,7 @@ int HttpWinInet::request(const Bytes& body, Bytes& response, const std::string& 
              .address = address_,
              .headers = headersOf(headers),
              .body = std::string(body.begin(), body.end()),
-             .limits = limits_,
-             .staysWithServer = staysWithServer_});
+             .limits = limits_});
         if (reply.head.status != 0 && reply.head.status != 200) {
             lastError_ = "Http status error = " + std::to_string(reply.head.status);
             failureText_ =
@@ -121,8 +120,8 @@ bool postByWinInet(const char* url, const std::string& headers, const Bytes& bod
 }
 
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
-                        std::string* failure, const quillmark::HttpLimits& limits) {
-    HttpWinInet client(limits);
+                        std::string* failure) {
+    HttpWinInet client(PDF_DigSign::serverLimits().query);
     const bool isAddress = client.open(url) >= 0;
     if (isAddress && client.request(body, response, headers) >= 0 && !response.empty()) {
         return true;
@@ -132,7 +131,7 @@ bool postByAnyTransport(const char* url, const std::string& headers, const Bytes
                    : client.failureText().empty() ? "The server's answer is empty."
                                                   : client.failureText();
     }
-    return postBySocket(url, headers, body, response, limits);
+    return postBySocket(url, headers, body, response);
 }
 
 }  // namespace le

@@ -8,10 +8,8 @@
 
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
-#include "digsign/trust/certificateEffort.h"
 #include "digsign/trust/certificateRules.h"
 #include "digsign/trust/revocationSources.h"
-#include "digsign/trust/sharedEffort.h"
 #include "platform/keystore/keyStore.h"
 
 // From the certificate upwards: is this one the top? If not, which candidate issued it? A name alone proves
@@ -40,7 +38,7 @@ struct Step {
 };
 
 // Some authorities may only certify the names of one organisation.
-bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
+bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
     int critical = 0;
     const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
         static_cast<NAME_CONSTRAINTS*>(X509_get_ext_d2i(issuer, NID_name_constraints, &critical, nullptr)));
@@ -50,8 +48,8 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
     return std::ranges::all_of(way, [&](const Step& step) {
         X509* const member = step.certificate.get();
         X509_check_purpose(member, -1, 0);  // else the check misses the alternative names
-        return !time.isOver() && ((&step != &way.front() && isSelfIssued(member)) ||
-                                  NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK);
+        return (&step != &way.front() && isSelfIssued(member)) ||
+               NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK;
     });
 }
 
@@ -108,7 +106,7 @@ public:
         std::vector<Step> way;
         enter(way, start);
         // Always on with the last member's next issuer; back to the one before when there is no more.
-        while (!way.empty() && best_.verdict != 2 && !time_.isOver()) {
+        while (!way.empty() && best_.verdict != 2) {
             X509* const issuer = nextIssuer(way);
             if (issuer) {
                 enter(way, *issuer);
@@ -163,13 +161,11 @@ private:
         while (way.size() < longestChain && (last.next < last.issuers.size() || readStores(last))) {
             X509* const candidate = last.issuers[last.next++].get();
             // Thousands of certificates of one name must not keep anybody busy.
-            if (checks_ == 0 || time_.isOver()) {
+            if (checks_ == 0) {
                 return nullptr;
             }
             --checks_;
-            // The names last: each may be compared with thousands of others.
-            if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate) &&
-                permitsNamesOf(candidate, way, time_)) {
+            if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate)) {
                 return candidate;
             }
         }
@@ -207,7 +203,7 @@ private:
         const auto between = std::count_if(way.begin() + 1, way.end(), [](const Step& step) {
             return !isSelfIssued(step.certificate.get());
         });
-        return allowed < 0 || between <= allowed;
+        return (allowed < 0 || between <= allowed) && permitsNamesOf(candidate, way);
     }
 
     const KeyStore roots_{StoreKind::trustedRoots}, personal_{StoreKind::personal},
@@ -215,8 +211,7 @@ private:
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;
-    const TimeAllowance::Use time_{SharedEffort::current().computing, std::chrono::milliseconds(20)};
-    int checks_ = 2000, storeReadings_ = 200;
+    int checks_ = 2000, storeReadings_ = 200;  // for one search
 };
 
 // The certificate of a stranger must not make us call any address. What he says about revocation is unknown
@@ -235,7 +230,6 @@ bool needsNoCheck(const PDFCert& certificate) {
 
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
                      std::int64_t instant) {
-    const CertificateEffort effort;
     X509& start = *reinterpret_cast<X509*>(certificate.getX509());
     ChainSearch search(certificate, extraCerts);
     FoundChain found = search.find(start, instant);

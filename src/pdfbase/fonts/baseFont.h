@@ -89,6 +89,8 @@ public:
     // How far a viewer advances over the text as it is shown; in thousandths of the size.
     virtual float getWidth(const icu::UnicodeString& text) const = 0;
     float getWidth(char16_t unit) const { return getWidth(icu::UnicodeString(unit)); }
+    // The same for a code of UTF-16; the second argument has no effect.
+    float getRawWidth(int code, const std::uint16_t*) const { return getWidth(static_cast<char16_t>(code)); }
     float getWidthPoint(const icu::UnicodeString& text, float size) const {
         return getWidth(text) * 0.001F * size;
     }

@@ -93,12 +93,14 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     record.index = index_;
 }
 
+// The same text may stand there in another encoding.
 void PDFOutline::setTitle(const std::u16string& title) {
-    dictionary_->put("/Title", textForFile(title).get());
+    if (title != getTitle() || !dictionary_->getValueOf("/Title")) {
+        dictionary_->put("/Title", textForFile(title).get());
+    }
 }
 
-bool PDFOutline::setOutlineTD(const OutlineTD& record) {
-    const OLCommTD& common = record.common;
+void PDFOutline::setOLCommTD(const OLCommTD& common) {
     setTitle(common.title);
     const auto colours = makeObject<PDFObjectArray>();
     for (const float colour : {common.red, common.green, common.blue}) {
@@ -107,6 +109,17 @@ bool PDFOutline::setOutlineTD(const OutlineTD& record) {
     dictionary_->put("/C", colours.get());
     dictionary_->put("/F", common.style != 0 ? new PDFNumeric(common.style) : nullptr);
     open_ = common.open;
+}
+
+void PDFOutline::setOL_DestTD(const DestAnnot& destination) {
+    TargetEntry target = readTarget(*dictionary_, *owner_->owner);
+    if (!target.isAction || target.action.kind <= PdfCommon::ACTION_GOTO_R) {
+        writeTarget(*dictionary_, *owner_->owner, {std::move(target.action), destination}, target.isAction);
+    }
+}
+
+bool PDFOutline::setOutlineTD(const OutlineTD& record) {
+    setOLCommTD(record.common);
     writeTarget(*dictionary_, *owner_->owner, record, record.isAction);
     return true;
 }

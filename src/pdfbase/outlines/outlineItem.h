@@ -38,6 +38,10 @@ public:
     // Everything but the index of the parent and whether there are children.
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
+    // Its two halves: how the bookmark looks, and where it leads on a page. The latter changes nothing when
+    // it has an action that leads elsewhere.
+    void setOLCommTD(const OLCommTD& common);
+    void setOL_DestTD(const DestAnnot& destination);
 
     // Takes all but the place from another item of this document.
     void copy(const PDFOutline& other);

@@ -8,6 +8,7 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/page/pageGeometry.h"
 
 namespace PDF_Base {
 
@@ -139,16 +140,9 @@ bool PDFPage::checkRectangle(PDFObject* box) {
 }
 
 bool PDFPage::getPageSize(float& width, float& height) {
-    PDFRect box(0, 0, 0, 0);
-    if (!getBox(CROP_BOX, box)) {
-        getBox(MEDIA_BOX, box);
-    }
-    width = box.elements[2] - box.elements[0];
-    height = box.elements[3] - box.elements[1];
-    const auto* const rotation = getRotation();
-    if (rotation && rotation->getInt() % 180 != 0) {
-        std::swap(width, height);
-    }
+    const PageGeometry geometry(this);
+    width = static_cast<float>(geometry.width());
+    height = static_cast<float>(geometry.height());
     return true;
 }
 
@@ -243,7 +237,7 @@ int PDFPage::getPagesIndex() {
     PDFDictionary* const parent = getOwnerParent();
     const auto* const kids = entry<PDFObjectArray>(parent, "/Kids", owner_);
     if (!kids) {
-        return 0;
+        return pagesIndex_;
     }
     int index = 0;
     for (const auto& kid : kids->elements) {
@@ -253,6 +247,12 @@ int PDFPage::getPagesIndex() {
         }
     }
     return index;
+}
+
+PDFSmartPtr<PDFIndirect> PDFPage::getNewObjNo() {
+    PDFCommObject page(owner_, pageObject_.get());
+    page.setAddOwner(addOwner_ ? addOwner_ : owner_);
+    return page.getNewObjNo();
 }
 
 }  // namespace PDF_Base

@@ -64,7 +64,7 @@ public:
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
-    // As the reader sees the page: its crop box, turned by its rotation. True also without any box: 0 x 0.
+    // What the reader sees of the page, turned by its rotation. True also without any box: 0 x 0.
     bool getPageSize(float& width, float& height);
     // The crop box, else the media box; not turned.
     bool getPageRect(float& left, float& bottom, float& right, float& top);
@@ -84,8 +84,12 @@ public:
     PDFDictionary* getParent(PDFDictionary* node);  // the node above in the page tree
     PDFDictionary* getOwnerParent();
     void changeParent(PDFObject* parent);
-    // From 1, among the kids of the node above; the number of kids when the page is not there.
+    // From 1, among the kids of the node above; the number of kids when the page is not there. Without such a
+    // node it is what was set.
     int getPagesIndex();
+    void setPagesIndex(const int& index) { pagesIndex_ = index; }
+    // What the page is called in the document that it is in, or was added to; null until that one was saved.
+    PDFSmartPtr<PDFIndirect> getNewObjNo();
 
     // Stores in the page itself what the nodes above say about its looks: for a page that gets another
     // parent.
@@ -155,6 +159,7 @@ private:
     PDFDictionary* pageDictionary_ = nullptr;  // the document keeps it alive
     int sourceFilePageNo_ = 0;
     int destFilePageNo_ = 0;
+    int pagesIndex_ = 0;
     bool good_ = true;
     bool initialised_ = false;
     enum { NOT_BUILT = 0, BUILT = 1, WITHOUT_ARRAY = 2 } annotationState_ = NOT_BUILT;

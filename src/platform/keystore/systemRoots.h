@@ -4,7 +4,6 @@
 
 #include <map>
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "platform/keystore/keyStore.h"
@@ -13,9 +12,7 @@ namespace quillmark {
 
 using CertificateMap = std::map<Fingerprint, X509Owner>;
 
-std::string systemRootsFile();  // $SSL_CERT_FILE, else the system's own
-
-// Read again only when the file has changed.
+// Those of the file $SSL_CERT_FILE, else of the system's own. Read again only when the file has changed.
 std::shared_ptr<const CertificateMap> systemRoots();
 
 // Those with this subject, without making certificates of all the others.

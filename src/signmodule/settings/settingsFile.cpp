@@ -205,12 +205,15 @@ const WynCertInfo& storedForm(const WynCertInfo& info) {
     return info;
 }
 
-// Passwords that the kind of security doesn't use aren't kept. Recipients are: to enter them again is work.
+// What the kind of security doesn't use isn't kept.
 WynOutputInfo storedForm(WynOutputInfo info) {
     if (info.encryptionType != 1) {
         info.userAccessFlag = WYN_PERMIT_NOTHING;
         info.setUserPasswd({});
         info.setOwnerPasswd({});
+    }
+    if (info.encryptionType != 2) {
+        info.freeCerts();
     }
     return info;
 }

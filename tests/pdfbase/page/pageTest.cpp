@@ -50,6 +50,8 @@ TEST(Page, Size) {
         {"/MediaBox null/CropBox[1 2 3]", "/MediaBox[0 0 50 6 0 R]", 50, 60},
         {"/MediaBox[0 0 7 8 9]", "", 0, 0},
         {"/MediaBox[0 0/A 4]", "/MediaBox[0 0 1 1]", 0, 0},
+        {"/MediaBox[50 60 0 0]", "", 50, 60},
+        {"/MediaBox[0 0 50 60]/CropBox[-10 -10 40 70]", "", 40, 60},
     };
     for (const auto& c : cases) {
         OnePage document(c.page, c.node);
@@ -58,6 +60,7 @@ TEST(Page, Size) {
         EXPECT_TRUE(document.document.getPageSize(width, height, 1)) << c.page << c.node;
         EXPECT_EQ(width, c.width) << c.page << c.node;
         EXPECT_EQ(height, c.height) << c.page << c.node;
+        EXPECT_EQ(document.page->setPageSize(width, height), width > 0) << c.page << c.node;
         EXPECT_FALSE(document.isModified()) << c.page << c.node;
     }
 }
