@@ -22,4 +22,6 @@ ExternalProject_Add(facade
              "-DCMAKE_INSTALL_LIBDIR=${CMAKE_INSTALL_LIBDIR}" "-DCMAKE_INSTALL_INCLUDEDIR=${CMAKE_INSTALL_INCLUDEDIR}"
   DEPENDS signmodule BUILD_ALWAYS TRUE INSTALL_COMMAND "")
 install(CODE "execute_process(COMMAND \"${CMAKE_COMMAND}\" --install \"${folder}\" --strip
-                --prefix \"\${CMAKE_INSTALL_PREFIX}\" COMMAND_ERROR_IS_FATAL ANY)")
+                --prefix \"\${CMAKE_INSTALL_PREFIX}\" COMMAND_ERROR_IS_FATAL ANY)
+              file(STRINGS \"${folder}/install_manifest.txt\" installed)
+              list(APPEND CMAKE_INSTALL_MANIFEST_FILES \${installed})")

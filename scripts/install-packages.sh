@@ -1,42 +1,50 @@
 #!/usr/bin/env bash
 # Installs the Debian packages that are missing. The one list of them is here.
 #
-#   install-packages.sh run    what quickstart.sh builds and uses
-#   install-packages.sh test   that, and what building everything and testing need (default)
+#   install-packages.sh run     what quickstart.sh builds and uses
+#   install-packages.sh build   what building everything that is installed needs (default)
+#   install-packages.sh test    that, and what testing needs: servers, a browser, other readers of PDF files
 set -euo pipefail
 
-run=(
+libraries=(
     g++ cmake ninja-build ca-certificates
     libicu-dev libssl-dev libxml2-dev libcurl4-openssl-dev libldap-dev zlib1g-dev
     pkg-config libfreetype-dev libfontconfig-dev libharfbuzz-dev poppler-data
     libjpeg62-turbo-dev libpng-dev libtiff-dev libopenjp2-7-dev
     fonts-liberation fonts-ipafont-mincho
-    openssl poppler-utils
+)
+run=("${libraries[@]}" openssl poppler-utils)
+build=(
+    "${libraries[@]}"
+    qt6-base-dev qt6-translations-l10n
+    clang libc++-dev libc++abi-dev
+    default-jdk-headless
 )
 test=(
+    "${build[@]}" "${run[@]}"
     git python3 ccache binutils
-    clang clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
+    clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
     libnss3-tools libxml2-utils slapd qpdf locales
     fonts-noto-cjk fonts-urw-base35 fonts-ipafont-gothic fonts-dejavu-core
     netpbm img2pdf libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
     libgsf-bin file zip unzip
-    qt6-base-dev qt6-translations-l10n xvfb xdotool x11-utils
+    xvfb xdotool x11-utils
     chromium xdg-utils desktop-file-utils
-    libc++-dev libc++abi-dev
-    default-jdk-headless libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
+    libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
 )
 
-case "${1-test}" in
+case "${1-build}" in
     run) packages=("${run[@]}") ;;
-    test) packages=("${run[@]}" "${test[@]}") ;;
+    build) packages=("${build[@]}") ;;
+    test) packages=("${test[@]}") ;;
     *)
-        echo "usage: $0 [run|test]" >&2
+        echo "usage: $0 [run|build|test]" >&2
         exit 2
         ;;
 esac
 
 missing=()
-for package in "${packages[@]}"; do
+for package in $(printf '%s\n' "${packages[@]}" | sort -u); do
     state=$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null || true)
     [ "$state" = installed ] || missing+=("$package")
 done

@@ -35,7 +35,8 @@ int main(int count, char** words) {
         edits.createAnnot(1, stamp);
         toolkit.editPDF(words[3], "", words[3], edits, QmFileInfo());
     } catch (const QmToolException& error) {
-        std::cerr << error.getErrorMessage() << '\n';
+        const std::string reason = error.getReason();
+        std::cerr << (reason.empty() ? error.getErrorMessage() : reason) << '\n';
         return 1;
     }
 }

@@ -218,7 +218,7 @@ bool CSigField::reachesBeyondPage() const {
     constexpr double tolerance = 1;
     PL_RectangleTD place;
     const PageGeometry page(getacroform()->getDoc()->getPage(getacroform()->getPageNo()));
-    if (!getRectangle(place) || !(page.width() > 0)) {
+    if (!getRectangle(place) || place.x1 == place.x2 || !(page.width() > 0)) {
         return false;
     }
     const RectangleAnnot seen =

@@ -32,6 +32,20 @@ LxUri inputUri(const std::string& path) {
 
 }  // namespace
 
+std::string reasonOf(const std::exception& error) {
+    if (dynamic_cast<const std::bad_alloc*>(&error)) {
+        return "There is not enough memory.";
+    }
+    std::string reason = error.what();
+    if (!reason.empty()) {
+        reason[0] = reason[0] >= 'a' && reason[0] <= 'z' && !reason.starts_with("lib")
+                        ? static_cast<char>(reason[0] - 'a' + 'A')
+                        : reason[0];
+        reason += reason.ends_with('.') ? "" : ".";
+    }
+    return reason;
+}
+
 void throwError(int code) {
     if (code != 0) {
         throw QmToolException(static_cast<QM_ERROR_CODE>(code));

@@ -27,6 +27,8 @@ namespace QMPlexaCP {
 
 // Does nothing for 0.
 void throwError(int code);
+// As a sentence.
+std::string reasonOf(const std::exception& error);
 
 // The code that a failure gets when it brings none of its own.
 struct FailureCodes {
@@ -65,6 +67,8 @@ decltype(auto) withFailures(const FailureCodes& codes, Step&& step) {
     } catch (PDF_Linearizer::PDFLinearizeErr error) {
         throw QmToolException(static_cast<QM_ERROR_CODE>(
             error == PDF_Linearizer::LINEARIZE_SOURCE_FAILED ? codes.sourceFailed : codes.other));
+    } catch (const std::exception& error) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other), reasonOf(error));
     } catch (...) {
         throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
     }

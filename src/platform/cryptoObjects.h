@@ -18,6 +18,10 @@ namespace quillmark {
 template <typename T, auto release>
 using CryptoOwner = Owner<T, release>;
 
+inline void releaseElements(ASN1_SEQUENCE_ANY* elements) {
+    sk_ASN1_TYPE_pop_free(elements, ASN1_TYPE_free);
+}
+
 inline void releaseCertificates(STACK_OF(X509) * certificates) {
     sk_X509_pop_free(certificates, X509_free);
 }
@@ -33,6 +37,7 @@ using KeyOwner = CryptoOwner<EVP_PKEY, EVP_PKEY_free>;
 using ObjectIdOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 using Pkcs12Owner = CryptoOwner<PKCS12, PKCS12_free>;
 using Pkcs7Owner = CryptoOwner<PKCS7, PKCS7_free>;
+using SequenceOwner = CryptoOwner<ASN1_SEQUENCE_ANY, releaseElements>;  // owns the elements, too
 using TimeStampInfoOwner = CryptoOwner<TS_TST_INFO, TS_TST_INFO_free>;
 using TimeStampRequestOwner = CryptoOwner<TS_REQ, TS_REQ_free>;
 using TimeStampResponseOwner = CryptoOwner<TS_RESP, TS_RESP_free>;

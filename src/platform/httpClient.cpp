@@ -32,6 +32,7 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_getinfo);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_init);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_setopt);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_easy_strerror);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_free);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_global_init);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_add_handle);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_cleanup);
@@ -42,6 +43,10 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_poll);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_multi_remove_handle);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_slist_append);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_slist_free_all);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_url);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_url_cleanup);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_url_get);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_CURL, curl_url_set);
 
 using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
@@ -78,6 +83,26 @@ std::string escapeAddress(std::string_view address) {
         }
     }
     return result;
+}
+
+// Scheme, host and port as curl reads them; empty for no address.
+std::string serverOf(const char* address) {
+    const Owner<CURLU, curl_url_cleanup> parts(curl_url());
+    std::string server;
+    if (!parts || !address || curl_url_set(parts.get(), CURLUPART_URL, address, 0) != CURLUE_OK) {
+        return server;
+    }
+    for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+        char* text = nullptr;
+        if (curl_url_get(parts.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) {
+            return {};
+        }
+        const Owner<char, curl_free> owner(text);
+        server += std::string(text) + ' ';
+    }
+    std::transform(server.begin(), server.end(), server.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
+    return server;
 }
 
 bool isSendable(const HttpHeader& header) {
@@ -120,6 +145,7 @@ struct HttpDownload::State {
     std::size_t next = 0;
     std::int64_t bodyBytes = 0;
     std::size_t headBytes = 0;
+    std::string server;  // that the first request went to
     Clock::time_point start = Clock::now();
 
     std::array<char, CURL_ERROR_SIZE> errorText{};
@@ -138,6 +164,7 @@ struct HttpDownload::State {
     void finish(CURLcode code);
     void stop();
     std::int64_t bytesMoved() const;
+    static int beforeRequest(void* self, char*, char*, int, int);
     static std::size_t takeHeader(char* data, std::size_t one, std::size_t length, void* self);
     static std::size_t takeBody(char* data, std::size_t one, std::size_t length, void* self);
 };
@@ -152,19 +179,20 @@ bool HttpDownload::State::addHeader(const std::string& line) {
 }
 
 void HttpDownload::State::open() {
-    static const bool canStart = [] {
+    static const std::string obstacle = [] {
         startCrypto();
         try {
-            return curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
-        } catch (const std::runtime_error&) {  // curl is missing
-            return false;
+            return std::string(curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK ? ""
+                                                                                 : "curl cannot be set up");
+        } catch (const std::runtime_error& error) {  // curl is missing
+            return std::string(error.what());
         }
     }();
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
-    if (!canStart) {
-        return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
+    if (!obstacle.empty()) {
+        return fail(HttpFailure::Kind::unavailable, obstacle);
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
@@ -212,6 +240,10 @@ void HttpDownload::State::open() {
     set(CURLOPT_CONNECTTIMEOUT_MS,
         connect > 0 ? static_cast<long>(std::min<std::int64_t>(connect, INT_MAX)) : long{INT_MAX});
     set(CURLOPT_ERRORBUFFER, errorText.data());
+    if (request.staysWithServer) {
+        set(CURLOPT_PREREQFUNCTION, &State::beforeRequest);
+        set(CURLOPT_PREREQDATA, static_cast<void*>(this));
+    }
     set(CURLOPT_HEADERFUNCTION, &State::takeHeader);
     set(CURLOPT_HEADERDATA, static_cast<void*>(this));
     set(CURLOPT_WRITEFUNCTION, &State::takeBody);
@@ -220,6 +252,20 @@ void HttpDownload::State::open() {
         return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
     }
     drive([this] { return answered; });
+}
+
+// Called with a connection, before anything goes out through it; again for every redirect.
+int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
+    State& state = *static_cast<State*>(self);
+    const char* address = nullptr;
+    curl_easy_getinfo(state.transfer.get(), CURLINFO_EFFECTIVE_URL, &address);
+    const std::string server = serverOf(address);
+    state.server = state.server.empty() ? server : state.server;
+    if (server.empty() || server != state.server) {
+        state.fail(HttpFailure::Kind::address, "a redirect to another server");
+        return CURL_PREREQFUNC_ABORT;
+    }
+    return CURL_PREREQFUNC_OK;
 }
 
 std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t length, void* self) {

@@ -39,12 +39,14 @@ struct HttpRequest {
     std::vector<HttpHeader> headers{};
     std::string body{};  // sent by post only, also through redirects
     HttpLimits limits{};
+    bool staysWithServer = false;  // only redirects that keep scheme, host and port are followed
 };
 
 struct HttpFailure {
     enum class Kind {
         unavailable,  // curl cannot be set up
-        address,      // not http or https, malformed, a redirect to such an address, or too many redirects
+        address,      // not http or https, malformed, a redirect to such an address or one that is not to be
+                      // followed, or too many redirects
         connection,   // unknown host, nobody listens, no common TLS
         timeLimit,    // one of the first three limits
         certificate,  // not trusted, or of another host

@@ -10,6 +10,9 @@ namespace quillmark {
 // std::runtime_error when there is none.
 QUILLMARK_PLATFORM_EXPORT void* lateSymbol(const std::string& library, const char* name);
 
+// Those that were wanted so far and aren't installed, as "libone.so.1, libtwo.so.2".
+QUILLMARK_PLATFORM_EXPORT std::string missingLibraries();
+
 }  // namespace quillmark
 
 // Declares an object to be called like the function `name` of a C library that isn't linked. The libraries

@@ -48,8 +48,8 @@ class SigningServer(http.server.ThreadingHTTPServer):
             if named.read() != session:
                 raise RuntimeError("the request belongs to another session")
         if kind == "cert":
-            self.run(session, "-sign", "-makenew", "7s", "Signature1", "-ap-type", "none", "-x509-file", "user.cer",
-                     "-in", self.document, "-out", "waiting.pdf")
+            self.run(session, "-sign", "-makenew", "7s", "Signature1", "-sign-type", "nml", "-encrypt-type", "none",
+                     "-ap-type", "none", "-x509-file", "user.cer", "-in", self.document, "-out", "waiting.pdf")
             self.run(session, "-sign", "-target", "sha1", "-in", "waiting.pdf", "-out", "hash")
             self.run(session, "-client", "-res-cert", "hash", "-out", "reply.xml")
         else:

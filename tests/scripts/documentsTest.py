@@ -101,6 +101,18 @@ def check_document(name, folder):
         assert verdicts and set(verdicts) == {"Signature is Valid."}, f"{name}: {report.stdout}{report.stderr}"
 
 
+def visit(commands, folder, environment):
+    """Makes the BODY that a page's visitor sends: his certificate, or the signature of what the server has answered."""
+    if "user.cer" in commands:
+        certificate = run(["openssl", "x509", "-in", "cert.pem", "-outform", "DER"], folder).hex()
+        write(folder, "BODY", f'<QmWynClientRequest type="WYNC_CERT_SEND" sid="4711"><cert>{certificate}</cert>'
+                              '</QmWynClientRequest>')
+    else:
+        run(["WynClientCmd", "-cert", "rep", "-repfile", "printed", "-target", "target"], folder, env=environment)
+        run(["WynClientCmd", "-sign", "xml", "-sid", "4711", "-certfile", "user.cer", "-type", "attach", "-target",
+             "target", "-xmlfile", "BODY"], folder, env=environment)
+
+
 def run_document(document, folder, environment, program=None):
     """A page with a program has it in its first block of code."""
     if program:
@@ -109,18 +121,58 @@ def run_document(document, folder, environment, program=None):
     blocks = blocks_of(document)
     assert blocks, document
     for commands, printed in blocks:
+        if "BODY" in commands:
+            visit(commands, folder, environment)
         before = pdf_files(folder)
         script = f"[ ! -f variables ] || . ./variables\n{commands}\ndeclare -p name >variables 2>&1 || rm variables\n"
         done = subprocess.run(["bash", "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
+        write(folder, "printed", done.stdout)
         about = f"{commands}\n{done.stdout}{done.stderr}"
         assert done.returncode == 0, about
         assert "||" in commands or not done.stderr, about
         assert not printed or done.stdout == printed, about
-        if "grep" in commands:
+        if '"good"' in commands:
             assert done.stdout == "good\n", about
         for name, time in pdf_files(folder).items():
             if before.get(name) != time:
                 check_document(name, folder)
+
+
+def check_verdicts(document, folder, environment):
+    """The script that judges a document calls good only what needs no look."""
+    script = next(commands for commands, _ in blocks_of(document) if "good" in commands)
+    with open(os.path.join(folder, "example.pdf"), "rb") as file:
+        signed = file.read()
+    write(folder, "changed.pdf", signed.replace(b"/MediaBox", b"/MediaBux", 1))
+    write(folder, "longer.pdf", signed + b"\n% a remark\n")
+    for name, verdict in [("example.pdf", "good"), ("both.pdf", "compare with -getpdf"),
+                          ("longer.pdf", "compare with -getpdf"), ("changed.pdf", "not valid"),
+                          ("contract.pdf", "not valid"), ("certified.pdf", "good")]:
+        said = run(["bash", "-euc", script.replace("signed.pdf", name)], folder, env=environment).decode()
+        assert said == verdict + "\n", f"{name}: {said}"
+
+
+def check_packages(readme, stage, build):
+    """README names the packages of all libraries that an installation uses, also of those that are loaded late."""
+    with open(os.path.join(build, "CMakeCache.txt")) as file:
+        used = set(re.findall(r"^QUILLMARK_\w+_LIBRARY:FILEPATH=(.*)", file.read(), re.MULTILINE))
+    files = [entry.path for folder in ["bin", "lib"] for entry in os.scandir(os.path.join(stage, folder))
+             if entry.is_file()]
+    needed = set(re.findall(r"\(NEEDED\).*\[(.*)\]", run(["readelf", "-d", *files], stage).decode()))
+    found = re.findall(r"^\t(\S+) => (/\S+)", run(["ldd", *files], stage).decode(), re.MULTILINE)
+    used.update(path for name, path in found if name in needed and not path.startswith(stage))
+    assert len(used) > 20, used
+    # dpkg knows a file by the path at which it was installed, which may lead through a link.
+    paths = {path for name in map(os.path.realpath, used) for path in (name, name.removeprefix("/usr"))}
+    owners = subprocess.run(["dpkg", "-S", *paths], capture_output=True, text=True).stdout
+    packages = set(re.findall("^[^:]+", owners, re.MULTILINE))
+    for part, whole in [(r"libc\+\+(abi)?1-\d+|libunwind-\d+", "libc++1"), ("libqt6(core|gui)6", "libqt6widgets6")]:
+        packages = {re.sub(part, whole, name) for name in packages}
+    with open(readme) as file:
+        named = set(re.findall(r"[\w.+-]+", file.read()))
+    # The first ones are a part of every Debian.
+    missing = packages - {"libc6", "libgcc-s1", "libstdc++6", "zlib1g"} - named
+    assert not missing, f"README.md doesn't name {missing}"
 
 
 def run_example(source, build, folder, environment):
@@ -138,9 +190,11 @@ def run_example(source, build, folder, environment):
     edited = run(["qpdf", "--json", "--json-key=outlines", "--json-key=pages", "edited.pdf"], folder)
     assert b'"title": "First page"' in edited, edited
 
+    with_stage = {**environment, "STAGE": stage, "SOURCE": source}
     for page, program in [("java.md", "Sign.java"), ("other-compilers.md", "sign.cpp")]:
-        run_document(os.path.join(source, "docs", page), folder, {**environment, "STAGE": stage, "SOURCE": source}, program)
+        run_document(os.path.join(source, "docs", page), folder, with_stage, program)
 
+    check_packages(os.path.join(source, "README.md"), stage, build)
     # What is installed needs nothing that isn't, and no debug symbols.
     headers = os.path.join(stage, "include/QuillMark")
     for path, _, names in os.walk(headers):
@@ -166,9 +220,14 @@ def main(source, build):
         threading.Thread(target=server.serve_forever, daemon=True).start()
         environment = {"PATH": os.path.join(build, "bin") + ":" + os.environ["PATH"], "HOME": folder,
                        "LANG": "en_US.UTF-8", "http_proxy": f"http://127.0.0.1:{server.server_port}"}
-        for name in ["certificate-stores.md", "commandLine.md", "browserSigning.md"]:
+        run_document(os.path.join(source, "docs/certificate-stores.md"), folder, environment)
+        run(["WynCmd", "-sign", "-addnew", "Signature1", "-sf", "Signature1", "-sign-type", "n256",
+             "-encrypt-type", "certs", "-cert-file", "signer.pem", "-p12-file", "secret customer.p12",
+             "-in", "contract.pdf", "-out", "received.pdf"], folder, env=environment)
+        for name in ["commandLine.md", "browserSigning.md"]:
             run_document(os.path.join(source, "docs", name), folder, environment)
         run_example(source, build, folder, environment)
+        check_verdicts(os.path.join(source, "docs/commandLine.md"), folder, environment)
 
 
 main(sys.argv[1], sys.argv[2])

@@ -6,6 +6,9 @@
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
 
+// What authorities put into their tokens.
+enum class TokenForm { usual, signerByKeyIdentifier, withAttributeCertificate };
+
 // An RFC 3161 server on 127.0.0.1 that answers by `openssl ts -reply`, with the usual digests.
 //
 //     const TimeStampServer server;
@@ -16,12 +19,14 @@ public:
     using Change = std::function<std::string(std::string reply)>;
 
     explicit TimeStampServer(const TestIdentity& authority = TestPki::timeStamper(), Change change = {});
+    explicit TimeStampServer(TokenForm form);
 
     std::string address() const { return server_.address("/tsa"); }
     std::vector<LocalHttpServer::Request> requests() const { return server_.requests(); }
 
 private:
     std::string reply(const std::string& request);
+    std::string tokenOfForm(TokenForm form, const std::string& reply) const;
 
     TemporaryFolder folder_;
     Change change_;

@@ -46,7 +46,8 @@ int postXml(const std::string& address, std::string_view body, std::span<char> r
     if (address.empty()) {
         return -1;
     }
-    le::HttpWinInet client(PDF_DigSign::serverLimits().query);
+    constexpr bool staysWithServer = true;  // the user has approved no other
+    le::HttpWinInet client(PDF_DigSign::serverLimits().query, staysWithServer);
     if (const int result = client.open(address); result < 0) {
         return result;
     }

@@ -39,8 +39,8 @@ private:
     ClientCore core_;
 };
 
-// Sends the body and gives the length of the reply. -1 no address, -2 the reply is too long, else a code of
-// digsign/http/httpTransports.h.
+// Sends the body and gives the length of the reply. Redirects to another server are a failure. -1 no address,
+// -2 the reply is too long, else a code of digsign/http/httpTransports.h.
 int postXml(const std::string& address, std::string_view body, std::span<char> reply);
 
 }  // namespace quillmark::client

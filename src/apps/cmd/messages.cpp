@@ -17,7 +17,7 @@ struct Message {
 // Scripts compare these texts: they stay as they are, misspellings and blanks at the ends included. Some
 // numbers are no longer in use.
 // clang-format off
-constexpr std::array<Message, 206> messages = {{
+constexpr std::array<Message, 207> messages = {{
     {"", ""},  // numbers begin at 1
     /* 1 */ {"",
          ""},
@@ -429,6 +429,8 @@ constexpr std::array<Message, 206> messages = {{
          "タイムスタンプには種別の指定が必要です (例=-ts-type sha2)"},
     /* 205 */ {"Certificates protect a document only with -encrypt-type certs",
          "暗号化用の証明書の指定には -encrypt-type certs が必要です"},
+    /* 206 */ {"-p12-file needs a password and the path of a file, since none is stored",
+         "-p12-file にはパスワードとパスが必要です (保存されたパスがありません)"},
 }};
 // clang-format on
 

@@ -35,6 +35,7 @@ constexpr ErrorMessage errorMessages[] = {
     {noPassword, 203},
     {noTimeStampType, 204},
     {noCertificateType, 205},
+    {noPkcs12Path, 206},
 };
 constexpr int unknownError = 139;
 constexpr int unknownArgument = 153;
@@ -78,6 +79,12 @@ int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code) 
 void Reporter::warnUnknownOption(std::string_view name) {
     hasUnknownOption_ = true;
     printError("Warning : " + loadMessage(unknownArgument) + " = -" + std::string(name));
+}
+
+void Reporter::warnOfResult(std::string_view text) {
+    if (!text.empty()) {
+        printError("Warning : " + std::string(text));
+    }
 }
 
 void Reporter::warnUnknownValue(std::string_view name, std::string_view value) {

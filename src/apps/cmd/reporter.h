@@ -27,6 +27,7 @@ enum ToolError : int {
     noPassword = -882,
     noTimeStampType = -881,
     noCertificateType = -880,
+    noPkcs12Path = -879,
 };
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.
@@ -44,6 +45,7 @@ public:
     int printModuleError(const PdfDigSigSub::WynModule& module, int code);
     void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
+    void warnOfResult(std::string_view text);  // nothing for an empty one
     void warnUnknownValue(std::string_view name, std::string_view value);
 
     void setModuleNameText(std::string_view text) { moduleNameText_ = text; }

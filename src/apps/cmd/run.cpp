@@ -2,12 +2,15 @@
 // then let its output through. The exit code is made in one place, exitCode().
 #include "apps/cmd/run.h"
 
+#include <algorithm>
 #include <array>
+#include <vector>
 
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
+#include "platform/keystore/keyStore.h"
 #include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
@@ -167,25 +170,45 @@ struct Streams {
 
 // A file that the command reads must not become its output, nor go when it fails: it may be somebody's only
 // key.
-bool isRead(const std::string& outputPath, const CommandLine& options) {
-    for (const char* option : {"embed", "x509-file", "file-path", "set", "p12-file", "cert-file"}) {
+bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
+    const std::string input = options.get("in");
+    std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
+    files.push_back(input.empty() ? "/dev/stdin" : input);
+    for (const char* option : {"embed", "x509-file", "file-path", "p12-file", "cert-file", "res-cert"}) {
         for (const std::string& value : options.getAll(option)) {
-            if (isSameFile(value, outputPath) || isSameFile(splitLeadingWord(value).rest, outputPath)) {
-                return true;
-            }
+            files.insert(files.end(), {value, splitLeadingWord(value).rest});
         }
     }
-    return false;
+    return std::ranges::any_of(files, [&](const std::string& file) { return isSameFile(file, outputPath); });
+}
+
+// Before anything is opened. Gives -1 after a printed error, otherwise 0.
+int checkOutputPaths(Command command, const WynModule& module, const CommandLine& options,
+                     Reporter& reporter) {
+    std::vector<std::string> paths = {options.get("out")};
+    if (command == Command::client) {
+        paths.insert(paths.end(), {options.get("req-parse"), options.get("time-file")});
+    }
+    for (const std::string& path : paths) {
+        const char* const reason =
+            path.empty()                    ? nullptr
+            : belongsToKeyStore(path)       ? "The key store is there: write to another file."
+            : isRead(path, module, options) ? "The command reads this file: write to another one."
+                                            : nullptr;
+        if (reason) {
+            reporter.printToolError(outputDenied);
+            reporter.printReason(reason);
+            return -1;
+        }
+    }
+    return 0;
 }
 
 int runOnDocuments(Command command, const WynModule& module, const CommandLine& options, Reporter& reporter,
                    const Streams& standard) {
     const std::string inputPath = options.get("in");
     const std::string outputPath = options.get("out");
-    if (!outputPath.empty() && (isSameFile(inputPath.empty() ? "/dev/stdin" : inputPath, outputPath) ||
-                                isRead(outputPath, options))) {
-        reporter.printToolError(outputDenied);
-        reporter.printReason("The command reads this file: write to another one.");
+    if (checkOutputPaths(command, module, options, reporter) != 0) {
         return -1;
     }
     if (const int error = inputPath.empty() ? 0 : checkFileAccess(inputPath, true)) {
@@ -215,6 +238,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     reporter.printModuleError(module, result);
     if (result >= 0 && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
+    }
+    if (result == 0 && command == Command::sign) {
+        reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
     }
     if (result < 0) {
         if (const std::string failure = output.failure(); !failure.empty()) {

@@ -6,6 +6,7 @@
 #include "apps/cmd/command.h"
 #include "apps/cmd/messages.h"
 #include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/records/choices.h"
 
 namespace quillmark::cmd {
 
@@ -94,7 +95,8 @@ void printSignSetting(const WynSignInfo& info, Lines lines) {
     lines.addTitle("sign-setting", 93);
     lines.add("name", toNarrow(info.name));
     lines.add("sign-type", described(info.signType, signTypes));
-    lines.add("mdp-type", info.signType == 2 ? described(info.mdpPermissionType, mdpTypes) : "");
+    const bool certifies = signatureType(info.signType).certifies;
+    lines.add("mdp-type", certifies ? described(info.mdpPermissionType, mdpTypes) : "");
     lines.add("sig-name", toNarrow(info.sigField.name));
     lines.add("sig-page", std::to_string(info.sigField.page));
     lines.add("sig-ax", coordinateText(info.sigField.ax));

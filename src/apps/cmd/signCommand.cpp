@@ -183,23 +183,30 @@ int signCommand(const Task& task) {
         warnOfValue(task, "field");
         return createFields(task, settings);
     }
+    applySignFlag(settings.flags, options, reporter);
+    if (operation == "target") {
+        return getTarget(task);
+    }
+    if (operation == "embed") {
+        return embedSignature(task);
+    }
+    if (operation == "add-ts") {
+        return addTimeStamp(task, settings);
+    }
+    const bool signsHere = operation == "add" || operation == "addnew";
+    if (signsHere && options.has("x509-file") && !options.has("p12-file") && !options.has("finger-print")) {
+        return reporter.printToolError(optionNotTaken, "x509-file");  // the named certificate has no key
+    }
     if (applyCertOptions(settings.certificate, options, reporter) != 0) {
         return -1;
     }
-    applySignFlag(settings.flags, options, reporter);
     if (operation == "add") {
         return signExistingField(task, settings);
     }
     if (operation == "addnew") {
         return signNewField(task, settings);
     }
-    if (operation == "make" || operation == "makenew") {
-        return makeDummySignature(task, settings, operation == "makenew");
-    }
-    if (operation == "target") {
-        return getTarget(task);
-    }
-    return operation == "embed" ? embedSignature(task) : addTimeStamp(task, settings);
+    return makeDummySignature(task, settings, operation == "makenew");
 }
 
 }  // namespace quillmark::cmd

@@ -124,6 +124,34 @@ int takePermissions(const std::string& text, int& permissions, const char* optio
     return 0;
 }
 
+// Whoever is named signs, or nobody does: never the signer of the settings in his place.
+int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& reporter) {
+    std::string value;
+    const bool namesFile = options.has("p12-file");
+    if (options.get("finger-print", value)) {
+        const std::string fingerPrint = splitFingerPrint(value).rest;
+        if (fingerPrint.empty()) {
+            return reporter.printToolError(wrongValue, "finger-print");
+        }
+        signer.fingerPrint = toWynWString(fingerPrint);
+        if (!namesFile) {
+            signer.filePath.clear();
+        }
+    }
+    if (!namesFile) {
+        return 0;
+    }
+    const LeadingWord file = splitLeadingWord(options.get("p12-file"));
+    if (file.rest.empty()) {
+        return reporter.printToolError(wrongValue, "p12-file");
+    }
+    if (file.word.empty() && signer.filePath.empty()) {
+        return reporter.printToolError(noPkcs12Path);
+    }
+    signer.pkcs12Passwd = toWynWString(file.word.empty() ? file.rest : file.word);
+    return file.word.empty() ? 0 : takePath(file.rest, signer.filePath, reporter);
+}
+
 // A recipient is "[permissions] <fingerprint or path>".
 int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
     const LeadingWord parts = isPath ? splitLeadingWord(value) : splitFingerPrint(value);
@@ -247,16 +275,8 @@ std::vector<WynSigField> buildSigFields(const WynSignInfo& info, const CommandLi
 }
 
 int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
-    if (const std::string value = options.get("finger-print"); !value.empty()) {
-        info.certDefine.fingerPrint = toWynWString(value);
-    }
-    if (const LeadingWord value = splitLeadingWord(options.get("p12-file")); !value.word.empty()) {
-        info.certDefine.pkcs12Passwd = toWynWString(value.word);
-        if (takePath(value.rest, info.certDefine.filePath, reporter) != 0) {
-            return -1;
-        }
-    } else if (!value.rest.empty()) {
-        info.certDefine.pkcs12Passwd = toWynWString(value.rest);
+    if (takeSigner(info.certDefine, options, reporter) != 0) {
+        return -1;
     }
     if (const std::string path = options.get("x509-file"); !path.empty()) {
         if (checkFileAccess(path, true) == 0) {

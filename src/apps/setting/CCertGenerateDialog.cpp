@@ -24,6 +24,7 @@ using certui::text;
 
 namespace {
 
+constexpr int country = 1030;
 constexpr int commonName = 1037;
 constexpr int serial = 1039;
 constexpr int days = 1040;
@@ -46,7 +47,7 @@ constexpr NameField nameFields[] = {
     {1028, CERT_NAME_LOCALITY, u"&Locality Name:", u"市区町村(&L):", u"City name. Bethesda, eg",
      u"例: 千代田区"},
     {1029, CERT_NAME_STATE, u"&State or Province Name:", u"都道府県(&S):", u"Maryland, eg", u"例: 東京都"},
-    {1030, CERT_NAME_COUNTRY, u"&Country Name:", u"国名(&C):", u"(2 letter code)  JP/US/CA, eg",
+    {country, CERT_NAME_COUNTRY, u"&Country Name:", u"国名(&C):", u"(2 letter code)  JP/US/CA, eg",
      u"2文字のコード(例: JP)"},
 };
 // The certificate holds the attributes in this order, from the largest to the smallest.
@@ -71,6 +72,14 @@ constexpr Choice usages[] = {
 // 0 when it isn't from 1 to 2147483647.
 int positiveNumber(const QLineEdit& field) {
     return std::max(QLocale::c().toInt(field.text().trimmed()), 0);
+}
+
+// Other readers refuse a certificate with anything but two letters, or none.
+bool isCountry(const QString& text) {
+    const auto isLetter = [](QChar character) {
+        return character.toLower() >= u'a' && character.toLower() <= u'z';
+    };
+    return text.isEmpty() || (text.size() == 2 && isLetter(text[0]) && isLetter(text[1]));
 }
 
 std::string toNarrow(const QString& text) {
@@ -117,13 +126,13 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     QPushButton* ok = addDialogButtons(*this, *layout);
     ok->setEnabled(false);
 
-    field(1030)->setText(text(u"US", u"JP"));
+    field(country)->setText(text(u"US", u"JP"));
     algorithm_->setCurrentIndex(1);
     usage_->setCurrentIndex(2);
-    for (const int id : {commonName, serial, days}) {
+    for (const int id : {commonName, country, serial, days}) {
         connect(field(id), &QLineEdit::textChanged, this, [this, ok] {
-            ok->setEnabled(!field(commonName)->text().isEmpty() && positiveNumber(*field(serial)) > 0 &&
-                           positiveNumber(*field(days)) > 0);
+            ok->setEnabled(!field(commonName)->text().isEmpty() && isCountry(field(country)->text()) &&
+                           positiveNumber(*field(serial)) > 0 && positiveNumber(*field(days)) > 0);
         });
     }
 }

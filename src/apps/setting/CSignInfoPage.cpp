@@ -6,6 +6,7 @@
 
 #include "apps/setting/CSigFieldDialog.h"
 #include "platform/language.h"
+#include "signmodule/records/choices.h"
 
 namespace quillmark::setting {
 
@@ -55,10 +56,6 @@ constexpr Choice japaneseTimeStamps[] = {
     {paidWithoutUrl, u"", u"PFUタイムスタンプサービス(有償)"},
     {paidWithLicence, u"", u"アマノタイムスタンプサービス3161(有償)"},
 };
-
-bool isCertification(int signType) {
-    return signType == 2 || signType == 4 || signType == 6;
-}
 
 QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_view japanese = u"") {
     auto* field = named(id, new QLineEdit);
@@ -149,7 +146,7 @@ void CSignInfoPage::showInfo() {
         showNoChoice(*digest_, type);
     } else {
         digest_->setCurrentIndex(type == 0 ? 0 : (type - 1) / 2);
-        if (!isCertification(type)) {
+        if (!PdfDigSigSub::signatureType(type).certifies) {
             showChoice(*type_, type == 0 ? FIELD_ONLY : APPROVAL);
         } else if (permission >= 1 && permission <= 3) {
             showChoice(*type_, permission - 1 + CERTIFICATION);
@@ -173,7 +170,7 @@ void CSignInfoPage::takeTypes() {
     const int type = takeChoice(*type_, -1);
     if (type < 0) {
         // The permission has no entry, or the whole type hasn't.
-        if (isCertification(info_.signType)) {
+        if (PdfDigSigSub::signatureType(info_.signType).certifies) {
             info_.signType = 2 + 2 * digest;
         }
     } else if (type >= CERTIFICATION) {

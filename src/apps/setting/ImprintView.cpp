@@ -23,6 +23,7 @@ QImage readPicture(const QString& path, int square) {
     QImageReader::setAllocationLimit(decodedMegabytes);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);  // as the signature shows photographs
     const QByteArray format = reader.format();
     if (format != "bmp" && format != "gif" && format != "jpeg" && format != "png") {
         return {};

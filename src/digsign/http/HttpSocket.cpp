@@ -111,8 +111,9 @@ void HttpSocket::reset() {
     addresses_.clear();
 }
 
-bool postBySocket(const char* url, const std::string& headers, const Bytes& body, Bytes& response) {
-    HttpSocket client(PDF_DigSign::serverLimits().query);
+bool postBySocket(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
+                  const quillmark::HttpLimits& limits) {
+    HttpSocket client(limits);
     return client.open(url) >= 0 &&
            client.request(headers.empty() ? nullptr : headers.c_str(), body, response) >= 0 &&
            !response.empty();

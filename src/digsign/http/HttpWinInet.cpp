@@ -91,7 +91,8 @@ int HttpWinInet::request(const Bytes& body, Bytes& response, const std::string& 
              .address = address_,
              .headers = headersOf(headers),
              .body = std::string(body.begin(), body.end()),
-             .limits = limits_});
+             .limits = limits_,
+             .staysWithServer = staysWithServer_});
         if (reply.head.status != 0 && reply.head.status != 200) {
             lastError_ = "Http status error = " + std::to_string(reply.head.status);
             failureText_ =
@@ -120,8 +121,8 @@ bool postByWinInet(const char* url, const std::string& headers, const Bytes& bod
 }
 
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
-                        std::string* failure) {
-    HttpWinInet client(PDF_DigSign::serverLimits().query);
+                        std::string* failure, const quillmark::HttpLimits& limits) {
+    HttpWinInet client(limits);
     const bool isAddress = client.open(url) >= 0;
     if (isAddress && client.request(body, response, headers) >= 0 && !response.empty()) {
         return true;
@@ -131,7 +132,7 @@ bool postByAnyTransport(const char* url, const std::string& headers, const Bytes
                    : client.failureText().empty() ? "The server's answer is empty."
                                                   : client.failureText();
     }
-    return postBySocket(url, headers, body, response);
+    return postBySocket(url, headers, body, response, limits);
 }
 
 }  // namespace le

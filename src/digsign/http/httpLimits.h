@@ -7,8 +7,9 @@ namespace PDF_DigSign {
 
 // How long the servers named by certificates and settings may take, and how much they may send.
 struct ServerLimits {
-    quillmark::HttpLimits query;  // time stamps and OCSP
-    quillmark::HttpLimits list;   // CRLs, also by LDAP
+    quillmark::HttpLimits query;           // time stamps and OCSP
+    quillmark::HttpLimits list;            // CRLs, also by LDAP
+    std::chrono::milliseconds revocation;  // OCSP and CRLs, in one verification together
 };
 
 // One record for the process. Tests put shorter limits into it; nothing else changes it.

@@ -32,7 +32,9 @@ protected:
 
 class PDFSIGNER_EXPORT HttpWinInet : public HttpConnect {
 public:
-    explicit HttpWinInet(const quillmark::HttpLimits& limits) : limits_(limits) {}
+    // `staysWithServer`: redirects may not lead to another scheme, host or port.
+    explicit HttpWinInet(const quillmark::HttpLimits& limits, bool staysWithServer = false)
+        : limits_(limits), staysWithServer_(staysWithServer) {}
 
     // A POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other than
     // 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
@@ -43,6 +45,7 @@ public:
 private:
     std::string failureText_;
     quillmark::HttpLimits limits_;
+    bool staysWithServer_;
 };
 
 class PDFSIGNER_EXPORT HttpSocket {
@@ -62,13 +65,15 @@ private:
     std::vector<quillmark::SocketAddress> addresses_;  // none: not open
 };
 
-// One whole exchange within the limits for queries; true with a reply that is not empty.
+// One whole exchange; true with a reply that is not empty.
 PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
                                     Bytes& response);
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
-                                   Bytes& response);
+                                   Bytes& response,
+                                   const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
 // By the first transport that gets a reply. `failure` receives an English sentence when none does.
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
-                        std::string* failure = nullptr);
+                        std::string* failure = nullptr,
+                        const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
 
 }  // namespace le

@@ -172,18 +172,13 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 }
 
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
-    const unsigned char* position = token.data();
-    const quillmark::Pkcs7Owner parsed(d2i_PKCS7(nullptr, &position, static_cast<long>(token.size())));
-    if (!parsed || position != token.data() + token.size() || !PKCS7_type_is_signed(parsed.get())) {
-        return false;
-    }
     // An authority with a key that we don't know may be right.
     const auto signedData =
         PDF_Base::SignedData::read({reinterpret_cast<const char*>(token.data()), token.size()});
     if (!signedData || signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
         return false;
     }
-    const quillmark::TimeStampInfoOwner information(PKCS7_to_TS_TST_INFO(parsed.get()));
+    const quillmark::TimeStampInfoOwner information = signedData->timeStampInformation();
     TS_MSG_IMPRINT* imprint = information ? TS_TST_INFO_get_msg_imprint(information.get()) : nullptr;
     const EVP_MD* algorithm = quillmark::digestBySize(digest.size());
     if (!imprint || !algorithm ||

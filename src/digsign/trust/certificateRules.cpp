@@ -1,6 +1,7 @@
 #include "digsign/trust/certificateRules.h"
 
 #include <openssl/core_names.h>
+#include <openssl/rsa.h>
 #include <openssl/x509v3.h>
 
 #include <algorithm>
@@ -92,12 +93,26 @@ bool isStrong(const X509& certificate) {
            !hasWeakKey(certificate);
 }
 
-bool isSignedBy(const X509& certificate, const X509& issuer) {
+bool isForgeable(const X509_ALGOR& algorithm) {
+    const int kind = OBJ_obj2nid(algorithm.algorithm);
     int digest = NID_undef;
-    X509_get_signature_info(const_cast<X509*>(&certificate), &digest, nullptr, nullptr, nullptr);
-    const bool isForgeable = digest == NID_md5 || digest == NID_md4 || digest == NID_md2;
+    if (kind == NID_rsassaPss) {  // names its digest apart
+        const quillmark::CryptoOwner<RSA_PSS_PARAMS, RSA_PSS_PARAMS_free> parameters(
+            static_cast<RSA_PSS_PARAMS*>(
+                ASN1_TYPE_unpack_sequence(ASN1_ITEM_rptr(RSA_PSS_PARAMS), algorithm.parameter)));
+        digest = parameters && parameters->hashAlgorithm ? OBJ_obj2nid(parameters->hashAlgorithm->algorithm)
+                                                         : NID_undef;
+    } else {
+        OBJ_find_sigid_algs(kind, &digest, nullptr);
+    }
+    return digest == NID_md5 || digest == NID_md4 || digest == NID_md2;
+}
+
+bool isSignedBy(const X509& certificate, const X509& issuer) {
+    const X509_ALGOR* algorithm = nullptr;
+    X509_get0_signature(nullptr, &algorithm, &certificate);
     EVP_PKEY* const key = X509_get0_pubkey(&issuer);
-    return !isForgeable && key && X509_verify(const_cast<X509*>(&certificate), key) == 1;
+    return !isForgeable(*algorithm) && key && X509_verify(const_cast<X509*>(&certificate), key) == 1;
 }
 
 }  // namespace PDF_DigSign

@@ -18,8 +18,10 @@ bool mayIssueFor(const X509& issuer, const X509& certificate);
 // don't know.
 bool isStrong(const X509& certificate);
 
-// Whether the issuer's key has signed the certificate. False also when that proves nothing, because anybody
-// can make two certificates with the same digest.
+// Whether such a signature proves nothing, because anybody can make two texts with the same digest.
+bool isForgeable(const X509_ALGOR& algorithm);
+
+// Whether the issuer's key has signed the certificate. False also when that proves nothing.
 bool isSignedBy(const X509& certificate, const X509& issuer);
 
 }  // namespace PDF_DigSign

@@ -8,8 +8,10 @@
 
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
+#include "digsign/trust/certificateEffort.h"
 #include "digsign/trust/certificateRules.h"
 #include "digsign/trust/revocationSources.h"
+#include "digsign/trust/sharedEffort.h"
 #include "platform/keystore/keyStore.h"
 
 // From the certificate upwards: is this one the top? If not, which candidate issued it? A name alone proves
@@ -38,7 +40,7 @@ struct Step {
 };
 
 // Some authorities may only certify the names of one organisation.
-bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
+bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
     int critical = 0;
     const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
         static_cast<NAME_CONSTRAINTS*>(X509_get_ext_d2i(issuer, NID_name_constraints, &critical, nullptr)));
@@ -48,8 +50,8 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way) {
     return std::ranges::all_of(way, [&](const Step& step) {
         X509* const member = step.certificate.get();
         X509_check_purpose(member, -1, 0);  // else the check misses the alternative names
-        return (&step != &way.front() && isSelfIssued(member)) ||
-               NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK;
+        return !time.isOver() && ((&step != &way.front() && isSelfIssued(member)) ||
+                                  NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK);
     });
 }
 
@@ -106,7 +108,7 @@ public:
         std::vector<Step> way;
         enter(way, start);
         // Always on with the last member's next issuer; back to the one before when there is no more.
-        while (!way.empty() && best_.verdict != 2) {
+        while (!way.empty() && best_.verdict != 2 && !time_.isOver()) {
             X509* const issuer = nextIssuer(way);
             if (issuer) {
                 enter(way, *issuer);
@@ -161,11 +163,13 @@ private:
         while (way.size() < longestChain && (last.next < last.issuers.size() || readStores(last))) {
             X509* const candidate = last.issuers[last.next++].get();
             // Thousands of certificates of one name must not keep anybody busy.
-            if (checks_ == 0) {
+            if (checks_ == 0 || time_.isOver()) {
                 return nullptr;
             }
             --checks_;
-            if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate)) {
+            // The names last: each may be compared with thousands of others.
+            if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate) &&
+                permitsNamesOf(candidate, way, time_)) {
                 return candidate;
             }
         }
@@ -203,7 +207,7 @@ private:
         const auto between = std::count_if(way.begin() + 1, way.end(), [](const Step& step) {
             return !isSelfIssued(step.certificate.get());
         });
-        return (allowed < 0 || between <= allowed) && permitsNamesOf(candidate, way);
+        return allowed < 0 || between <= allowed;
     }
 
     const KeyStore roots_{StoreKind::trustedRoots}, personal_{StoreKind::personal},
@@ -211,7 +215,8 @@ private:
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;
-    int checks_ = 2000, storeReadings_ = 200;  // for one search
+    const TimeAllowance::Use time_{SharedEffort::current().computing, std::chrono::milliseconds(20)};
+    int checks_ = 2000, storeReadings_ = 200;
 };
 
 // The certificate of a stranger must not make us call any address. What he says about revocation is unknown
@@ -230,6 +235,7 @@ bool needsNoCheck(const PDFCert& certificate) {
 
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
                      std::int64_t instant) {
+    const CertificateEffort effort;
     X509& start = *reinterpret_cast<X509*>(certificate.getX509());
     ChainSearch search(certificate, extraCerts);
     FoundChain found = search.find(start, instant);

@@ -2,10 +2,13 @@
 
 #include <openssl/ocsp.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/certificateRules.h"
+#include "digsign/trust/revocationSources.h"
+#include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 
@@ -21,25 +24,25 @@ using ResponseOwner = CryptoOwner<OCSP_RESPONSE, OCSP_RESPONSE_free>;
 using BasicOwner = CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free>;
 using IdOwner = CryptoOwner<OCSP_CERTID, OCSP_CERTID_free>;
 
-constexpr long clockTolerance = 5 * 60;
+constexpr long toleranceWithoutNonce = 5 * 60;
 constexpr long oldestWithoutNonce = 24 * 60 * 60;
 
-le::Bytes exchange(const std::string& address, OCSP_REQUEST* request) {
+std::string exchange(const std::string& address, OCSP_REQUEST* request) {
     unsigned char* encoded = nullptr;
     const int length = i2d_OCSP_REQUEST(request, &encoded);
-    le::Bytes response;
-    if (length > 0) {
-        const le::Bytes body(encoded, encoded + length);
-        OPENSSL_free(encoded);
-        if (!le::postByAnyTransport(address.c_str(), "Content-Type:application/ocsp-request", body,
-                                    response)) {
-            response.clear();
-        }
-    }
-    return response;
+    const le::Bytes body(encoded, encoded + std::max(length, 0));
+    OPENSSL_free(encoded);
+    return SharedEffort::current().ask(
+        address, serverLimits().query, [&](const quillmark::HttpLimits& limits) {
+            le::Bytes response;
+            const bool isAnswered = le::postByAnyTransport(
+                address.c_str(), "Content-Type:application/ocsp-request", body, response, nullptr, limits);
+            return isAnswered ? std::string(response.begin(), response.end()) : std::string();
+        });
 }
 
-bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer) {
+bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
+                     quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
     // The issuer need not be a root.
     if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||
@@ -53,23 +56,26 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
         return false;
     }
     X509* signer = nullptr;
-    if (OCSP_basic_verify(answer, known.get(), trusted.get(), 0) != 1 ||
+    if (isForgeable(*OCSP_resp_get0_tbs_sigalg(answer)) ||
+        OCSP_basic_verify(answer, known.get(), trusted.get(), 0) != 1 ||
         OCSP_resp_get0_signer(answer, &signer, known.get()) != 1) {
         return false;
     }
     if (X509_cmp(signer, issuer) == 0) {
         return true;
     }
+    responder = quillmark::shared(signer);
     // Nobody vouches for himself, except a root.
     return X509_cmp(signer, &certificate) != 0 && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
-// A new answer may still repeat old knowledge. That tells what happened before.
-bool isOutdated(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
-                std::optional<std::int64_t> date) {
+// A new answer may still repeat old knowledge, which tells what happened before. Nobody knows the future.
+bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
+                     std::optional<std::int64_t> date) {
     const auto made = quillmark::secondsOfAsn1(thisUpdate), end = quillmark::secondsOfAsn1(nextUpdate);
-    return nextUpdate && (!end || *end < std::time(nullptr) - clockTolerance) &&
-           !(date && made && *made >= *date);
+    return !made || *made > std::time(nullptr) + clockTolerance ||
+           (nextUpdate && (!end || *end < std::time(nullptr) - toleranceWithoutNonce) &&
+            !(date && *made >= *date));
 }
 
 // Most public servers make their answers in advance, without the nonce of anybody's question.
@@ -77,9 +83,9 @@ bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* 
            ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
     constexpr int sameNonce = 1, otherNonce = 0;
     const int nonce = OCSP_check_nonce(request, answer);
-    return (nonce == sameNonce && !isOutdated(thisUpdate, nextUpdate, date)) ||
+    return (nonce == sameNonce && !isOfAnotherTime(thisUpdate, nextUpdate, date)) ||
            (nonce != otherNonce &&
-            OCSP_check_validity(thisUpdate, nextUpdate, clockTolerance, oldestWithoutNonce) == 1);
+            OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce, oldestWithoutNonce) == 1);
 }
 
 std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
@@ -100,7 +106,7 @@ bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const 
 }  // namespace
 
 OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
-                   std::optional<std::int64_t> date) {
+                   std::optional<std::int64_t> date, quillmark::X509Owner& responder) {
     const RequestOwner request(OCSP_REQUEST_new());
     const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
     IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
@@ -112,14 +118,14 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
         return OcspAnswer::none;
     }
 
-    const le::Bytes reply = exchange(address, request.get());
-    const unsigned char* start = reply.data();
+    const std::string reply = exchange(address, request.get());
+    const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
     const ResponseOwner response(d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size())));
     const BasicOwner answer(response &&
                                     OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
                                 ? OCSP_response_get1_basic(response.get())
                                 : nullptr);
-    if (!answer || !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer))) {
+    if (!answer || !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer), responder)) {
         return OcspAnswer::none;
     }
     OCSP_SINGLERESP* const single = OCSP_resp_get0(answer.get(), OCSP_resp_find(answer.get(), id.get(), -1));

@@ -1,10 +1,9 @@
-#include <chrono>
 #include <cstring>
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
-#include "digsign/http/httpLimits.h"
+#include "digsign/trust/certificateEffort.h"
 #include "digsign/trust/ocspQuery.h"
 #include "digsign/trust/revocationLists.h"
 #include "digsign/trust/revocationSources.h"
@@ -34,6 +33,44 @@ std::string converted(const std::string& text, const std::string& from, const st
     return from == to || !unicode ? text : quillmark::encodeText(*unicode, to).value_or(text);
 }
 
+// The lists in which one issuer tells whom he has revoked.
+struct IssuerLists {
+    const X509& issuer;
+    ListCache cache;
+    bool allowLdap;
+
+    // By the first list that is of use.
+    ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
+                       std::optional<std::int64_t> date) const {
+        ListVerdict verdict = ListVerdict::useless;
+        for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
+            const std::string& address = addresses[index];
+            quillmark::X509CrlOwner list = cache.find(address, issuer);
+            if (!list) {
+                const std::string content = fetchList(address, allowLdap);
+                if (!content.empty()) {
+                    cache.keep(address, content);
+                    list = parseList(content);
+                }
+            }
+            verdict = list ? PDF_DigSign::lookUp(certificate, *list, issuer, date) : verdict;
+        }
+        return verdict;
+    }
+
+    // Whether a responder still answers for the issuer. One who names no list of his own may stand in that of
+    // the certificate.
+    bool trust(const X509& responder, const ListAddresses& ofCertificate, const std::string& servers) const {
+        if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0) {
+            return true;  // the issuer gives such certificates for a short time only
+        }
+        const ListAddresses own = listAddressesOf(responder, servers);
+        return own.hasExtension
+                   ? lookUp(responder, own.addresses, std::nullopt) == ListVerdict::notRevoked
+                   : lookUp(responder, ofCertificate.addresses, std::nullopt) != ListVerdict::revoked;
+    }
+};
+
 }  // namespace
 
 bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* directoryServers,
@@ -44,9 +81,9 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     }
     int& source = certificate_->revocationSource;
     const std::string responder = ocspAddressOf(*certificate);
-    const ListAddresses lists = listAddressesOf(
-        *certificate,
-        converted(directoryServers ? directoryServers : "", quillmark::narrowEncoding(), "UTF-8"));
+    const std::string servers =
+        converted(directoryServers ? directoryServers : "", quillmark::narrowEncoding(), "UTF-8");
+    const ListAddresses lists = listAddressesOf(*certificate, servers);
     if (responder.empty() && !lists.hasExtension) {
         return true;  // this issuer does not tell
     }
@@ -56,35 +93,23 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     if (!signer) {
         return false;
     }
+    const CertificateEffort effort;
+    const IssuerLists known{*signer, ListCache(cacheFolder), (fetchFlags & 1) == 0};
     const auto instant = date && *date ? std::optional(instantOfDate(date)) : std::nullopt;
     if (!responder.empty() && issuer && issuer->getX509()) {
-        const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, instant);
-        if (answer != OcspAnswer::none) {
+        quillmark::X509Owner deputy;
+        const OcspAnswer answer =
+            askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, instant, deputy);
+        if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, lists, servers))) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
         }
     }
-
-    const ListCache cache(cacheFolder);
-    EVP_PKEY* key = X509_get0_pubkey(signer);
-    // A certificate may name any number of servers that never finish.
-    const auto end = std::chrono::steady_clock::now() + serverLimits().list.whole;
-    for (const std::string& address : lists.addresses) {
-        quillmark::X509CrlOwner list = cache.find(address, key);
-        if (!list && std::chrono::steady_clock::now() < end) {
-            const std::string content = fetchList(address, (fetchFlags & 1) == 0);
-            if (!content.empty()) {
-                cache.keep(address, content);
-                list = parseList(content);
-            }
-        }
-        const ListVerdict verdict = list ? lookUp(*certificate, *list, key, instant) : ListVerdict::useless;
-        if (verdict != ListVerdict::useless) {
-            source = fromList;
-            return verdict == ListVerdict::notRevoked;
-        }
+    const ListVerdict verdict = known.lookUp(*certificate, lists.addresses, instant);
+    if (verdict != ListVerdict::useless) {
+        source = fromList;
     }
-    return false;
+    return verdict == ListVerdict::notRevoked;
 }
 
 std::vector<const char*> PDFCert::getCrlUrl() {

@@ -9,7 +9,9 @@
 #include <iterator>
 
 #include "digsign/http/httpTransports.h"
+#include "digsign/trust/certificateRules.h"
 #include "digsign/trust/revocationSources.h"
+#include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
 #include "platform/digest.h"
 #include "platform/fileReplacement.h"
@@ -26,6 +28,15 @@ bool isOutdated(const X509_CRL& list) {
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
     const auto seconds = quillmark::secondsOfAsn1(nextUpdate);
     return nextUpdate && (!seconds || *seconds < std::time(nullptr));
+}
+
+// An authority may be one for certificates only.
+bool isListOf(X509_CRL& list, const X509& issuer) {
+    const X509_ALGOR* algorithm = nullptr;
+    X509_CRL_get0_signature(&list, nullptr, &algorithm);
+    EVP_PKEY* const key = X509_get0_pubkey(&issuer);
+    return !isForgeable(*algorithm) && (X509_get_key_usage(const_cast<X509*>(&issuer)) & KU_CRL_SIGN) &&
+           key && X509_CRL_verify(&list, key) == 1;
 }
 
 // The date in an extension of a list or of one of its entries.
@@ -114,7 +125,7 @@ std::string ListCache::fileFor(const std::string& address) const {
     return folder_ + quillmark::hexText(digest, quillmark::HexCase::upper) + ".crl";
 }
 
-quillmark::X509CrlOwner ListCache::find(const std::string& address, EVP_PKEY* issuerKey) const {
+quillmark::X509CrlOwner ListCache::find(const std::string& address, const X509& issuer) const {
     if (folder_.empty()) {
         return nullptr;
     }
@@ -126,7 +137,7 @@ quillmark::X509CrlOwner ListCache::find(const std::string& address, EVP_PKEY* is
         return nullptr;
     }
     quillmark::X509CrlOwner list = parseList({std::istreambuf_iterator<char>(file), {}});
-    const bool isUsable = list && X509_CRL_verify(list.get(), issuerKey) == 1 && !isOutdated(*list);
+    const bool isUsable = list && isListOf(*list, issuer) && !isOutdated(*list);
     return isUsable ? std::move(list) : nullptr;
 }
 
@@ -139,16 +150,23 @@ void ListCache::keep(const std::string& address, const std::string& content) con
 }
 
 std::string fetchList(const std::string& address, bool allowLdap) {
-    if (address.starts_with("ldap:")) {
-        return allowLdap ? quillmark::fetchLdapValue(address, serverLimits().list) : std::string();
-    }
-    le::Bytes content;
-    le::HttpWinInet client(serverLimits().list);
-    const bool isWeb = address.starts_with("http:") || address.starts_with("https:");
-    if (!isWeb || client.open(address) != 0 || client.request({}, content, {}) != 0) {
+    const bool isDirectory = address.starts_with("ldap:");
+    if (isDirectory ? !allowLdap : !address.starts_with("http:") && !address.starts_with("https:")) {
         return {};
     }
-    return std::string(content.begin(), content.end());
+    SharedEffort& effort = SharedEffort::current();
+    std::string& known = effort.lists[address];
+    if (known.empty()) {
+        known = effort.ask(address, serverLimits().list, [&](const quillmark::HttpLimits& limits) {
+            le::Bytes content;
+            le::HttpWinInet client(limits);
+            return isDirectory ? quillmark::fetchLdapValue(address, limits)
+                   : client.open(address) == 0 && client.request({}, content, {}) == 0
+                       ? std::string(content.begin(), content.end())
+                       : std::string();
+        });
+    }
+    return known;
 }
 
 quillmark::X509CrlOwner parseList(const std::string& der) {
@@ -156,15 +174,14 @@ quillmark::X509CrlOwner parseList(const std::string& der) {
     return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
 }
 
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey,
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer,
                    std::optional<std::int64_t> date) {
     // Also an old list tells what happened before it was made.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date);
     // One that was signed in advance for later can't know what is revoked until then.
-    constexpr std::int64_t clockTolerance = 3900;
-    if (!made || *made > std::time(nullptr) + clockTolerance || X509_CRL_verify(&list, issuerKey) != 1 ||
-        !isNewEnough || !covers(list, certificate)) {
+    if (!made || *made > std::time(nullptr) + clockTolerance || !isListOf(list, issuer) || !isNewEnough ||
+        !covers(list, certificate)) {
         return ListVerdict::useless;
     }
     const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);

@@ -16,7 +16,7 @@ public:
     explicit ListCache(const char* folder);
 
     // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise null.
-    quillmark::X509CrlOwner find(const std::string& address, EVP_PKEY* issuerKey) const;
+    quillmark::X509CrlOwner find(const std::string& address, const X509& issuer) const;
     void keep(const std::string& address, const std::string& content) const;
 
 private:
@@ -25,7 +25,8 @@ private:
     std::string folder_;
 };
 
-// What an http, https or ldap address delivers; empty for any other one and on failure.
+// What an http, https or ldap address delivers, within the common time; empty for any other one and on
+// failure.
 std::string fetchList(const std::string& address, bool allowLdap);
 
 // Null when the bytes are no DER.
@@ -33,9 +34,9 @@ quillmark::X509CrlOwner parseList(const std::string& der);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
-// Whether the certificate is revoked, or was at a date. `useless`: not signed with the key, outdated, or not
-// a complete list for such a certificate.
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, EVP_PKEY* issuerKey,
+// Whether the certificate is revoked, or was at a date. `useless`: not soundly signed by the issuer,
+// outdated, or not a complete list for such a certificate.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer,
                    std::optional<std::int64_t> date);
 
 }  // namespace PDF_DigSign

@@ -2,6 +2,7 @@
 
 #include <openssl/x509v3.h>
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,10 @@
 namespace PDF_DigSign {
 
 using DistributionPointsOwner = quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free>;
+
+// How many seconds the clock of a server, or ours, may be wrong: an hour when somebody has forgotten the
+// summer time.
+constexpr std::int64_t clockTolerance = 3900;
 
 // The first OCSP responder; empty when there is none.
 std::string ocspAddressOf(const X509& certificate);

@@ -1,7 +1,10 @@
 #include "operations/editing/editItem.h"
 
+#include <algorithm>
+
 #include "contents/rectangle.h"
 #include "operations/editing/editRecord.h"
+#include "operations/errors.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -33,6 +36,13 @@ CFontInfo fontOf(const QmPDFFont& font) {
             font.getEmbedFlag()};
 }
 
+void checkSize(const QmPDFSize& size) {
+    const float shorter = std::min(size.getWidth(), size.getHeight());
+    if (!(shorter > 0)) {
+        throw QmToolException(QM_ERROR_PAGE_EDIT, "A page needs a width and a height above 0.");
+    }
+}
+
 bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
     list.edits.push_back(std::move(edit));
     return true;
@@ -60,6 +70,7 @@ qm_EditItem* QmEditItem::getEditItem() const {
 
 bool QmEditItem::changePageSize(int page, const QmPDFSize& size) {
     return record(*record_, [=](EditedDocument& to) {
+        checkSize(size);
         return to.pages.setPageSize(page, size.getWidth(), size.getHeight());
     });
 }
@@ -70,6 +81,7 @@ bool QmEditItem::rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type
 }
 bool QmEditItem::insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation) {
     return record(*record_, [=](EditedDocument& to) {
+        checkSize(size);
         return to.pages.insertBlankPage(page, size.getWidth(), size.getHeight(), rotation);
     });
 }

@@ -35,9 +35,13 @@ void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int
         EditingContext context;
         context.attach(document, used);
         EditedDocument edited{pages, context};
+        int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {
+            ++number;
             if (!edit(edited)) {
-                throwError(QM_ERROR_PAGE_EDIT);
+                throw QmToolException(
+                    QM_ERROR_PAGE_EDIT,
+                    "Edit " + std::to_string(number) + " of the list names what isn't there or can't be.");
             }
         }
         pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);

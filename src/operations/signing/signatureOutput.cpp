@@ -137,7 +137,8 @@ struct SigningContext::Signer {
         certificate = holder.getX509();
         if (info.chain & CERTADD_CHAIN &&
             QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
-            throwError(QM_ERROR_SIGNATURE);  // a part of the chain would look like the whole
+            // A part of the chain would look like the whole.
+            throw QmToolException(QM_ERROR_SIGNATURE, "The certificate of an authority is missing.");
         }
         for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
             chain.push_back(issuers[index].getCertInfo()->certificate.getX509());
@@ -314,7 +315,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    warning_.clear();
+    warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
     const Signer signer(info, mode == SIGN_REAL);
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
     state_.prepared = field;
@@ -349,9 +350,9 @@ void SigningContext::complete(std::iostream& output, const CSigField& field, con
         if (failure.kind() == PDF_Base::Failure::TIME_STAMP) {
             throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
         }
-        throw QmToolException(QM_ERROR_SIGNATURE);
-    } catch (const std::exception&) {
-        throw QmToolException(QM_ERROR_SIGNATURE);
+        throw QmToolException(QM_ERROR_SIGNATURE, reasonOf(failure));
+    } catch (const std::exception& error) {
+        throw QmToolException(QM_ERROR_SIGNATURE, reasonOf(error));
     }
 }
 

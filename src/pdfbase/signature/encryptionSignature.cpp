@@ -4,6 +4,7 @@
 #include "pdfbase/signature/encryptionSignature.h"
 
 #include <fstream>
+#include <sstream>
 
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/cryptoStartup.h"
@@ -55,19 +56,10 @@ void PDFEncryptionSignature::addCertificate(bool include, CryptoHandle certifica
     }
 }
 
-std::vector<PKCS7_SIGNER_INFO*> PDFEncryptionSignature::signers() const {
-    std::vector<PKCS7_SIGNER_INFO*> result;
-    const auto* infos = signature_ ? PKCS7_get_signer_info(signature_.get()) : nullptr;
-    for (int index = 0; index < sk_PKCS7_SIGNER_INFO_num(infos); ++index) {
-        result.push_back(sk_PKCS7_SIGNER_INFO_value(infos, index));
-    }
-    return result;
-}
-
 BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
     freeSignature();
-    signature_.reset(PKCS7_new());
-    PKCS7* signature = signature_.get();
+    unfinished_.reset(PKCS7_new());
+    PKCS7* signature = unfinished_.get();
     PKCS7_SIGNER_INFO* signer = nullptr;
     if (signature && signerCertificate_ && signerKey_ && PKCS7_set_type(signature, NID_pkcs7_signed)) {
         signer =
@@ -94,7 +86,14 @@ BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
 }
 
 int PDFEncryptionSignature::finishSignature(BIO* content) {
-    return PKCS7_dataFinal(signature_.get(), content) == 1 ? 1 : fail("PKCS7_dataFinal return 0");
+    std::ostringstream der;
+    if (PKCS7_dataFinal(unfinished_.get(), content) != 1 ||
+        !writeDer<PKCS7>(i2d_PKCS7, der, unfinished_.get())) {
+        return fail("PKCS7_dataFinal return 0");
+    }
+    unfinished_.reset();
+    encoding_ = der.str();
+    return 1;
 }
 
 int PDFEncryptionSignature::signData(const char* data, std::int64_t length, int digestKind) {
@@ -132,7 +131,8 @@ int PDFEncryptionSignature::signFile(const char* path, int digestKind) {
 }
 
 int PDFEncryptionSignature::writeSignature(std::ostream& out) {
-    return writeDer<PKCS7>(i2d_PKCS7, out, signature_.get());
+    return !encoding_.empty() &&
+           out.write(encoding_.data(), static_cast<std::streamsize>(encoding_.size())).good();
 }
 
 int PDFEncryptionSignature::writeSignatureFile(const char* path) {
@@ -149,8 +149,9 @@ int PDFEncryptionSignature::writeSignatureFile(const char* path) {
 int PDFEncryptionSignature::readSignature(std::istream& in) {
     freeSignature();
     encoding_ = readDerBytes(in);
-    const auto* start = reinterpret_cast<const unsigned char*>(encoding_.data());
-    signature_.reset(d2i_PKCS7(nullptr, &start, static_cast<long>(encoding_.size())));
+    if (!SignedData::read(encoding_)) {
+        encoding_.clear();
+    }
     return 1;
 }
 
@@ -163,11 +164,11 @@ int PDFEncryptionSignature::readSignatureFile(const char* path) {
         return fail("read p7file error");
     }
     readSignature(file);
-    return signature_ ? 1 : fail("read p7file error");
+    return encoding_.empty() ? fail("read p7file error") : 1;
 }
 
 void PDFEncryptionSignature::freeSignature() {
-    signature_.reset();
+    unfinished_.reset();
     encoding_.clear();
 }
 

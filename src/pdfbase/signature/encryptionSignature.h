@@ -19,8 +19,8 @@
 
 namespace PDF_Base {
 
-// One detached PKCS#7 signature: made over given bytes, completed with a time-stamp token, written as DER; or
-// read and verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
+// One detached signature: made over given bytes, or read; then completed with a time-stamp token, written and
+// verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
 // throws.
 class PDFCORE_EXPORT PDFEncryptionSignature : public PKCS7_IO {
 public:
@@ -53,7 +53,8 @@ public:
     [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
     [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
                                          std::vector<unsigned char>& signatureValue);
-    // The whole stream must be one DER ContentInfo of type signedData.
+    // The whole stream must be one SEQUENCE in DER, which nobody looks into: some services have tokens of
+    // their own kind.
     [[nodiscard]] int embedTimeStampToken(std::istream& token);
     [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 
@@ -80,11 +81,10 @@ private:
     using CertificateList = std::optional<std::vector<CryptoHandle>>;
 
     int fail(const char* text);
-    std::vector<PKCS7_SIGNER_INFO*> signers() const;
     quillmark::BioOwner startSignature(int digestKind);  // takes the signed bytes; null on failure
     int finishSignature(BIO* content);
     int embedToken(std::string_view token);
-    std::unique_ptr<SignedData> signedData() const;  // what was read or made; null without it
+    std::vector<unsigned char> signatureValue() const;
     bool reportPath(const SignedData& signature, int purpose, std::string& report) const;
     int reportSigner(const SignedData& signature, SignatureVerdict verdict, std::string& report,
                      std::string& progress);
@@ -95,8 +95,8 @@ private:
     CryptoHandle signerKey_ = 0;
     CertificateList included_;
     CertificateList trusted_;
-    quillmark::Pkcs7Owner signature_;
-    std::string encoding_;  // of a signature that was read, until it is changed
+    quillmark::Pkcs7Owner unfinished_;
+    std::string encoding_;  // as it was made or read; empty: there is none
     std::string errorText_;
 };
 

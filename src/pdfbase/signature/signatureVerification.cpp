@@ -88,14 +88,6 @@ int verifyCallback(int ok, X509_STORE_CTX* context) {
 
 }  // namespace
 
-std::unique_ptr<SignedData> PDFEncryptionSignature::signedData() const {
-    if (!encoding_.empty()) {
-        return SignedData::read(encoding_);
-    }
-    std::ostringstream der;
-    return writeDer<PKCS7>(i2d_PKCS7, der, signature_.get()) ? SignedData::read(der.view()) : nullptr;
-}
-
 bool PDFEncryptionSignature::reportPath(const SignedData& signature, int purpose, std::string& report) const {
     const quillmark::X509StoreOwner store(X509_STORE_new());
     const quillmark::X509StoreContextOwner context(X509_STORE_CTX_new());
@@ -143,13 +135,13 @@ int PDFEncryptionSignature::verifyJudged(const SignedData& signature, SignatureV
 }
 
 int PDFEncryptionSignature::verifyContent(const GiveContent& content, std::ostream& out) {
-    const auto signature = signedData();
+    const auto signature = SignedData::read(encoding_);
     return signature ? verifyJudged(*signature, signature->judge(SignedContent::DETACHED, content), out)
                      : fail("no signature to verify\n");
 }
 
 int PDFEncryptionSignature::verifyData(const char* data, std::int64_t length, std::ostream& out) {
-    if (encoding_.empty() && !signature_) {
+    if (encoding_.empty()) {
         return fail("no signature to verify\n");
     }
     if (!data || length <= 0) {
@@ -167,7 +159,7 @@ int PDFEncryptionSignature::verifyData(std::istream& file, const CheckedByteRang
 }
 
 int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportPath) {
-    const auto signature = signedData();
+    const auto signature = SignedData::read(encoding_);
     if (!signature) {
         return fail("no signature to verify\n");
     }
@@ -206,7 +198,7 @@ int PDFEncryptionSignature::verifyTokens(const SignedData& signature, std::strin
 }
 
 int PDFEncryptionSignature::verifyTimeStamps(std::ostream& out) {
-    const auto signature = signedData();
+    const auto signature = SignedData::read(encoding_);
     if (!signature) {
         return fail("no signature to verify\n");
     }
@@ -217,7 +209,7 @@ int PDFEncryptionSignature::verifyTimeStamps(std::ostream& out) {
 }
 
 int PDFEncryptionSignature::verifyTimeStampsFile(const char* reportPath) {
-    if (encoding_.empty() && !signature_) {
+    if (encoding_.empty()) {
         return fail("no signature to verify\n");
     }
     quillmark::FileReplacement file(reportPath ? reportPath : "");

@@ -14,13 +14,11 @@ namespace PDF_Base {
 using quillmark::AttributeOwner;
 using quillmark::copyOfAsn1;
 using quillmark::CryptoOwner;
+using quillmark::SequenceOwner;
 
 namespace {
 
 using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
-using SequenceOwner = CryptoOwner<ASN1_SEQUENCE_ANY, [](ASN1_SEQUENCE_ANY* sequence) {
-    sk_ASN1_TYPE_pop_free(sequence, ASN1_TYPE_free);
-}>;
 
 // Both identifiers are used without registering them: their names would be process-wide, and equal.
 ObjectOwner stringType() {

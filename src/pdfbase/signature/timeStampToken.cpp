@@ -1,8 +1,8 @@
 // The part of a signature that concerns time stamps. A requester gets a nonce and the digest of the signature
 // value, fetches a token for them, and the token joins the signature as an attribute that is not signed.
 
+#include <algorithm>
 #include <fstream>
-#include <sstream>
 
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/asn1Values.h"
@@ -13,8 +13,119 @@
 namespace PDF_Base {
 
 using quillmark::IntegerOwner;
-using quillmark::Pkcs7Owner;
+using quillmark::SequenceOwner;
 using quillmark::TimeStampRequestOwner;
+
+namespace {
+
+constexpr char sequence = 0x30, unsignedAttributes = static_cast<char>(0xA1);
+
+bool isSequence(std::string_view der) {
+    const auto* const start = reinterpret_cast<const unsigned char*>(der.data());
+    const unsigned char* content = start;
+    long size = 0;
+    int tag = 0, kind = 0;
+    constexpr int definite = V_ASN1_CONSTRUCTED;
+    return ASN1_get_object(&content, &size, &tag, &kind, static_cast<long>(der.size())) == definite &&
+           der.front() == sequence && content - start + size == static_cast<long>(der.size());
+}
+
+// What an element of any tag consists of; null when it is none.
+SequenceOwner elementsIn(std::string element) {
+    if (element.empty()) {
+        return nullptr;
+    }
+    element.front() = sequence;
+    const auto* start = reinterpret_cast<const unsigned char*>(element.data());
+    return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, static_cast<long>(element.size())));
+}
+
+// Elements that consist of others are kept as they are encoded; "" for the rest.
+std::string encodingOf(const ASN1_TYPE* element) {
+    const bool isEncoded = element && (element->type == V_ASN1_SEQUENCE || element->type == V_ASN1_SET ||
+                                       element->type == V_ASN1_OTHER);
+    return isEncoded ? quillmark::copyOfAsn1(element->value.asn1_string) : std::string();
+}
+
+bool append(const SequenceOwner& elements, std::string_view encoding) {
+    quillmark::CryptoOwner<ASN1_TYPE, ASN1_TYPE_free> element(ASN1_TYPE_new());
+    ASN1_STRING* const bytes = ASN1_STRING_type_new(V_ASN1_OTHER);
+    if (!element || !bytes) {
+        return false;
+    }
+    ASN1_TYPE_set(element.get(), V_ASN1_OTHER, bytes);
+    const bool isDone = ASN1_STRING_set(bytes, encoding.data(), static_cast<int>(encoding.size())) &&
+                        sk_ASN1_TYPE_push(elements.get(), element.get()) > 0;
+    return isDone && element.release();
+}
+
+// The opposite of elementsIn().
+std::string elementOf(char tag, const SequenceOwner& elements) {
+    unsigned char* encoded = nullptr;
+    const int length = elements ? i2d_ASN1_SEQUENCE_ANY(elements.get(), &encoded) : 0;
+    std::string element(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(std::max(length, 0)));
+    OPENSSL_free(encoded);
+    if (!element.empty()) {
+        element.front() = tag;
+    }
+    return element;
+}
+
+std::string tokenAttribute(std::string_view token) {
+    const quillmark::AttributeOwner attribute(
+        X509_ATTRIBUTE_create_by_NID(nullptr, NID_id_smime_aa_timeStampToken, V_ASN1_SEQUENCE, token.data(),
+                                     static_cast<int>(token.size())));
+    unsigned char* encoded = nullptr;
+    const int length = attribute ? i2d_X509_ATTRIBUTE(attribute.get(), &encoded) : 0;
+    const std::string encoding(reinterpret_cast<char*>(encoded),
+                               static_cast<std::size_t>(std::max(length, 0)));
+    OPENSSL_free(encoded);
+    return encoding;
+}
+
+bool isTokenAttribute(const ASN1_TYPE* element) {
+    const SequenceOwner parts = elementsIn(encodingOf(element));
+    const ASN1_TYPE* const type = sk_ASN1_TYPE_value(parts.get(), 0);
+    return type && type->type == V_ASN1_OBJECT &&
+           OBJ_obj2nid(type->value.object) == NID_id_smime_aa_timeStampToken;
+}
+
+// The signature with this attribute in place of an older one of its kind; "" when it is none. Unsigned
+// attributes are the last part of a signer, the signers the last part of the signature.
+std::string withAttribute(const std::string& element, const std::string& attribute, int depth = 0) {
+    constexpr int signers = 3, signer = 4, attributes = 5;
+    const SequenceOwner parts = elementsIn(element);
+    const int count = sk_ASN1_TYPE_num(parts.get());
+    if (depth == attributes) {
+        for (int index = count - 1; index >= 0; --index) {
+            if (isTokenAttribute(sk_ASN1_TYPE_value(parts.get(), index))) {
+                ASN1_TYPE_free(sk_ASN1_TYPE_delete(parts.get(), index));
+            }
+        }
+        return append(parts, attribute) ? elementOf(element.front(), parts) : std::string();
+    }
+    ASN1_TYPE* const part = sk_ASN1_TYPE_value(parts.get(), depth == signers ? 0 : count - 1);
+    const std::string old = encodingOf(part);
+    if (depth == signer && !old.starts_with(unsignedAttributes)) {
+        const SequenceOwner only(sk_ASN1_TYPE_new_null());
+        const bool isAdded =
+            part && append(only, attribute) && append(parts, elementOf(unsignedAttributes, only));
+        return isAdded ? elementOf(element.front(), parts) : std::string();
+    }
+    const std::string changed = old.empty() ? old : withAttribute(old, attribute, depth + 1);
+    return !changed.empty() &&
+                   ASN1_STRING_set(part->value.asn1_string, changed.data(), static_cast<int>(changed.size()))
+               ? elementOf(element.front(), parts)
+               : std::string();
+}
+
+}  // namespace
+
+std::vector<unsigned char> PDFEncryptionSignature::signatureValue() const {
+    const auto signature = SignedData::read(encoding_);
+    const auto value = signature ? signature->signatureValue() : std::span<const unsigned char>();
+    return {value.begin(), value.end()};
+}
 
 int PDFEncryptionSignature::generateNonce(int bits, std::vector<unsigned char>& nonce) {
     constexpr int largest = 20;
@@ -37,7 +148,7 @@ int PDFEncryptionSignature::createDigest(const unsigned char* data, std::size_t 
 
 int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& digest,
                                                std::vector<unsigned char>& signatureValue) {
-    if (!signature_) {
+    if (encoding_.empty()) {
         return 0;
     }
     const EVP_MD* algorithm = quillmark::digestBySize(digest.size());
@@ -45,35 +156,19 @@ int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& diges
         algorithm = EVP_sha1();
         digest.resize(static_cast<std::size_t>(EVP_MD_get_size(algorithm)));
     }
-    for (const PKCS7_SIGNER_INFO* signer : signers()) {
-        const auto value = quillmark::bytesOfAsn1(signer->enc_digest);
-        if (!createDigest(value.data(), value.size(), algorithm, digest)) {
-            return 0;
-        }
-        signatureValue.assign(value.begin(), value.end());
-    }
-    return 1;
+    signatureValue = this->signatureValue();
+    digest = quillmark::digestOf(algorithm, signatureValue);
+    return !digest.empty();
 }
 
-// Anything but one whole PKCS#7 object would break the encoding of the signature around it.
+// The signature stays as it is, byte by byte, but for the lengths around the token.
 int PDFEncryptionSignature::embedToken(std::string_view token) {
-    const auto* start = reinterpret_cast<const unsigned char*>(token.data());
-    const unsigned char* end = start;
-    const Pkcs7Owner parsed(d2i_PKCS7(nullptr, &end, static_cast<long>(token.size())));
-    if (!parsed || end != start + token.size() || !PKCS7_type_is_signed(parsed.get())) {
+    std::string stamped = isSequence(token) ? withAttribute(encoding_, tokenAttribute(token)) : std::string();
+    if (stamped.empty()) {
         return 0;
     }
-    encoding_.clear();
-    const std::vector<PKCS7_SIGNER_INFO*> infos = signers();
-    for (PKCS7_SIGNER_INFO* signer : infos) {
-        quillmark::CryptoOwner<ASN1_STRING, ASN1_STRING_free> value(ASN1_STRING_type_new(V_ASN1_SEQUENCE));
-        if (!value || !ASN1_STRING_set(value.get(), start, static_cast<int>(token.size())) ||
-            !PKCS7_add_attribute(signer, NID_id_smime_aa_timeStampToken, V_ASN1_SEQUENCE, value.get())) {
-            return 0;
-        }
-        value.release();
-    }
-    return !infos.empty();
+    encoding_ = std::move(stamped);
+    return 1;
 }
 
 int PDFEncryptionSignature::embedTimeStampToken(std::istream& token) {
@@ -87,15 +182,11 @@ int PDFEncryptionSignature::embedTimeStampFile(const char* path) {
     if (!file || !readAll(file, bytes)) {
         return fail("read time stamp rsp or time stamp token file fail");
     }
-    if (embedToken(bytes)) {
-        return 1;
-    }
-    const auto* start = reinterpret_cast<const unsigned char*>(bytes.data());
-    const quillmark::TimeStampResponseOwner response(
-        d2i_TS_RESP(nullptr, &start, static_cast<long>(bytes.size())));
-    std::ostringstream token;
-    return response && writeDer<PKCS7>(i2d_PKCS7, token, TS_RESP_get_token(response.get())) &&
-           embedToken(token.str());
+    // A response begins with its status, a token with its type.
+    const SequenceOwner parts = elementsIn(bytes);
+    const ASN1_TYPE* const first = sk_ASN1_TYPE_value(parts.get(), 0);
+    const bool isResponse = first && first->type == V_ASN1_SEQUENCE;
+    return embedToken(isResponse ? encodingOf(sk_ASN1_TYPE_value(parts.get(), 1)) : bytes);
 }
 
 IntegerOwner PDFEncryptionSignature::createNonce(int bits) {
@@ -114,20 +205,13 @@ IntegerOwner PDFEncryptionSignature::createNonce(int bits) {
 
 TimeStampRequestOwner PDFEncryptionSignature::createTimeStampQuery(const EVP_MD* digest, const char* policy,
                                                                    bool noNonce, bool certReq) {
-    if (!signature_) {
+    if (encoding_.empty()) {
         return nullptr;
     }
     if (!digest) {
         digest = EVP_sha1();
     }
-    std::vector<unsigned char> hashed;
-    for (const PKCS7_SIGNER_INFO* signer : signers()) {
-        const auto value = quillmark::bytesOfAsn1(signer->enc_digest);
-        if (!createDigest(value.data(), value.size(), digest, hashed)) {
-            fail("could not create digest");
-            return nullptr;
-        }
-    }
+    std::vector<unsigned char> hashed = quillmark::digestOf(digest, signatureValue());
 
     using quillmark::CryptoOwner;
     TimeStampRequestOwner query(TS_REQ_new());

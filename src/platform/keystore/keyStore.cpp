@@ -76,10 +76,11 @@ bool KeyStore::isReadable() const {
 
 std::vector<X509Owner> KeyStore::list() const {
     std::vector<X509Owner> found;
-    if (folder_.empty()) {
-        return found;
+    std::vector<Fingerprint> own = listCertificateFiles(folder_);
+    if (kind_ == StoreKind::personal) {
+        std::ranges::stable_partition(
+            own, [this](const Fingerprint& fingerprint) { return hasKeyFile(folder_, fingerprint); });
     }
-    const std::vector<Fingerprint> own = listCertificateFiles(folder_);
     for (const Fingerprint& fingerprint : own) {
         if (X509Owner certificate = find(fingerprint)) {
             found.push_back(std::move(certificate));
@@ -96,8 +97,8 @@ std::vector<X509Owner> KeyStore::list() const {
 }
 
 X509Owner KeyStore::find(const Fingerprint& fingerprint) const {
-    X509Owner certificate = folder_.empty() ? nullptr : readCertificateFile(folder_, fingerprint);
-    if (!certificate && !folder_.empty() && kind_ == StoreKind::trustedRoots) {
+    X509Owner certificate = readCertificateFile(folder_, fingerprint);
+    if (!certificate && kind_ == StoreKind::trustedRoots) {
         const auto roots = systemRoots();
         if (const auto found = roots->find(fingerprint); found != roots->end()) {
             return shared(found->second.get());
@@ -110,17 +111,13 @@ bool KeyStore::contains(const X509& certificate) const {
     const auto isSame = [&](const X509Owner& other) {
         return other && X509_cmp(other.get(), &certificate) == 0;
     };
-    return !folder_.empty() &&
-           (isSame(readCertificateFile(folder_, fingerprintOf(certificate))) ||
-            (kind_ == StoreKind::trustedRoots &&
-             std::ranges::any_of(systemRootsNamed(*X509_get_subject_name(&certificate)), isSame)));
+    return isSame(readCertificateFile(folder_, fingerprintOf(certificate))) ||
+           (kind_ == StoreKind::trustedRoots &&
+            std::ranges::any_of(systemRootsNamed(*X509_get_subject_name(&certificate)), isSame));
 }
 
 std::vector<X509Owner> KeyStore::findByName(const X509_NAME& subject) const {
     std::vector<X509Owner> found;
-    if (folder_.empty()) {
-        return found;
-    }
     for (const Fingerprint& fingerprint : listCertificateFiles(folder_)) {
         X509Owner certificate = readCertificateFile(folder_, fingerprint);
         if (certificate && X509_NAME_cmp(X509_get_subject_name(certificate.get()), &subject) == 0) {
@@ -131,8 +128,7 @@ std::vector<X509Owner> KeyStore::findByName(const X509_NAME& subject) const {
 }
 
 std::vector<X509Owner> KeyStore::findSystemRoots(const X509_NAME& subject) const {
-    return folder_.empty() || kind_ != StoreKind::trustedRoots ? std::vector<X509Owner>()
-                                                               : systemRootsNamed(subject);
+    return kind_ == StoreKind::trustedRoots ? systemRootsNamed(subject) : std::vector<X509Owner>();
 }
 
 std::vector<X509Owner> KeyStore::findBySubject(std::u16string_view text) const {

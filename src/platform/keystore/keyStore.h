@@ -23,12 +23,15 @@ enum class StoreKind {
     trustedRoots  // "ROOT": what the user trusts, and what the system trusts
 };
 
+// Whether a file at the path would be one of a store, or takes the place of one that a store reads.
+bool belongsToKeyStore(const std::string& path);
+
 // One of the user's three certificate stores, a folder of files each. Private keys are used here and never
 // handed out.
 //
 // The folders stand in $QUILLMARK_STORE, else in QuillMark/store of the user's data folder. When neither is
-// known, a store is empty and takes nothing. With QUILLMARK_STORE_PASSPHRASE set, keys are written encrypted;
-// without it only the files' mode protects them.
+// known, a store takes nothing and has nothing but what the system trusts. With QUILLMARK_STORE_PASSPHRASE
+// set, keys are written encrypted; without it only the files' mode protects them.
 class KeyStore {
 public:
     explicit KeyStore(StoreKind kind);
@@ -37,6 +40,7 @@ public:
     // store.
     bool isReadable() const;
 
+    // Those with a key come first: users choose from this list whom to sign as, and authorities can't.
     std::vector<X509Owner> list() const;
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint

@@ -13,6 +13,7 @@
 
 #include "platform/fileReplacement.h"
 #include "platform/hexText.h"
+#include "platform/keystore/systemRoots.h"
 #include "platform/paths.h"
 #include "platform/randomBytes.h"
 
@@ -39,8 +40,9 @@ std::string passphrase() {
     return variable("QUILLMARK_STORE_PASSPHRASE");
 }
 
-BioOwner openFile(const std::string& path) {
-    return BioOwner(BIO_new_file(path.c_str(), "rb"));
+BioOwner openFile(const std::string& folder, const Fingerprint& fingerprint, const char* ending) {
+    return BioOwner(folder.empty() ? nullptr
+                                   : BIO_new_file(pathOf(folder, fingerprint, ending).c_str(), "rb"));
 }
 
 // Wiped when it is released: it holds private keys.
@@ -92,6 +94,29 @@ std::string storeFolder(StoreKind kind) {
     return folder + names[static_cast<int>(kind)];
 }
 
+bool belongsToKeyStore(const std::string& path) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const fs::path folder = fs::weakly_canonical(fs::absolute(path, error), error).parent_path();
+    for (const StoreKind kind : {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots}) {
+        const std::string own = storeFolder(kind);
+        if (own.empty()) {
+            continue;
+        }
+        if (folder == fs::weakly_canonical(fs::absolute(own, error), error)) {
+            return true;
+        }
+        // Keys may be links to files elsewhere, such as on a stick.
+        for (fs::directory_iterator file(own, error), end; !error && file != end; file.increment(error)) {
+            std::error_code ignored;
+            if (fs::equivalent(file->path(), path, ignored)) {
+                return true;
+            }
+        }
+    }
+    return fs::equivalent(systemRootsFile(), path, error);
+}
+
 bool isReadableFolder(const std::string& folder) {
     std::error_code error;
     const std::filesystem::directory_iterator first(folder, error);
@@ -114,15 +139,18 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
 }
 
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
-    const BioOwner file = openFile(pathOf(folder, fingerprint, certificateEnding));
+    const BioOwner file = openFile(folder, fingerprint, certificateEnding);
     X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
     // A file under a wrong name would be found and never found again.
     return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
 }
 
+bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
+    return access(pathOf(folder, fingerprint, keyEnding).c_str(), F_OK) == 0;
+}
+
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
-    const std::string path = pathOf(folder, fingerprint, keyEnding);
-    const BioOwner file = openFile(path);
+    const BioOwner file = openFile(folder, fingerprint, keyEnding);
     if (!file) {
         return nullptr;
     }

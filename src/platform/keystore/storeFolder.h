@@ -14,7 +14,9 @@ std::string storeFolder(StoreKind kind);  // empty when nobody says where
 
 bool isReadableFolder(const std::string& folder);  // also true when there is none
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
+// Null without a folder.
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
+bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 
 // The key, if any, is written first: a certificate never waits for a key that fails to come.

@@ -122,8 +122,7 @@ auto withRoots(Ask&& ask) {
     static FileState known;
     static std::unique_ptr<RootsFile> roots;
 
-    const char* named = std::getenv("SSL_CERT_FILE");
-    const std::string path = named && *named ? named : "/etc/ssl/certs/ca-certificates.crt";
+    const std::string path = systemRootsFile();
     const std::lock_guard lock(mutex);
     if (FileState state = stateOf(path); !roots || state != known) {
         roots = std::make_unique<RootsFile>(path);
@@ -133,6 +132,11 @@ auto withRoots(Ask&& ask) {
 }
 
 }  // namespace
+
+std::string systemRootsFile() {
+    const char* const named = std::getenv("SSL_CERT_FILE");
+    return named && *named ? named : "/etc/ssl/certs/ca-certificates.crt";
+}
 
 std::shared_ptr<const CertificateMap> systemRoots() {
     return withRoots([](RootsFile& roots) { return roots.all(); });

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "platform/keystore/keyStore.h"
@@ -12,7 +13,9 @@ namespace quillmark {
 
 using CertificateMap = std::map<Fingerprint, X509Owner>;
 
-// Those of the file $SSL_CERT_FILE, else of the system's own. Read again only when the file has changed.
+std::string systemRootsFile();  // $SSL_CERT_FILE, else the system's own
+
+// Read again only when the file has changed.
 std::shared_ptr<const CertificateMap> systemRoots();
 
 // Those with this subject, without making certificates of all the others.

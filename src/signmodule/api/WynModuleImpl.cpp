@@ -59,6 +59,9 @@ char* WynModuleImpl::getModuleName(char* buffer, unsigned int size) const {
 
 WynErrCode WynModuleImpl::setErrorMessage(WynErrCode code) {
     errorMessage_ = messageOf(code);
+    if (errorReason_.empty()) {
+        errorReason_ = usualReason(code);
+    }
     return code;
 }
 

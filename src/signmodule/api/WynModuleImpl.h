@@ -3,6 +3,7 @@
 #include <iosfwd>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "signmodule/export.h"
 #include "signmodule/inspect/report.h"
@@ -52,7 +53,10 @@ public:
     WynVerifyResult setErrorMessage(WynVerifyResult result);
     WynCertResult setErrorMessage(WynCertResult result);
     // When the last operation's output turns out to lack something after all.
-    WynErrCode outputFailed() { return setErrorMessage(whenOutputFails_); }
+    WynErrCode outputFailed() {
+        errorReason_ = "The output can't be written.";
+        return setErrorMessage(whenOutputFails_);
+    }
 
     // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
 
@@ -63,6 +67,9 @@ public:
     // Writes incomplete settings, too, and tells of the last one.
     WynErrCode save();
     WynErrCode saveCheck();  // tells of the first incomplete setting
+    // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8.
+    // Nothing else may be written there.
+    std::vector<std::string> getUsedFiles() const;
 
     // --- settings: in memory
 

@@ -44,7 +44,7 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
             return whenOutputFails;  // what is written would mix with what is still to be read
         }
         const WynErrCode result = work();
-        return result == WYN_SUCCESS && !output.flush() ? whenOutputFails : result;
+        return result == WYN_SUCCESS && !output.flush() ? outputFailed() : result;
     });
 }
 

@@ -2,7 +2,9 @@
 #include <system_error>
 
 #include "platform/language.h"
+#include "platform/paths.h"
 #include "signmodule/api/recordResult.h"
+#include "signmodule/records/textConversion.h"
 #include "signmodule/settings/moduleSettings.h"
 #include "signmodule/settings/settingsFile.h"
 
@@ -89,6 +91,24 @@ WynErrCode WynModuleImpl::saveCheck() {
         const auto faults = settings_->findIncomplete();
         return faults.empty() ? WYN_SUCCESS : faults.front();
     });
+}
+
+std::vector<std::string> WynModuleImpl::getUsedFiles() const {
+    std::vector<std::string> files = {findSettingsPaths().file, settingPath_};
+    const auto add = [&files](const WynWString& path) {
+        files.push_back(quillmark::pathFromUtf16(viewOf(path)).value_or(std::string()));
+    };
+    for (const auto& [name, value] : settings_->cert.values) {
+        add(value.certDefine.filePath);
+        add(value.filePath);
+    }
+    for (const auto& [name, value] : settings_->output.values) {
+        for (int index = 0; index < value.certsNum; ++index) {
+            add(value.certs[index].certDefine.filePath);
+        }
+    }
+    std::erase(files, std::string());
+    return files;
 }
 
 WynErrCode WynModuleImpl::getSignNames(WynNamesSet& names) {

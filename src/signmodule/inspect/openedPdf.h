@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "digsign/trust/certificateEffort.h"
 #include "operations/signing/digsignInfo.h"
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
@@ -27,6 +28,7 @@ struct OpenedPdf {
     // file.
     std::optional<PDF_Base::CheckedByteRange> signedRange();
 
+    PDF_DigSign::CertificateEffort effort;
     std::istream& stream;
     QMPlexaCP::QmToolkit toolkit;
     QMPlexaCP::QmDigsignInfo signature;

@@ -79,7 +79,9 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
     const auto kind = static_cast<QMPlexaCP::DIGSIGN_TIMESTAMP_TYPE>(info.timestampType);
     const bool isRfc3161 =
         kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 || kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA512;
+    const char* const incomplete = "The settings of the time stamp lack its server or the account there.";
     if (!isRfc3161 && kind != QMPlexaCP::TIMESTAMP_PFU && kind != QMPlexaCP::TIMESTAMP_AMANO) {
+        reason = incomplete;
         return false;
     }
     // The length chooses the algorithm.
@@ -94,6 +96,7 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
                               narrowOf(info.timestampPasswd));
     const bool isStamped = server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token);
     reason = server.getFailure();
+    reason = isStamped || !reason.empty() ? reason : incomplete;
     return isStamped && signature.embedTimeStampToken(token);
 }
 
@@ -147,8 +150,12 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             std::ostringstream stamped;
             PDF_Base::PDFEncryptionSignature signature;
             signature.readSignature(stored);
-            const bool fits = addToken(signature, signInfo, reason) && signature.writeSignature(stamped) &&
+            if (!addToken(signature, signInfo, reason)) {
+                return WYN_ERROR_ADD_TIME_STAMP;
+            }
+            const bool fits = signature.writeSignature(stamped) &&
                               static_cast<std::int64_t>(stamped.view().size()) <= digitsIn(range) / 2;
+            reason = fits ? "" : "The signature has no room left for the time stamp.";
             return fits && writeWith(stamped.view(), opened.stream, range, output) ? WYN_SUCCESS
                                                                                    : WYN_ERROR_ADD_TIME_STAMP;
         });

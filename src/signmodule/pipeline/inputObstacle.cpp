@@ -40,8 +40,8 @@ std::string inputObstacle(std::istream& input, const char* password) {
             return *password == '\0' ? "The document needs a password."
                                      : "The password doesn't open the document.";
         case LOAD_NO_MATCHING_KEY:
-            return "The document is protected for owners of certificates, and no key that was given may "
-                   "change it.";
+            return "The document is protected for owners of certificates, and the key of none of them was "
+                   "given. \"WynCmd -verify\" takes it by -mycert.";
         case LOAD_UNSUPPORTED_SECURITY:
             return unsupported;
         default:

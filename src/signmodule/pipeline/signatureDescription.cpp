@@ -11,6 +11,7 @@
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 #include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/records/choices.h"
 #include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
@@ -81,18 +82,16 @@ void setTexts(QmDigsignInfo& description, const WynSignInfo& info) {
 }
 
 WynErrCode setKind(QmDigsignInfo& description, const WynSignInfo& info) {
-    const bool certifies = info.signType == 2 || info.signType == 4 || info.signType == 6;
-    if (certifies) {
+    const SignatureType& type = signatureType(info.signType);
+    if (type.certifies) {
         if (info.mdpPermissionType < 1 || info.mdpPermissionType > 3) {
             return WYN_ERROR_ARGUMENTS_MISMATCH;
         }
         // The settings count from 1, a request from 0.
         description.setPermission(static_cast<DIGSIGN_PERMS_TYPE>(info.mdpPermissionType - 1), true);
     }
-    if (info.signType == 3 || info.signType == 4) {
-        description.setDigestMethod(1);
-    } else if (info.signType == 5 || info.signType == 6) {
-        description.setDigestMethod(3);
+    if (type.digest != 0) {
+        description.setDigestMethod(type.digest);
     }
     return WYN_SUCCESS;
 }

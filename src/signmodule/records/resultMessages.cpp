@@ -3,6 +3,7 @@
 #include <span>
 
 #include "platform/language.h"
+#include "platform/lateFunction.h"
 
 namespace PdfDigSigSub {
 
@@ -160,6 +161,24 @@ constexpr Message unknownResult = {0, u"Unknown Error.", u"Unknown Error."};
 
 std::u16string messageOf(WynErrCode code) {
     return code == WYN_SUCCESS ? std::u16string() : find(errorMessages, code, unknownCode);
+}
+
+std::string usualReason(WynErrCode code) {
+    switch (code) {
+        case WYN_ERROR_SIGN_OUTPUT:
+            return "The document is damaged, or the output can't be written.";
+        case WYN_ERROR_SIGN_DATA:
+            return "The signer's key can't be used.";
+        case WYN_ERROR_ADD_TIME_STAMP:
+            return "The document has no signature that can take a time stamp.";
+        case WYN_ERROR_REVOCATION_UNKNOWN: {
+            const std::string missing = quillmark::missingLibraries();
+            return "No server that the certificates name gave a usable answer." +
+                   (missing.empty() ? "" : " " + missing + " is not installed.");
+        }
+        default:
+            return {};
+    }
 }
 
 std::u16string messageOf(WynVerifyResult result) {

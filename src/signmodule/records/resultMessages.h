@@ -11,4 +11,8 @@ std::u16string messageOf(WynErrCode code);
 std::u16string messageOf(WynVerifyResult result);
 std::u16string messageOf(WynCertResult result);
 
+// Why an operation mostly ends with this code, as an English sentence; empty for codes that say it
+// themselves.
+std::string usualReason(WynErrCode code);
+
 }  // namespace PdfDigSigSub

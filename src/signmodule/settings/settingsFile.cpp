@@ -205,15 +205,12 @@ const WynCertInfo& storedForm(const WynCertInfo& info) {
     return info;
 }
 
-// What the kind of security doesn't use isn't kept.
+// Passwords that the kind of security doesn't use aren't kept. Recipients are: to enter them again is work.
 WynOutputInfo storedForm(WynOutputInfo info) {
     if (info.encryptionType != 1) {
         info.userAccessFlag = WYN_PERMIT_NOTHING;
         info.setUserPasswd({});
         info.setOwnerPasswd({});
-    }
-    if (info.encryptionType != 2) {
-        info.freeCerts();
     }
     return info;
 }

@@ -239,6 +239,37 @@ TEST_F(SigningWorkflow, SendsNothingWithoutAChoice) {
     expect(page + "&orgdlg=yes", {0}, {"個人証明書ストアが開けませんでした。"});
 }
 
+TEST_F(SigningWorkflow, StaysWithTheApprovedServer) {
+    stores_.putWithKey(TestPki::signer());
+    std::string location;
+    const auto answer = [&](const LocalHttpServer::Request& request) {
+        return request.target.starts_with("/moved")
+                   ? Reply{.status = 307, .headers = {{"Location", location}}}
+                   : xml("result='OK'");
+    };
+    LocalHttpServer server(answer), stranger(answer);
+    const std::string port = std::to_string(server.port());
+    const struct {
+        std::string location;
+        bool isFollowed;
+    } cases[] = {{"/new", true},
+                 {server.address("/new"), true},
+                 {stranger.address("/new"), false},
+                 {"//127.0.0.1:" + std::to_string(stranger.port()) + "/new", false},
+                 {"http://localhost:" + port + "/new", false},
+                 {"http://127.0.0.1:" + port + "@127.0.0.1:" + std::to_string(stranger.port()) + "/", false}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.location);
+        location = test.location;
+        const std::size_t before = server.requests().size();
+        ScriptedUser user({0});
+        run(user, "sid=s1&hash=00&server=" + server.address("/moved"));
+        EXPECT_EQ(user.seen, test.isFollowed ? Lines{done} : failed("サーバへの署名通信", -1006));
+        EXPECT_EQ(server.requests().size(), before + (test.isFollowed ? 2 : 1));
+        EXPECT_TRUE(stranger.requests().empty());
+    }
+}
+
 TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
     stores_.putWithKey(TestPki::signer());
     LocalHttpServer server([](const auto&) { return xml("result='OK'"); });

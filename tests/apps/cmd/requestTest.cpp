@@ -184,6 +184,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
         {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
+        {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
+        {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
         // The signer: the first value of an option counts.
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
@@ -273,4 +275,184 @@ TEST_F(Requests, MakeAVisibleFieldForASignatureFromElsewhere) {
         sign({"-makenew", "7d", "F1", "-sf", "F1", "1", "10", "20", "110", "70", "-ap-type", "wgt"}).errors,
         "");
     EXPECT_NE(readFile(out).find("/Rect [ 10 20 110 70 ]"), std::string::npos);
+}
+
+// Whose certificate signed out.pdf, or why nobody did.
+TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
+    const auto keep = [&](const TestIdentity& identity) {
+        const std::string fingerprint = user.stores.put("MY", identity);
+        writeFile(
+            user.stores.folder.file("MY/" + fingerprint + ".key"),
+            runTool({"openssl", "pkcs8", "-topk8", "-nocrypt", "-outform", "DER"}, identity.keyPem()).output);
+        return fingerprint;
+    };
+    const std::string office = keep(TestPki::signer()), customer = keep(TestPki::secondSigner());
+    const std::string file = p12("customer.p12", TestPki::secondSigner(), {}).substr(7);
+    const std::string certificate = user.file("customer.crt");
+    writeFile(certificate, TestPki::secondSigner().certificateDer());
+    const auto settings = [&](const std::string& name, const std::string& signer) {
+        writeFile(user.file(name),
+                  "<wyn-config version='2'><cert-settings selected='a'><cert-setting name='a' " + signer +
+                      "/></cert-settings></wyn-config>");
+        return user.file(name);
+    };
+    const std::string inStore = settings("store.xml", "finger-print='" + office + "'");
+    const std::string inFile = settings("file.xml", "p12-file='" + file + "'");
+    const std::string noPath = "-p12-file needs a password and the path of a file, since none is stored\n";
+
+    const struct {
+        std::string stored;
+        Words words;
+        std::string message;  // empty: the customer signs
+    } cases[] = {
+        {inStore, {"-p12-file", "secret " + file}, ""},
+        {inStore, {"-p12-file", file}, noPath},
+        {inStore, {"-p12-file", " " + file}, noPath},
+        {inStore, {"-p12-file", "secret "}, noPath},
+        {inStore, {"-p12-file", ""}, "Error(-885) : "},
+        {inStore, {"-finger-print", ""}, "Error(-885) : "},
+        {inStore, {"-finger-print", customer}, ""},
+        {inStore, {"-finger-print", "0x3c " + customer}, ""},
+        {inStore, {"-x509-file", certificate}, "Error(-884) : "},
+        {inFile, {"-p12-file", "secret"}, ""},
+        {inFile, {"-p12-file", file}, "Error(-179) : "},
+        {inFile, {"-finger-print", customer}, ""},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::PrintToString(test.words));
+        Words words = {"-addnew", "-sf", "F1", "-sign-flag", "-set", test.stored};
+        words.insert(words.end(), test.words.begin(), test.words.end());
+        const ToolResult result = sign(words);
+        EXPECT_THAT(result.errors, HasSubstr(test.message));
+        EXPECT_EQ(result.exitCode, test.message.empty() ? 0 : 1) << result.errors;
+        if (test.message.empty()) {
+            EXPECT_EQ(user.run({"-verify", "-get-signcert", "1", "-in", out}).output,
+                      TestPki::secondSigner().certificateDer());
+        }
+        std::filesystem::remove(out);
+    }
+}
+
+TEST_F(Requests, NeverWriteOverWhatIsRead) {
+    const std::string key =
+        user.stores.folder.file("MY/" + user.stores.put("MY", TestPki::signer()) + ".crt");
+    const std::string stick = user.file("stick.key"), roots = user.file("roots.pem");
+    writeFile(stick, "key");
+    writeFile(roots, TestPki::root().certificatePem());
+    std::filesystem::create_symlink(stick, user.stores.folder.file("MY/linked.key"));
+    std::filesystem::create_symlink(key, user.file("link"));
+    const EnvironmentVariable trusted("SSL_CERT_FILE", roots);
+    const std::string seal = user.file("seal.png"), reader = user.file("reader.crt");
+    const std::string stored = p12("stored.p12", TestPki::signer(), {}).substr(7);
+    writeFile(seal, "picture");
+    writeFile(reader, TestPki::signer().certificateDer());
+    const std::string set = user.file("set.xml");
+    writeFile(set, "<wyn-config version='2'><cert-settings selected='a'><cert-setting name='a' p12-file='" +
+                       stored + "' file-path='" + seal + "'/></cert-settings><output-settings selected='a'>" +
+                       "<output-setting name='a'><encrypt-cert cert-file='" + reader +
+                       "'/></output-setting></output-settings></wyn-config>");
+    ASSERT_EQ(user.run({"-sinfo", "-select", "default"}).exitCode, 0);
+    const std::string own = user.file("config/QuillMark/WynModule/1.0/WynSettings.xml");
+    for (const std::string& path :
+         {key, user.file("link"), stick, roots, seal, reader, stored, set, own, in}) {
+        const std::string before = readFile(path);
+        for (const Words& words : {Words{"-sign", "-field", "-sf", "F1", "-out", path},
+                                   {"-verify", "-all", "-out", path},
+                                   {"-client", "-req-parse", path},
+                                   {"-client", "-req-parse", user.file("id"), "-time-file", path}}) {
+            Words all = words;
+            all.insert(all.end(), {"-in", in, "-set", set});
+            const ToolResult result = user.run(all);
+            EXPECT_THAT(result.errors, HasSubstr("Error(-888) : ")) << path;
+            EXPECT_NE(result.exitCode, 0);
+            EXPECT_EQ(readFile(path), before) << path;
+        }
+    }
+    const std::string added = user.stores.folder.file("MY/new.pdf");
+    EXPECT_EQ(user.run({"-sign", "-field", "-sf", "F1", "-in", in, "-out", added}).exitCode, 1);
+    EXPECT_FALSE(std::filesystem::exists(added));
+}
+
+// As a service runs.
+TEST_F(Requests, TrustTheSystemWithoutAHome) {
+    ASSERT_EQ(sign({"-addnew", "-sf", "F1", "-add-flag", "chain", "-sign-flag", "-p12-file",
+                    p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()})})
+                  .exitCode,
+              0);
+    const std::string roots = user.file("roots.pem");
+    writeFile(roots, TestPki::root().certificatePem());
+    const EnvironmentVariable trusted("SSL_CERT_FILE", roots), store("QUILLMARK_STORE", std::nullopt),
+        home("HOME", std::nullopt), data("XDG_DATA_HOME", std::nullopt),
+        config("XDG_CONFIG_HOME", std::nullopt);
+    EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
+              "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
+}
+
+TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
+    const std::string signer = p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()});
+    const std::string seal = user.file("seal.gif");
+    writeFile(seal, std::string("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35));
+    const std::string cut = "The text doesn't fit into the signature's field.";
+    const std::string strange = "No installed font has all characters of the signature's text.";
+    const std::string outside = "The signature's field reaches beyond the page.";
+    const struct {
+        Words words;
+        std::string warning;
+    } cases[] = {
+        {{"-sf", "F1 1 10 10 190 90", "-reason", "I agree"}, ""},
+        {{"-sf", "F1"}, ""},
+        {{"-sf", "F1 1 10 10 60 20", "-reason", std::string(300, 'x')}, cut},
+        {{"-sf", "F1 1 10 10 190 90", "-reason", "\xF4\x8F\xBF\xBD"}, strange},
+        {{"-sf", "F1 1 5000 10 5190 90"}, outside},
+        {{"-sf", "F1 1 -20 10 190 90"}, outside},
+        {{"-sf", "F1 1 -20 10 190 90", "-ap-type", "img", "-graphic-type", "file", "-file-path", seal},
+         outside},
+        {{"-sf", "F1 1 -9 10 50 20", "-reason", std::string(300, 'x') + "\xF4\x8F\xBF\xBD"},
+         cut + " " + strange + " " + outside},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::PrintToString(test.words));
+        Words words = {"-addnew", "-sign-flag", "-p12-file", signer, "-text-flag", "name", "reason"};
+        words.insert(words.end(), test.words.begin(), test.words.end());
+        const ToolResult result = sign(words);
+        EXPECT_EQ(result.exitCode, 0);
+        EXPECT_EQ(result.errors, test.warning.empty() ? "" : "Warning : " + test.warning + "\n");
+        EXPECT_EQ(user.run({"-verify", "-signature", "1", "-in", out}).output, "Verify [1] : Valid.\n");
+    }
+}
+
+// A library that is loaded late is missing, and still the user learns why.
+TEST_F(Requests, NameTheLibraryThatTheyLack) {
+    const TestIdentity asked =
+        issueCertificate({.subject = {{"CN", "Asked"}},
+                          .issuer = &TestPki::intermediate(),
+                          .extensions = {{"crlDistributionPoints",
+                                          "URI:http://127.0.0.1:" + std::to_string(freePort()) + "/"}}});
+    const std::string signer = p12("asked.p12", asked, {&TestPki::intermediate()});
+    const std::string libraries = user.file("libraries");
+    std::filesystem::create_directory(libraries);
+    const struct {
+        const char* library;
+        Words words;
+        const char* code;
+    } cases[] = {
+        {"libcurl.so.4", {"-sf", "F1", "-sign-flag", "trust", "crl"}, "Error(-160) : "},
+        {"libcurl.so.4",
+         {"-sf", "F1", "-sign-flag", "-ts-type", "sha2", "-ts-url", "https://127.0.0.1/"},
+         "Error(-180) : "},
+        {"libfontconfig.so.1", {"-sf", "F1 1 10 10 190 90", "-sign-flag"}, "Error(-190) : "},
+    };
+    for (const auto& [library, words, code] : cases) {
+        SCOPED_TRACE(testing::PrintToString(words));
+        writeFile(libraries + "/" + library, "no library");
+        const EnvironmentVariable path("LD_LIBRARY_PATH", libraries);
+        Words all = {"-sign", "-addnew", "-p12-file", signer, "-in", in, "-out", out};
+        all.insert(all.end(), words.begin(), words.end());
+        const ToolResult result = user.runProgram(all);
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_THAT(result.errors, testing::StartsWith(code));
+        EXPECT_THAT(result.errors,
+                    testing::ContainsRegex("\nReason : .*" + std::string(library) + ".* is not installed"));
+        std::filesystem::remove(libraries + "/" + library);
+    }
 }

@@ -34,6 +34,11 @@ void saveSettings(const std::string& path) {
     sign.timestampUserId = u"user";
     sign.timestampPasswd = u"secret";
     module.setSignInfo(sign.name, sign);
+    WynSignInfo certifying;
+    certifying.name = u"m256";
+    certifying.signType = 4;
+    certifying.mdpPermissionType = 1;
+    module.setSignInfo(certifying.name, certifying);
     WynCertInfo certificate;
     certificate.name = u"p12";
     certificate.certDefine.filePath = u"/tmp/a b.p12";
@@ -69,7 +74,7 @@ TEST(SettingsCommand, ShowsAndChoosesSettings) {
         int exitCode;
         std::string output, errors;
     } cases[] = {
-        {{"-sinfo", "-list"}, 0, "* default [default]\n  契約\n", ""},
+        {{"-sinfo", "-list"}, 0, "* default [default]\n  m256\n  契約\n", ""},
         {{"-cinfo", "-default", "x"}, 0, "  default\n", "Warning : Unknown argument option = -default x\n"},
         {{"-sinfo", "-show", "契約"},
          0,
@@ -94,6 +99,25 @@ TEST(SettingsCommand, ShowsAndChoosesSettings) {
          "  ts-url = http://ts.example/\n"
          "  ts-userid = user\n"
          "  ts-passwd = ****\n",
+         ""},
+        {{"-sinfo", "-show", "m256"},
+         0,
+         "sign-setting [Basic setting info of the signature.]\n"
+         "  name = m256\n"
+         "  sign-type = 4 \n"
+         "  mdp-type = 1 (chg = MDP signature - Prohibit changes)\n"
+         "  sig-name = \n"
+         "  sig-page = 1\n"
+         "  sig-ax = 0\n"
+         "  sig-ay = 0\n"
+         "  sig-bx = 0\n"
+         "  sig-by = 0\n"
+         "  ap-type = 1 (wgt = With appearance - Specify the appearance as Widget comment.)\n"
+         "  add-flag = 0x0 (none = Include only the signature certificate in the signature data.)\n"
+         "  ts-type = 0 (none = Do not include the timestamp in the signature data.)\n"
+         "  ts-url = \n"
+         "  ts-userid = \n"
+         "  ts-passwd = \n",
          ""},
         {{"-cinfo", "-show", "p12"},
          0,

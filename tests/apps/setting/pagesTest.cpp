@@ -265,6 +265,30 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
 }
 
+TEST_F(SettingPages, ThePreviewTurnsPhotographs) {
+    QImage picture(200, 100, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (int x = 100; x < 200; ++x) {
+        for (int y = 0; y < 100; ++y) {
+            picture.setPixelColor(x, y, Qt::blue);
+        }
+    }
+    const std::string photograph = user.folder.file("photograph.jpg");
+    ASSERT_TRUE(picture.save(QString::fromStdString(photograph), nullptr, 100));
+    constexpr std::string_view onItsSide(
+        "\xFF\xE1\0\x22"
+        "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0",
+        36);
+    writeFile(photograph, readFile(photograph).insert(2, onItsSide));
+    ImprintView view;
+    view.show();
+    view.showFile(QString::fromStdString(photograph));
+    const QImage shown = view.grab().toImage();
+    EXPECT_GT(shown.pixelColor(36, 10).red(), 200);
+    EXPECT_GT(shown.pixelColor(36, 60).blue(), 200);
+    EXPECT_EQ(shown.pixelColor(10, 36), QColor(Qt::white));
+}
+
 TEST_F(SettingPages, HostileCertificatesAndPicturesDoNoHarm) {
     const std::string name = "<img src='file:///etc/hostname'>" + std::string(100'000, 'x');
     const TestIdentity hostile =

@@ -214,6 +214,11 @@ TEST(SettingSaving, ANewCertificateSigns) {
                 EXPECT_FALSE(control<QAbstractButton>(dialog, "id1").isEnabled()) << wrong;
             }
             number.setText(QString::fromLatin1(serial));
+            for (const auto& [country, isOne] :
+                 {std::pair("JPN", false), {"1P", false}, {"J", false}, {"", true}, {"JP", true}}) {
+                control<QLineEdit>(dialog, "id1030").setText(QString::fromLatin1(country));
+                EXPECT_EQ(control<QAbstractButton>(dialog, "id1").isEnabled(), isOne) << country;
+            }
             press(dialog, "id1");
         };
     };

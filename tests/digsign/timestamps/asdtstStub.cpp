@@ -1,4 +1,5 @@
-// Stands in for the Amano service's library. A token is "AMANO" and the SHA-512 of the data. VENDOR_STUB
+// Stands in for the Amano service's library. A token is a SEQUENCE of its own kind, which ends with the
+// SHA-512 of the data. VENDOR_STUB
 // chooses what goes wrong.
 #include <algorithm>
 #include <cstdlib>
@@ -56,7 +57,11 @@ int ASDTSTCreateTimeStampTokenEx(void*, const AmanoService* service, const Amano
         request->digest.algorithm != std::string_view("2.16.840.1.101.3.4.2.3")) {
         return 0;
     }
-    return give("AMANO" + std::string(request->digest.algorithm + digestPlace, 64), token);
+    return give(
+        "0C\x04\x41"
+        "A" +
+            std::string(request->digest.algorithm + digestPlace, 64),
+        token);
 }
 
 int ASDTSTVerifyTimeStampTokenEx(const AmanoToken* token, const AmanoDigest* digest, int, int) {

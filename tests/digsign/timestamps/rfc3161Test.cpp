@@ -142,6 +142,15 @@ TEST(Rfc3161, TokensThatNobodyWillAcceptAreRefused) {
                                            .notAfter = "20210101000000Z"})));
 }
 
+TEST(Rfc3161, TokensOfAllFormsAreAccepted) {
+    for (const TokenForm form :
+         {TokenForm::usual, TokenForm::signerByKeyIdentifier, TokenForm::withAttributeCertificate}) {
+        const TimeStampServer server(form);
+        EXPECT_FALSE(stamp(PDFStdTimeStamp(server.address(), "", "", 2), 2).empty())
+            << static_cast<int>(form);
+    }
+}
+
 TEST(Rfc3161, RepliesAreTakenApart) {
     const std::string token = element('\x30', std::string(300, 'x'));
     const std::string text = element('\x30', element('\x0C', "all is well"));

@@ -1,10 +1,14 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "digsign/timestamps/PDFAmanoTimeStamp.h"
 #include "digsign/timestamps/PDFPfuTimeStamp.h"
 #include "digsign/timestamps/vendorTokens.h"
+#include "pdfbase/signature/encryptionSignature.h"
 #include "support/environmentVariable.h"
+#include "support/testPki.h"
 #include "support/texts.h"
 
 using namespace PDF_DigSign;
@@ -89,6 +93,18 @@ TEST(VendorTimeStamps, AmanoTokensAreMadeAndRead) {
     EXPECT_EQ(getAmanoTokenCert(token, 0, certificate), 1);
     EXPECT_EQ(certificate, bytesOf("certificate"));
     EXPECT_EQ(getAmanoTokenCert(token, 1, certificate), -1);
+
+    // In a signature it stays what it is.
+    PDF_Base::PDFEncryptionSignature signature;
+    ASSERT_EQ(signature.setSigner(TestPki::signer().certificateHandle(), TestPki::signer().keyHandle()), 1);
+    ASSERT_EQ(signature.signData("abc", 3, 1), 1);
+    amano(signature);
+    std::ostringstream der;
+    ASSERT_EQ(signature.writeSignature(der), 1);
+    const auto stamped = PDF_Base::SignedData::read(der.str());
+    ASSERT_TRUE(stamped);
+    const auto value = stamped->signatureValue();
+    EXPECT_TRUE(checkAmanoToken(bytesOf(stamped->timeStampToken()), TokenBytes(value.begin(), value.end())));
 
     EXPECT_TRUE(stamp(PDFAmanoTimeStamp(std::string(256, 'a'), "", "")).empty());
     for (const auto& [behaviour, size] :

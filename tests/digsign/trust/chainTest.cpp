@@ -8,6 +8,7 @@
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/loadedCertificate.h"
 #include "digsign/stores/PDFCertWinStore.h"
+#include "digsign/trust/certificateEffort.h"
 #include "support/testPki.h"
 #include "support/userStores.h"
 
@@ -205,6 +206,39 @@ TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     EXPECT_EQ(judge(user, {&own, &old, &crossed}), 2);
     EXPECT_TRUE(holds({&user, &crossed, &TestPki::root()}));
     EXPECT_EQ(judge(user, {&own, &old}), 1);
+}
+
+// Two authorities that certify each other in many ways, and whose names must all be compared. Without a
+// common limit this would take minutes.
+TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
+    putInto("ROOT", TestPki::root());
+    std::string names, forbidden;
+    for (int index = 0; index < 900; ++index) {
+        names += (index ? ",DNS:a" : "DNS:a") + std::to_string(index);
+        forbidden += (index ? ",excluded;DNS:b" : "excluded;DNS:b") + std::to_string(index);
+    }
+    const auto issue = [&](const char* name, const TestIdentity* issuer) {
+        return issueCertificate(
+            {.subject = {{"CN", name}},
+             .issuer = issuer,
+             .extensions = {authority, {"subjectAltName", names}, {"nameConstraints", forbidden}},
+             .storedKey = "secondSigner"});
+    };
+    const TestIdentity first = issue("A", nullptr), second = issue("B", nullptr);
+    std::vector<TestIdentity> made;
+    for (int index = 0; index < 6; ++index) {
+        made.push_back(issue("A", &second));
+        made.push_back(issue("B", &first));
+    }
+    Identities extra;
+    for (const TestIdentity& one : made) {
+        extra.push_back(&one);
+    }
+    const PDF_DigSign::CertificateEffort effort;
+    for (int index = 0; index < 20; ++index) {
+        EXPECT_EQ(judge(made[0], extra), 0);
+    }
+    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
 }
 
 TEST_F(CertificateChain, HasNoWeakMember) {

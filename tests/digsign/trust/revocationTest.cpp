@@ -9,6 +9,7 @@
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/loadedCertificate.h"
 #include "digsign/http/httpLimits.h"
+#include "digsign/trust/certificateEffort.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
 #include "platform/keystore/keyStore.h"
@@ -73,9 +74,12 @@ std::vector<std::string> listAddresses(const TestIdentity& identity) {
 }
 
 struct ShortLimits {
-    quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().list;
-    const quillmark::HttpLimits old = limits;
-    ShortLimits() { limits = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000}; }
+    PDF_DigSign::ServerLimits& limits = PDF_DigSign::serverLimits();
+    const PDF_DigSign::ServerLimits old = limits;
+    ShortLimits() {
+        limits.list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
+        limits.revocation = 1000ms;
+    }
     ~ShortLimits() { limits = old; }
 };
 
@@ -90,14 +94,13 @@ std::string caList(std::vector<TestRevocation> revoked, std::vector<TestExtensio
     return makeCrl({.issuer = &TestPki::intermediate(), .revoked = revoked, .extensions = extensions});
 }
 
-// The list as its authority makes it in advance, for the day after tomorrow.
-std::string madeLater(const std::string& der) {
+std::string signedAgain(const std::string& der, const EVP_MD* digest, long madeAfter) {
     using namespace quillmark;
     const auto* start = reinterpret_cast<const unsigned char*>(der.data());
     const X509CrlOwner list(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
-    const CryptoOwner<ASN1_TIME, ASN1_TIME_free> time(X509_gmtime_adj(nullptr, 2 * 24 * 3600));
+    const CryptoOwner<ASN1_TIME, ASN1_TIME_free> time(X509_gmtime_adj(nullptr, madeAfter));
     X509_CRL_set1_lastUpdate(list.get(), time.get());
-    X509_CRL_sign(list.get(), TestPki::intermediate().key.get(), EVP_sha256());
+    X509_CRL_sign(list.get(), TestPki::intermediate().key.get(), digest);
     unsigned char* encoded = nullptr;
     const int length = i2d_X509_CRL(list.get(), &encoded);
     const std::string result(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(length));
@@ -137,7 +140,8 @@ struct Responder {
     bool sendsNonce = true, sendsCertificate = true;
     long madeBefore = 0;        // seconds
     long validFor = 24 * 3600;  // from then on; 0: no nextUpdate
-    std::string replayed{};     // instead of an answer
+    const EVP_MD* digest = EVP_sha256();
+    std::string replayed{};  // instead of an answer
     std::string last{};
 
     LocalHttpServer server{[this](const LocalHttpServer::Request& request) {
@@ -159,7 +163,7 @@ struct Responder {
         if (sendsNonce) {
             OCSP_copy_nonce(basic.get(), parsed.get());
         }
-        OCSP_basic_sign(basic.get(), signer->certificate.get(), signer->key.get(), EVP_sha256(), nullptr,
+        OCSP_basic_sign(basic.get(), signer->certificate.get(), signer->key.get(), digest, nullptr,
                         sendsCertificate ? 0 : OCSP_NOCERTS);
         const CryptoOwner<OCSP_RESPONSE, OCSP_RESPONSE_free> response(
             OCSP_response_create(OCSP_RESPONSE_STATUS_SUCCESSFUL, basic.get()));
@@ -183,7 +187,7 @@ TEST(Revocation, ListsAreJudged) {
     const auto scope = [](const std::string& value) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
-    const std::string later = madeLater(caList({}));
+    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * 24 * 3600);  // made in advance
     const struct {
         const char* what;
         std::string list;
@@ -200,6 +204,7 @@ TEST(Revocation, ListsAreJudged) {
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
         {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), goodByList, "20250601000000"},
         {"for later", later, notChecked},
+        {"signed with MD5", signedAgain(caList({}), EVP_md5(), -3600), notChecked},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
         {"of another name with the same key", makeCrl(namesake, {}), notChecked},
         {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
@@ -222,6 +227,12 @@ TEST(Revocation, ListsAreJudged) {
     server.content = {.body = caList({})};
     EXPECT_EQ(check(identity, {.issuer = nullptr}), notChecked);
     EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // has not issued it
+    // An authority whose lists are signed by somebody else.
+    const TestIdentity silent = issueCertificate(
+        {.subject = {{"CN", "No lists"}},
+         .extensions = {{"basicConstraints", "critical,CA:TRUE"}, {"keyUsage", "keyCertSign"}}});
+    server.content = {.body = makeCrl(silent, {})};
+    EXPECT_EQ(check(issueWith({lists(server.point())}, silent), {.issuer = &silent}), notChecked);
     // Its key may sign certificates. That alone makes no authority, which such a list is about.
     const TestIdentity user = issueWith({{"keyUsage", "keyCertSign"}, lists(server.point())});
     server.content = {.body = scope("onlyCA:TRUE")};
@@ -258,10 +269,22 @@ TEST(Revocation, BadServersEndInTime) {
     server.content = {.silent = true};
     std::string many = server.point();
     for (int i = 0; i < 1000; ++i) {
-        many += "," + server.point();
+        many += "," + server.point("/" + std::to_string(i));
     }
-    EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
-    EXPECT_LT(server.server.requests().size(), 20u);
+    const TestIdentity busy = issueWith({lists(many)});
+    EXPECT_EQ(check(busy), notChecked);
+    const std::size_t asked = server.server.requests().size();
+    EXPECT_LT(asked, 200u);
+    // All that belongs to one verification has the same time, and nobody is asked twice in it.
+    const PDF_DigSign::CertificateEffort effort;
+    EXPECT_EQ(check(identity), notChecked);
+    EXPECT_EQ(check(identity), notChecked);
+    EXPECT_EQ(server.server.requests().size(), asked + 1);
+    EXPECT_EQ(check(busy), notChecked);
+    server.content = {.body = list};
+    const std::size_t before = server.server.requests().size();
+    EXPECT_EQ(check(issueWith({lists(server.point("/new"))})), notChecked);
+    EXPECT_EQ(server.server.requests().size(), before);
 }
 
 TEST(Revocation, ListsAreKeptForSixHours) {
@@ -405,6 +428,56 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // it was made later
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
+}
+
+TEST(Revocation, AnswersMustProveSomething) {
+    Responder responder;
+    const TestIdentity identity = issueWith({responder.access()});
+    const struct {
+        const char* what;
+        long madeBefore;
+        const EVP_MD* digest;
+        Verdict verdict;
+    } cases[] = {{"by a clock that is an hour ahead", -3600, EVP_sha256(), goodByOcsp},
+                 {"from the future", -2 * 24 * 3600, EVP_sha256(), notChecked},
+                 {"signed with SHA-1", 0, EVP_sha1(), goodByOcsp},
+                 {"signed with MD5", 0, EVP_md5(), notChecked}};
+    for (const auto& [what, madeBefore, digest, verdict] : cases) {
+        responder.madeBefore = madeBefore;
+        responder.digest = digest;
+        EXPECT_EQ(check(identity), verdict) << what;
+    }
+}
+
+// Whose key was stolen doesn't answer for himself.
+TEST(Revocation, RespondersMayBeRevoked) {
+    Responder responder;
+    ListServer server;
+    const TestIdentity identity = issueWith({responder.access(), lists(server.point())});
+    const TestExtension answers = {"extendedKeyUsage", "OCSPSigning"};
+    const TestIdentity plain = issueWith({answers}),
+                       listed = issueWith({answers, lists(server.point("/own"))}),
+                       unchecked = issueWith({answers, {"noCheck", "ignored"}});
+    const std::string none = caList({}), all = caList({{&plain, "200101000000Z"},
+                                                       {&listed, "200101000000Z"},
+                                                       {&unchecked, "200101000000Z"}});
+    const struct {
+        const char* what;
+        const TestIdentity& signer;
+        const std::string& list;
+        Verdict verdict;
+    } cases[] = {{"sound", plain, none, goodByOcsp},
+                 {"revoked", plain, all, goodByList},
+                 {"nobody knows", plain, "", goodByOcsp},
+                 {"sound by a list of its own", listed, none, goodByOcsp},
+                 {"revoked by a list of its own", listed, all, goodByList},
+                 {"its own list is missing", listed, "", notChecked},
+                 {"not to be checked", unchecked, all, goodByOcsp}};
+    for (const auto& test : cases) {
+        responder.signer = &test.signer;
+        server.content = {.body = test.list};
+        EXPECT_EQ(check(identity), test.verdict) << test.what;
+    }
 }
 
 TEST(Revocation, RespondersHaveNoWeakCertificate) {

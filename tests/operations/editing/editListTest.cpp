@@ -233,6 +233,13 @@ TEST(EditList, RefusesWhatCannotBe) {
     for (const auto& edit : edits) {
         EXPECT_EQ(codeOfEdit(source, edit), 162) << &edit - edits;
     }
+    QmEditItem flat, absent;
+    flat.changePageSize(1, {0, 10});
+    absent.deletePage(2);
+    absent.deletePage(2);
+    EXPECT_EQ(reasonOf([&] { edited(source, flat); }), "A page needs a width and a height above 0.");
+    EXPECT_EQ(reasonOf([&] { edited(source, absent); }),
+              "Edit 2 of the list names what isn't there or can't be.");
     EXPECT_EQ(codeOfEdit("rubbish", [](QmEditItem&) {}), 1000);
     const std::string locked = protectPdf(source, "", "o", {"128", "--modify=all"});
     EXPECT_EQ(codeOfEdit(locked, [](QmEditItem&) {}), 3002);

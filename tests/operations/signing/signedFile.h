@@ -22,6 +22,17 @@ int codeOf(Operation&& operation) {
     return 0;
 }
 
+// Why it fails; empty when it doesn't, or tells no more than the code.
+template <typename Operation>
+std::string reasonOf(Operation&& operation) {
+    try {
+        operation();
+    } catch (const QMPlexaCP::QmToolException& error) {
+        return error.getReason();
+    }
+    return {};
+}
+
 // Settings that protect nothing.
 QMPlexaCP::QmFileInfo plain();
 

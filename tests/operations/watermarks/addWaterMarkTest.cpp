@@ -92,6 +92,8 @@ TEST(AddWaterMark, TellsWhyItFails) {
     EXPECT_EQ(codeOf([&] { stamp("no PDF", "", png); }), 1000);
     EXPECT_EQ(codeOf([&] { stamp(locked, "wrong", png); }), 5002);
     EXPECT_EQ(codeOf([&] { stamp(readOnly, "", png); }), 3002);
+    EXPECT_EQ(reasonOf([&] { stamp(document, "", "no picture"); }),
+              "The file is no picture of a known format.");
     // Who may edit may mark, and the protection stays.
     EXPECT_EQ(protectionOf(stamp(editable, "", png), ""), protectionOf(editable, ""));
     QmFileInfo protection = plain();

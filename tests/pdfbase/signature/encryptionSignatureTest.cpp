@@ -63,6 +63,30 @@ TEST_F(EncryptionSignature, DigestOfTheSignatureValue) {
     EXPECT_FALSE(signature.createNonce(161));
 }
 
+// Whatever is embedded, openssl still reads the signature, and the newest token counts.
+TEST_F(EncryptionSignature, TokensAreWholeSequences) {
+    ASSERT_EQ(signature.signData("abc", 3, 1), 1);
+    const std::string own = "\x30\x03\x02\x01\x07", other = "\x30\x03\x02\x01\x08";
+    for (const auto& [token, isEmbedded] : {std::pair(own, 1),
+                                            {own.substr(0, 4), 0},
+                                            {own + "x", 0},
+                                            {"\x04" + own.substr(1), 0},
+                                            {"", 0},
+                                            {other, 1}}) {
+        std::istringstream in(token);
+        EXPECT_EQ(signature.embedTimeStampToken(in), isEmbedded) << token.size();
+    }
+    std::ostringstream der;
+    ASSERT_EQ(signature.writeSignature(der), 1);
+    EXPECT_EQ(PDF_Base::SignedData::read(der.str())->timeStampToken(), other);
+    const std::string text = runTool({"openssl", "asn1parse", "-inform", "DER"}, der.str()).output;
+    const std::string name = "id-smime-aa-timeStampToken";
+    EXPECT_THAT(text, HasSubstr(name));
+    EXPECT_EQ(text.find(name), text.rfind(name));
+    std::ostringstream report;
+    EXPECT_EQ(signature.verifyData("abc", 3, report), 1);
+}
+
 // The openssl program reads the requests and answers them.
 TEST_F(EncryptionSignature, TimeStampRequests) {
     ASSERT_EQ(signature.signData("abc", 3, 1), 1);

@@ -113,6 +113,21 @@ TEST_F(KeyStoreTest, IsEmptyWithoutAPlace) {
     EXPECT_FALSE(store.add(certificate, key));
     EXPECT_TRUE(store.list().empty());
     EXPECT_FALSE(store.remove(fingerprint));
+
+    const std::string path = folder.file("system.pem");
+    writeFile(path, TestPki::root().certificatePem());
+    const EnvironmentVariable system("SSL_CERT_FILE", path);
+    EXPECT_TRUE(KeyStore(StoreKind::trustedRoots).contains(*TestPki::root().certificate));
+}
+
+TEST_F(KeyStoreTest, ListsThoseWithAKeyFirst) {
+    const KeyStore store(StoreKind::personal);
+    ASSERT_TRUE(store.add(certificate, key));
+    for (const TestIdentity* other :
+         {&TestPki::root(), &TestPki::intermediate(), &TestPki::japaneseName(), &TestPki::expired()}) {
+        ASSERT_TRUE(store.add(*other->certificate));
+    }
+    EXPECT_EQ(X509_cmp(store.list().front().get(), &certificate), 0);
 }
 
 TEST_F(KeyStoreTest, StoreKeyActsForThePrivateKey) {

@@ -47,7 +47,8 @@ protected:
     }
 
     // What a signer or a time-stamping authority makes of the target.
-    std::string signatureFor(const std::string& bytes, WynSignDataType type, bool hasChain = false) const {
+    std::string signatureFor(const std::string& bytes, WynSignDataType type,
+                             const std::vector<std::string>& more = {}) const {
         if (type == WYN_DATA_TIME_STAMP) {
             return makeTimeStampToken(bytes);
         }
@@ -62,9 +63,7 @@ protected:
         if (type == WYN_DATA_PKCS7_SHA1) {
             command.push_back("-nodetach");
         }
-        if (hasChain) {
-            command.insert(command.end(), {"-certfile", tools.file("chain")});
-        }
+        command.insert(command.end(), more.begin(), more.end());
         return runTool(command).output;
     }
 
@@ -198,6 +197,19 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     }
     EXPECT_EQ(addTimeStamp(signedFile, server.address(), 0).code, WYN_ERROR_ADD_TIME_STAMP);
 
+    // Not every signer names his certificate by its number.
+    SigningJob job{WynCertInfo()};
+    const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
+    const Written byKey = embed(dummy, signatureFor(target(dummy).bytes, WYN_DATA_CADES, {"-keyid"}));
+    ASSERT_EQ(byKey.code, 0);
+    for (const TokenForm form : {TokenForm::signerByKeyIdentifier, TokenForm::withAttributeCertificate}) {
+        const Written stamped = addTimeStamp(byKey.bytes, TimeStampServer(form).address());
+        ASSERT_EQ(stamped.code, 0);
+        EXPECT_EQ(verifyAll(stamped.bytes), WYN_VERIFY_VALID);
+        std::istringstream input(stamped.bytes);
+        EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr), WYN_VERIFY_VALID);
+    }
+
     // A token that has more certificates than the hole has room.
     TestCertificate large{.subject = {{"CN", "Large"}}, .issuer = &TestPki::intermediate()};
     large.extensions = {{"extendedKeyUsage", "critical,timeStamping"}, {"nsComment", std::string(9000, 'x')}};
@@ -270,8 +282,8 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     writeFile(tools.file("certificate"), signer.certificatePem());
     writeFile(tools.file("key"), signer.keyPem());
     writeFile(tools.file("chain"), authority.certificatePem() + TestPki::root().certificatePem());
-    const Written finished =
-        embed(dummy.bytes, signatureFor(target(dummy.bytes).bytes, WYN_DATA_CADES, true));
+    const Written finished = embed(dummy.bytes, signatureFor(target(dummy.bytes).bytes, WYN_DATA_CADES,
+                                                             {"-certfile", tools.file("chain")}));
     expectValid(finished, false);
     expectValid(addTimeStamp(finished.bytes, server.address()), true);
 }

@@ -154,6 +154,7 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
         info.encryptionType = 1;
         info.setUserPasswd(password.c_str());
         info.setOwnerPasswd(u"山山山山山山山山山山山");  // 33 bytes
+        info.allocCerts(1);                              // for when the user goes back to certificates
         module.setOutputInfo(u"default", info);
         EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
         WynModuleImpl other;
@@ -162,6 +163,7 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
         other.getOutputInfo(u"default", read);
         EXPECT_TRUE(read.getUserPasswd() == password.c_str()) << length;
         EXPECT_TRUE(read.getOwnerPasswd() == u"山山山山山山山山山山山");
+        EXPECT_EQ(read.getCertsNum(), 1);
     }
 }
 

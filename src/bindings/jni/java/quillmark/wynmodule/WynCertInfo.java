@@ -1,8 +1,8 @@
 package quillmark.wynmodule;
 
 /**
- * The certificate to sign with, and what a visible signature shows. It also opens documents that are protected for
- * the owners of certificates.
+ * The certificate to sign with, and what a visible signature shows. It also opens documents that are protected for the
+ * owners of certificates: by the fingerprint of a key in the user's store, not by a PKCS#12 file.
  */
 public class WynCertInfo extends NativeObject {
     @Override

@@ -1,0 +1,58 @@
+#include "digsign/trust/certificateEffort.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "digsign/trust/sharedEffort.h"
+
+namespace PDF_DigSign {
+
+using std::chrono::milliseconds;
+
+namespace {
+
+thread_local std::unique_ptr<SharedEffort> ofThread;
+
+}  // namespace
+
+CertificateEffort::CertificateEffort() : isOutermost_(!ofThread) {
+    if (isOutermost_) {
+        ofThread = std::make_unique<SharedEffort>();
+    }
+}
+
+CertificateEffort::~CertificateEffort() {
+    if (isOutermost_) {
+        ofThread.reset();
+    }
+}
+
+TimeAllowance::Time TimeAllowance::now() const {
+    timespec time{};
+    clock_gettime(clock_, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
+SharedEffort& SharedEffort::current() {
+    return *ofThread;
+}
+
+std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits limits,
+                              const Exchange& exchange) {
+    constexpr int parts = 3;
+    const TimeAllowance::Use time(servers);
+    const auto most = std::chrono::duration_cast<milliseconds>(time.left()) / parts;
+    if (most <= milliseconds::zero() || silentServers.contains(address)) {
+        return {};
+    }
+    for (milliseconds* limit : {&limits.connect, &limits.idle, &limits.whole}) {
+        *limit = std::min(*limit, most);
+    }
+    std::string answer = exchange(limits);
+    if (answer.empty()) {
+        silentServers.insert(address);
+    }
+    return answer;
+}
+
+}  // namespace PDF_DigSign

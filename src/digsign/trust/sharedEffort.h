@@ -1,0 +1,63 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+
+#include "digsign/http/httpLimits.h"
+
+// What a CertificateEffort counts; only for this library's sources.
+namespace PDF_DigSign {
+
+class TimeAllowance {
+public:
+    using Time = std::chrono::nanoseconds;
+
+    TimeAllowance(clockid_t clock, Time whole) : clock_(clock), left_(whole) {}
+
+    // Takes from the allowance as long as it exists; one at a time. The `free` time is not counted, so that
+    // many small uses don't add up.
+    class Use {
+    public:
+        explicit Use(TimeAllowance& allowance, Time free = Time::zero())
+            : allowance_(allowance), end_(allowance.now() + allowance.left_ + free) {}
+        ~Use() { allowance_.left_ = std::clamp(left(), Time::zero(), allowance_.left_); }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+
+        Time left() const { return end_ - allowance_.now(); }
+        bool isOver() const { return left() <= Time::zero(); }
+
+    private:
+        TimeAllowance& allowance_;
+        Time end_;
+    };
+
+private:
+    Time now() const;
+
+    clockid_t clock_;
+    Time left_;
+};
+
+struct SharedEffort {
+    using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;
+
+    // That of this thread. There must be a CertificateEffort.
+    static SharedEffort& current();
+
+    // The answer of a server; empty when there is none or no time for it. One that didn't answer isn't asked
+    // again, and nobody gets so much of the common time that the next ones have none.
+    std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
+
+    TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
+    TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
+    std::set<std::string> silentServers;
+    std::map<std::string, std::string> lists;  // as they were fetched, by their addresses
+};
+
+}  // namespace PDF_DigSign
