@@ -59,11 +59,14 @@ timeval timevalOf(milliseconds time) {
 // Null when the server does not answer in time.
 Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& socket) {
     std::string server;
+    milliseconds connect = limits.connect;
     if (url.lud_host && *url.lud_host) {
         const std::string host = url.lud_host;
-        if (resolveHost(host, static_cast<std::uint16_t>(url.lud_port), limits.connect).empty()) {
+        const auto addresses = resolveHost(host, static_cast<std::uint16_t>(url.lud_port), limits.connect);
+        if (addresses.empty()) {
             return nullptr;
         }
+        connect /= static_cast<long>(addresses.size());  // libldap takes the time for each
         server = "ldap://" + (host.find(':') == host.npos ? host : "[" + host + "]") + ":" +
                  std::to_string(url.lud_port);
     }
@@ -73,7 +76,7 @@ Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& sock
     }
     Connection connection(made);
     const int version = LDAP_VERSION3;
-    const timeval wait = timevalOf(limits.connect);
+    const timeval wait = timevalOf(connect);
     ldap_set_option(made, LDAP_OPT_PROTOCOL_VERSION, &version);
     ldap_set_option(made, LDAP_OPT_REFERRALS, LDAP_OPT_OFF);
     ldap_set_option(made, LDAP_OPT_NETWORK_TIMEOUT, limits.connect.count() > 0 ? &wait : nullptr);

@@ -7,6 +7,7 @@
 #include "digsign/trust/ocspQuery.h"
 #include "digsign/trust/revocationLists.h"
 #include "digsign/trust/revocationSources.h"
+#include "digsign/trust/sharedEffort.h"
 #include "platform/textEncoding.h"
 
 // First the OCSP responder, then one CRL address after the other, until somebody gives an answer that the
@@ -54,6 +55,9 @@ struct IssuerLists {
                 }
             }
             verdict = list ? PDF_DigSign::lookUp(certificate, *list, issuer, date) : verdict;
+            if (verdict == ListVerdict::useless) {  // thousands of large ones would fill the memory
+                SharedEffort::current().lists.erase(address);
+            }
         }
         return verdict;
     }

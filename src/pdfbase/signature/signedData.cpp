@@ -165,7 +165,7 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
 }
 
 SignatureVerdict SignedData::checkSigner(CMS_SignerInfo& info, BIO& digests) {
-    constexpr int mostAttempts = 100;  // each takes its time
+    constexpr int mostAttempts = 10;  // each takes its time
     int attempts = 0;
     bool isKnown = false;
     for (const X509Owner& certificate : certificates_) {

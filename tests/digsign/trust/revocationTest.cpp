@@ -265,26 +265,28 @@ TEST(Revocation, BadServersEndInTime) {
         server.content = reply;
         EXPECT_EQ(check(identity), notChecked);
     }
-    // A thousand addresses take no longer than a few.
     server.content = {.silent = true};
+    const std::size_t before = server.server.requests().size();
+    {
+        const PDF_DigSign::CertificateEffort effort;  // in which nobody is asked twice
+        EXPECT_EQ(check(identity), notChecked);
+        EXPECT_EQ(check(identity), notChecked);
+        EXPECT_EQ(server.server.requests().size(), before + 1);
+    }
+    // A thousand addresses take no longer than a few, and leave no time for other certificates.
+    ListServer good{.content = {.body = list}};
+    const TestIdentity other = issueWith({lists(good.point())});
     std::string many = server.point();
     for (int i = 0; i < 1000; ++i) {
         many += "," + server.point("/" + std::to_string(i));
     }
-    const TestIdentity busy = issueWith({lists(many)});
-    EXPECT_EQ(check(busy), notChecked);
-    const std::size_t asked = server.server.requests().size();
-    EXPECT_LT(asked, 200u);
-    // All that belongs to one verification has the same time, and nobody is asked twice in it.
     const PDF_DigSign::CertificateEffort effort;
-    EXPECT_EQ(check(identity), notChecked);
-    EXPECT_EQ(check(identity), notChecked);
-    EXPECT_EQ(server.server.requests().size(), asked + 1);
-    EXPECT_EQ(check(busy), notChecked);
-    server.content = {.body = list};
-    const std::size_t before = server.server.requests().size();
-    EXPECT_EQ(check(issueWith({lists(server.point("/new"))})), notChecked);
-    EXPECT_EQ(server.server.requests().size(), before);
+    EXPECT_EQ(check(other), goodByList);
+    EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
+    EXPECT_LT(server.server.requests().size(), before + 200);
+    EXPECT_EQ(check(issueWith({lists(good.point("/later"))})), notChecked);
+    EXPECT_EQ(good.server.requests().size(), 1u);
+    EXPECT_EQ(check(other), goodByList);  // is known by now
 }
 
 TEST(Revocation, ListsAreKeptForSixHours) {
