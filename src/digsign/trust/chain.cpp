@@ -251,6 +251,7 @@ FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& ext
 int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                       const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                       int ocspNoNonce) const {
+    const CertificateEffort effort;
     const std::int64_t instant = instantOfDate(date);
     FoundChain found;
     if (getX509()) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "digsign/trust/certificateEffort.h"
 #include "signmodule/records/parameters.h"
 
 namespace PdfDigSigSub {
@@ -30,6 +31,7 @@ bool isInDate(const QmCertInfo& certificate, const char* date) {
 
 ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others,
                         const CertificateChecks& checks, const char* date, ChainOf owner) {
+    const PDF_DigSign::CertificateEffort effort;
     QmCertInfos chain;
     const QMPlexaCP::CERT_CHAIN_TYPE verdict =
         certificate.checkChain(chain, others, false, date, nullptr, nullptr, 0, 0);
