@@ -32,7 +32,7 @@ public:
     // Throws "Not a finite number", with nothing appended, for infinity and NaN. The precision is kept
     // between 0 and 30.
     ByteBuffer& append(double number, int precision);
-    ByteBuffer& appendHex(char) { return *this; }  // kept for callers; does nothing
+    ByteBuffer& appendHex(char) { return *this; }  // no effect
     void write(int byte) { append(static_cast<char>(byte)); }
     void write(const char* data, int offset, int length) { append(data, offset, length); }
 

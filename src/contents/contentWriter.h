@@ -125,7 +125,7 @@ public:
     void resetRGBColorStroke() { resetGrayStroke(); }
     void resetCMYKColorFill();
     void resetCMYKColorStroke();
-    void outputColorNumbers(const Color& color, float tint);  // no operator; the tint has no influence
+    void outputColorNumbers(const Color& color, float tint);  // no operator; the tint has no effect
     static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
 
     // --- shapes (shapes.cpp). The first and the last one paint; the others make a path to stroke or fill.

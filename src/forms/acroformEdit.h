@@ -54,8 +54,8 @@ public:
 
     // Null when there is no such page.
     CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
-    // Ends the field object. False, with nothing changed, for a field that is on no page; the number has no
-    // influence.
+    // Ends the field object. False, with nothing changed, for a field that is on no page. `page` has
+    // no effect.
     bool deleteAcroform(CBaseField* field, int page);
     void addTAcroform(PDF_Base::PDFAcroform* field) { fields_.InsertTcontentsSet(field); }
 

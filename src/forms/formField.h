@@ -45,7 +45,7 @@ public:
     bool getTcontents(PDF_Base::PDFString& name) const;
     void setTcontents(const PDF_Base::PDFString& name);
 
-    // Any two opposite corners. The flag has no influence.
+    // Any two opposite corners. The flag has no effect.
     bool getRectangle(PDF_Base::PL_RectangleTD& rectangle) const;
     void setRectangle(const PDF_Base::PL_RectangleTD& rectangle, bool flag);
 
@@ -137,7 +137,7 @@ public:
     void setContactInfo(const PDF_Base::PDFString& contact);
     void setReason(const PDF_Base::PDFString& reason);
     // Certifies the document. 0, 1 and 2 ask for /P 1, 2 and 3; other values throw std::invalid_argument.
-    // The flag has no influence.
+    // The flag has no effect.
     void setPermission(PL_VerifyDocPerm permission, bool flag);
 
     // What GRAPHIC_IMAGE and GRAPHIC_PDF_PAGE show; an empty path and null mean none. Throw a

@@ -54,8 +54,8 @@ public:
     const float* getWhitePoint() const { return picture_.whitePoint ? picture_.whitePoint->data() : nullptr; }
     const int* getRangeValue() const { return picture_.range ? picture_.range->data() : nullptr; }
 
-    void setCSConvOpt(GS_SrcCSType, GS_DstCSType) {}
-    void setNoPassThroughOpt(int) {}
+    void setCSConvOpt(GS_SrcCSType, GS_DstCSType) {}  // no effect
+    void setNoPassThroughOpt(int) {}                  // no effect
     // False reduces 16 bits to 8, for good.
     void setBPC16Opt(bool allowed);
     // 101 would mean that gl_ConvertImage() has something to do.
@@ -71,7 +71,7 @@ private:
 // loaded, and failure() says why.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
-    // The resolution is accepted and changes nothing: pictures are measured in points of their own.
+    // The resolution has no effect: pictures are measured in points of their own.
     GS_Graphic(const char* path, float resolution);
     GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
     explicit GS_Graphic(Picture picture);

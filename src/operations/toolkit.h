@@ -316,7 +316,7 @@ public:
     bool addEncryptDictionaryData(const char* name, QmStreamObject& values);
     bool addEncryptDictionaryData(const char16_t* name, QmStringObject& values);
     bool addEncryptDictionaryData(const char16_t* name, QmStreamObject& values);
-    void outputTopPagePreviewData(const char*, const char*, const char*, int);  // does nothing
+    void outputTopPagePreviewData(const char*, const char*, const char*, int);  // no effect
 
     // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
     // when one can't be made; then there is no output. The output is a whole new file, so signatures end. The

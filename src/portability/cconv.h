@@ -165,7 +165,7 @@ KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* chars
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);
-KVL_EXPORT void endProcess(void);
+KVL_EXPORT void endProcess(void); /* no effect */
 
 /* Adds the charsets whose rule files have appeared since; not while conversions are under way. 1 when the
  * folder has any rule file. */

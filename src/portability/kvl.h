@@ -26,7 +26,7 @@ KVL_EXPORT void* KVL_malloc(size_t size);
 KVL_EXPORT void KVL_free(void* block);
 KVL_EXPORT void* KVL_realloc(void* block, size_t size);
 KVL_EXPORT void* KVL_calloc(size_t count, size_t size);
-KVL_EXPORT void KVL_memend(void); /* does nothing */
+KVL_EXPORT void KVL_memend(void); /* no effect */
 
 /* Always 0 here. */
 KVL_EXPORT int KVL_Is_NT(void);
@@ -93,9 +93,9 @@ KVL_EXPORT int KVL_GetResouceString(int index, char* buffer, int size);
 KVL_EXPORT int KVL_GetResouceInteger(int index, int* value);
 
 /*
- * Paths. "/" separates, there is no drive, and "\" is a letter. A folder keeps its last "/", an extension its
- * "."; both are added when they are missing. Any argument but the path may be null. Each buffer holds the
- * whole path and its terminator.
+ * Paths. "/" separates, a drive has no effect, and "\" is a letter. A folder keeps its last "/", an extension
+ * its "."; both are added when they are missing. Any argument but the path may be null. Each buffer holds
+ * the whole path and its terminator.
  */
 KVL_EXPORT void KVL_splitpath(const char* path, char* drive, char* folder, char* name, char* extension);
 KVL_EXPORT void KVL_makepath(char* path, const char* drive, const char* folder, const char* name,

@@ -40,8 +40,8 @@ public:
     virtual LxPtr<LxAttr> createAttribute(LxName qualifiedName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName qualifiedName);
-    virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text,
-                                                LxNode* parent);  // for loaded texts
+    // For loaded texts. The parent has no effect.
+    virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text, LxNode* parent);
 
     // Either answers for the other when that one is empty.
     const UnicodeString& getBaseUri() const { return baseUri_.isEmpty() ? documentUri_ : baseUri_; }

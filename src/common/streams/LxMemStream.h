@@ -33,7 +33,7 @@ public:
     LxMemStream& append(const std::string& bytes);
     LxMemStream& operator+=(const std::string& bytes) { return append(bytes); }
     LxMemStream& writeStr(const char* text);
-    void close() const {}
+    void close() const {}  // no effect
 
     // These are told at LxMemStreamBuf.
     void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }

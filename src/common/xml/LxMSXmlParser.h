@@ -30,7 +30,7 @@ public:
     bool getFeature(Feature feature) const override;
 
     // Throws 6200 with the reason for a document that cannot be read. Line and column tell where it is
-    // broken.
+    // broken. Encoding and base have no effect.
     void setInput(const UnicodeString& location, const UnicodeString& encoding,
                   const UnicodeString& base) override;
     void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) override;
@@ -38,7 +38,7 @@ public:
     void closeStream() override;
     void rewind() override;
     UnicodeString getInputEncoding() const override { return {}; }
-    void defineEntityReplacementText(LxName, const UnicodeString&) override {}
+    void defineEntityReplacementText(LxName, const UnicodeString&) override {}  // no effect
 
     int getNamespaceCount(int depth) const override;
     LxName getNamespacePrefix(int position) const override;

@@ -57,7 +57,7 @@ public:
 
     // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
     // All pointers may be null: the folder of the CRL cache, the comma-separated list of LDAP servers, the
-    // issuer, and `chain`, which plays no part, since only the issuer says who may answer for it. Bit 0 of
+    // issuer, and `chain`, which has no effect, since only the issuer says who may answer for it. Bit 0 of
     // `fetchFlags`: no LDAP.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);

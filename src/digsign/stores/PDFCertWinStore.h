@@ -43,7 +43,7 @@ public:
     int getCertChain(std::vector<PDFCert>& chain, PDFCert& cert);
     int isTrusted(PDFCert& cert, int storeType);  // 1 when the store has exactly this certificate, else 0
 
-    // These find and do nothing.
+    // These find nothing and have no effect.
     bool addCert(const PDFCert&, PDFCert&);
     bool getByIssuer(PDFCert&, const std::u16string&, const std::string&, int);
     int getAllCerts(std::vector<PDFCert>&, int);

@@ -19,7 +19,7 @@ public:
     PDFAmanoTimeStamp(const PDFAmanoTimeStamp& other);  // copies share their settings
     PDFAmanoTimeStamp& operator=(const PDFAmanoTimeStamp& other);
 
-    void OnImplementts() const override;  // does nothing
+    void OnImplementts() const override;  // no effect
     // Stamps `data` itself.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,

@@ -81,7 +81,7 @@ public:
     // --- notes, stamps, links and attached files. There is one operation for each annotation; it lives as
     // long as the editor. What isn't found is an operation that answers false to everything.
 
-    // It joins the page when it is first written; `type` is not used.
+    // It joins the page when it is first written; `type` has no effect.
     CAnnotsOperation& createNewAnnot(const AnnotsType& type, int page);
     CAnnotsOperation& findFirstAnnot(int page);
     CAnnotsOperation& findNextAnnot();  // also after the last one found has been deleted

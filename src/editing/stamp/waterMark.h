@@ -104,7 +104,7 @@ public:
     bool setPDFUserInfo(const std::string& bytes);
 
     // Marks the pages and writes the document; true when all of it arrived. Later calls write the same again.
-    // The option and the flag have no influence.
+    // The option and the flag have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
     // Why the last call gave false; may be empty.
     const std::string& failure() const { return failure_; }

@@ -118,7 +118,7 @@ public:
     void setImage(const char* path);
     void setImportPdf(const std::string& path, int page);
     void setImportPdf(const char* path, int page);
-    void setBackImage(std::string path);  // kept, but not drawn
+    void setBackImage(std::string path);  // no effect: kept, but not drawn
     void setBackImage(const char* path);
     // Images cannot be read back: these write nothing and give false.
     bool getBackImage(std::ostream& output) const;

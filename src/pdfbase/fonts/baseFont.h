@@ -119,7 +119,7 @@ public:
     bool isSubset() const { return subset_; }
     void setSubset(bool subset) { subset_ = subset; }
 
-    // These give the same answer for every font.
+    // These give the same answer for every font; the setters have no effect.
     const char* getEncoding() const { return ""; }
     std::array<char, 256> getDifferences() const { return {}; }
     multi_array<char, 1> getUnicodeDifferences() const { return {}; }

@@ -20,7 +20,7 @@ public:
     MemStrStreamBuf& operator=(const MemStrStreamBuf&) = delete;
 
     void initialize() { put_ = get_ = size_ = 0; }
-    void setKeepMemory(bool) {}  // everything is kept
+    void setKeepMemory(bool) {}  // no effect: everything is kept
     char* getcharpos() const { return pptr(); }
     std::int64_t pcount() const { return size_; }
 
@@ -51,7 +51,7 @@ public:
     void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
     char* getcharpos() const { return buffer_.getcharpos(); }
     std::int64_t pcount() const { return buffer_.pcount(); }
-    void close() const {}
+    void close() const {}  // no effect
     // There is no compressed view: the stream returns to its start, and the answer is null.
     std::iostream* getGzipStream();
 

@@ -78,7 +78,7 @@ public:
     void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
     void setSource(std::istream* source, bool ownsSource) { buffer_.setSource(source, ownsSource); }
     void initializeBuffer() { buffer_.initialize(); }
-    void close() const {}
+    void close() const {}  // no effect
 
 private:
     PDFMemStreamBuf buffer_;

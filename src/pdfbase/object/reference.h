@@ -24,7 +24,7 @@ struct IndirectObj {
 // A reference to an object of a document ("5 0 R"). It doesn't own what it names.
 class PDFCORE_EXPORT PDFIndirect : public PDFObject {
 public:
-    enum ParseType { PARSE_NORMAL = 0 };  // without influence
+    enum ParseType { PARSE_NORMAL = 0 };  // no effect
 
     PDFIndirect() : PDFObject(OBJ_INDIRECT) {}
     PDFIndirect(unsigned number, unsigned generation, PDFDocument* document)
