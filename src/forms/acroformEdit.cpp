@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Acroform {
@@ -79,21 +80,18 @@ void CPDFAcroformEdit::findMissingPages() {
             homeless.emplace(field->getAcroformIndirect()->getNumber(), field);
         }
     });
-    for (int number = 1; !homeless.empty() && number <= document_->getPageNum(); ++number) {
-        PDFPage* const page = document_->getPage(number);
-        const auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
-        if (!annotations) {
-            continue;
-        }
-        for (const auto& element : annotations->elements) {
-            const auto* const reference = objectAs<PDFIndirect>(element.get());
-            const auto found = reference ? homeless.find(reference->getNumber()) : homeless.end();
-            if (found != homeless.end()) {
-                found->second->setPageIndirect(objectAs<PDFIndirect>(page->getPageIndObj()));
-                homeless.erase(found);
-            }
-        }
+    if (homeless.empty()) {
+        return;
     }
+    visitAnnotations(*document_, [&](PDFPage& page, PDFObject* element) {
+        const auto* const reference = objectAs<PDFIndirect>(element);
+        const auto found = reference ? homeless.find(reference->getNumber()) : homeless.end();
+        if (found != homeless.end()) {
+            found->second->setPageIndirect(objectAs<PDFIndirect>(page.getPageIndObj()));
+            homeless.erase(found);
+        }
+        return !homeless.empty();
+    });
 }
 
 // --- fields

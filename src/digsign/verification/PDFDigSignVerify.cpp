@@ -85,14 +85,14 @@ bool readField(ParsedSignature& state) {
     if (!state.document || !readSignature(state)) {
         return false;
     }
-    if (!state.field->getPageIndirect()) {
-        return false;
+    // A signature needs no page to be one; an empty field without a page is of no use.
+    if (state.field->getPageIndirect()) {
+        state.pageNumber = state.field->getPageNo();
+        if (state.pageNumber == 0) {
+            state.pageNumber = state.document->getPageNum();
+        }
     }
-    state.pageNumber = state.field->getPageNo();
-    if (state.pageNumber == 0) {
-        state.pageNumber = state.document->getPageNum();
-    }
-    return state.pageNumber > 0;
+    return state.value || state.pageNumber > 0;
 }
 
 void append(X509* certificate, std::vector<PDFCert>& certificates) {

@@ -128,7 +128,7 @@ void SigningContext::scanFields() {
             }
         }
     }
-    for (const std::string& contents : PDF_Base::signaturesInForm(*state_.form->getDoc())) {
+    for (const std::string& contents : PDF_Base::signaturesIn(*state_.form->getDoc())) {
         state_.hasUnreadableSignature |= !readContents.contains(contents);
     }
     state_.isSigned |= state_.hasUnreadableSignature;

@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -64,6 +65,7 @@ struct SourceState {
     // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
     bool hasDoubtfulSections = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
+    std::optional<bool> mayHoldSignatures;         // once somebody looked for signatures
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

@@ -4,11 +4,13 @@
 #include "pdfbase/fields/acroformList.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
 #include "pdfbase/fields/fieldTree.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 
@@ -94,27 +96,51 @@ void PDFAcroformList::removeAcroform() {
 }
 
 void PDFAcroformList::init() {
-    PDFObjectArray* const fields = arrayIn(document_, objectAs<PDFDictionary>(getAcroform()), "/Fields");
-    if (!fields) {
+    std::set<const PDFDictionary*> known;
+    const auto add = [&](PDFIndirect& reference, PDFDictionary& dictionary,
+                         const PDFAcroform::KidsContent& above) {
+        auto field = std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
+        field->setKidsContent(above);
+        field->getParent();
+        field->setAcroformIndirect(&reference);
+        InsertTcontentsSet(field.get());
+        known.insert(&dictionary);
+        fields_.push_back(field.get());
+        field.release();
+    };
+    if (PDFObjectArray* const fields =
+            arrayIn(document_, objectAs<PDFDictionary>(getAcroform()), "/Fields")) {
+        walkFields(*document_, *fields,
+                   {[&](FieldLevel& level, const FieldLevel* above) {
+                        if (above) {
+                            level.content = contentOf(document_, *level.holder, above->content);
+                            known.insert(level.holder.get());
+                        }
+                        return true;
+                    },
+                    [&](PDFIndirect& reference, PDFDictionary& dictionary, const FieldLevel& level) {
+                        add(reference, dictionary, level.content);
+                    }});
+    }
+    if (!document_ || !mayHoldSignatures(*document_)) {
         return;
     }
-    walkFields(*document_, *fields,
-               {[this](FieldLevel& level, const FieldLevel* above) {
-                    if (above) {
-                        level.content = contentOf(document_, *level.holder, above->content);
-                    }
-                    return true;
-                },
-                [&](PDFIndirect& reference, PDFDictionary& dictionary, const FieldLevel& level) {
-                    auto field =
-                        std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
-                    field->setKidsContent(level.content);
-                    field->getParent();
-                    field->setAcroformIndirect(&reference);
-                    InsertTcontentsSet(field.get());
-                    fields_.push_back(field.get());
-                    field.release();
-                }});
+    // Some programs sign in a field that they forget to put into the form. People see it on its page.
+    visitAnnotations(*document_, [&](PDFPage&, PDFObject* element) {
+        auto* const reference = objectAs<PDFIndirect>(element);
+        const PDFSmartPtr<PDFDictionary> field(followed(reference, document_));
+        if (!field || known.contains(field.get())) {
+            return true;
+        }
+        auto* const above = entry<PDFDictionary>(field.get(), "/Parent", document_);
+        if (known.contains(above)) {
+            return true;
+        }
+        if (holdsSignature(*document_, *field) || (above && holdsSignature(*document_, *above))) {
+            add(*reference, *field, above ? contentOf(document_, *above, {}) : PDFAcroform::KidsContent());
+        }
+        return true;
+    });
 }
 
 PDFAcroform* PDFAcroformList::insert(int page) {

@@ -8,8 +8,9 @@
 
 namespace PDF_Base {
 
-// The fields of a document's form that have no others below them, in the order of the form. Adds and removes
-// fields together with their places in the form and on the pages. The list owns the PDFAcroform objects: they
+// The fields of a document's form that have no others below them, in the order of the form, and behind them
+// those that hold a signature and stand on a page only. Adds and removes fields together with their places in
+// the form and on the pages. The list owns the PDFAcroform objects: they
 // live until the field is erased or the list ends or is assigned to.
 class PDFCORE_EXPORT PDFAcroformList {
 public:

@@ -1,56 +1,87 @@
 #include "pdfbase/fields/signatureSearch.h"
 
+#include <map>
 #include <unordered_set>
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"
+#include "pdfbase/io/byteCursor.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/page/page.h"
 #include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
 
-namespace {
-
-bool isSignature(PDFDocument& document, PDFObject* value) {
-    auto* const dictionary = objectAs<PDFDictionary>(value);
-    return dictionary && dictionary->getParsedValueOf(&document, "/ByteRange");
+bool holdsSignature(PDFDocument& document, PDFDictionary& field) {
+    return entry(entry<PDFDictionary>(&field, "/V", &document), "/ByteRange", &document) != nullptr;
 }
 
-}  // namespace
+// No signature can be packed away, and looking for the word is quick.
+bool mayHoldSignatures(PDFDocument& document) {
+    std::istream* const file = document.getIstream();
+    auto& known = document.getDocImpl()->source.mayHoldSignatures;
+    if (!known) {
+        known = file && ByteCursor(*file).skipBehind("/ByteRange");
+    }
+    return *known;
+}
 
-std::vector<std::string> signaturesInForm(PDFDocument& document) {
+void visitAnnotations(PDFDocument& document,
+                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit) {
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> visited;  // they stay alive
+    for (int number = 1; number <= document.getPageNum(); ++number) {
+        PDFPage* const page = document.getPage(number);
+        const PDFSmartPtr<PDFObjectArray> annotations(page ? page->getAnnots() : nullptr);
+        if (!annotations || !visited.emplace(annotations.get(), annotations.get()).second) {
+            continue;
+        }
+        for (std::size_t index = 0; index < annotations->elements.size(); ++index) {
+            if (!visit(*page, annotations->elements[index].get())) {
+                return;
+            }
+        }
+    }
+}
+
+std::vector<std::string> signaturesIn(PDFDocument& document) {
     std::vector<std::string> found;
-    std::vector<PDFSmartPtr<PDFObjectArray>> arrays;    // all that were met; they stay alive
-    std::unordered_set<const PDFObjectArray*> entered;  // the same
-    std::unordered_set<unsigned> visited;               // object numbers
+    std::vector<PDFSmartPtr<PDFObject>> fields;  // still to be looked at, or references to them
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> entered;  // they stay alive
+    std::unordered_set<unsigned> visited;                        // object numbers
     const auto enter = [&](PDFDictionary* holder, const char* key) {
-        auto* const array = entry<PDFObjectArray>(holder, key, &document);
-        if (array && entered.insert(array).second) {
-            arrays.emplace_back(array);
+        const PDFSmartPtr<PDFObjectArray> array(entry<PDFObjectArray>(holder, key, &document));
+        if (array && entered.emplace(array.get(), array).second) {
+            fields.insert(fields.end(), array->elements.begin(), array->elements.end());
         }
     };
-    PDFDictionary* const catalog = document.getCatalog();
-    enter(entry<PDFDictionary>(catalog, "/AcroForm", &document), "/Fields");
-    for (std::size_t index = 0; index < arrays.size(); ++index) {
-        const PDFSmartPtr<PDFObjectArray> fields = arrays[index];
-        for (const auto& element : fields->elements) {
-            auto* const reference = objectAs<PDFIndirect>(element.get());
-            if (reference && !visited.insert(reference->getNumber()).second) {
-                continue;
-            }
-            const PDFSmartPtr<PDFDictionary> field(reference ? document.parseIndirectObj(reference)
-                                                             : element.get());
-            if (!field) {
-                continue;
-            }
-            enter(field.get(), "/Kids");
-            if (isSignature(document, field->getParsedValueOf(&document, "/V"))) {
-                const PDFAcroform holder(field, &document);
-                PDFSmartPtr<PDFDictionary> signature;
-                holder.getSignature(signature, false);
-                found.push_back(signature ? storedContents(document, *signature).value_or("") : "");
-                holder.getSignature(signature, true);  // leaves the document's objects decrypted
-            }
+    enter(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document), "/Fields");
+    if (mayHoldSignatures(document)) {
+        visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
+            fields.emplace_back(element);
+            return true;
+        });
+    }
+    while (!fields.empty()) {
+        const PDFSmartPtr<PDFObject> element = fields.back();
+        fields.pop_back();
+        auto* const reference = objectAs<PDFIndirect>(element.get());
+        if (reference && !visited.insert(reference->getNumber()).second) {
+            continue;
+        }
+        const PDFSmartPtr<PDFDictionary> field(followed(element.get(), &document));
+        if (!field) {
+            continue;
+        }
+        enter(field.get(), "/Kids");
+        if (auto* const above = objectAs<PDFIndirect>(field->getValueOf("/Parent"))) {
+            fields.emplace_back(above);
+        }
+        if (holdsSignature(document, *field)) {
+            const PDFAcroform holder(field, &document);
+            PDFSmartPtr<PDFDictionary> signature;
+            holder.getSignature(signature, false);
+            found.push_back(signature ? storedContents(document, *signature).value_or("") : "");
+            holder.getSignature(signature, true);  // leaves the document's objects decrypted
         }
     }
     return found;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -7,11 +8,25 @@
 
 namespace PDF_Base {
 
+class PDFDictionary;
 class PDFDocument;
+class PDFObject;
+class PDFPage;
 
-// The /Contents, as the file has them, of every signature that the document's form names anywhere: also above
+// Whether a field holds a signature, good or bad, itself.
+bool holdsSignature(PDFDocument& document, PDFDictionary& field);
+
+// False when nobody can find one: asking first saves reading ten thousands of links.
+bool mayHoldSignatures(PDFDocument& document);
+
+// Gives what the pages' /Annots name, as it stands there: mostly references. An array that several pages
+// share is that of the first. False from `visit` ends it.
+PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
+                                     const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
+
+// The /Contents, as the file has them, of every signature that the form or a page names anywhere: also above
 // or below the fields that PDFAcroformList finds, where another reader may show it. Empty for a signature
 // without them. Whoever calls a document valid compares these with the signatures that he has checked.
-PDFCORE_EXPORT std::vector<std::string> signaturesInForm(PDFDocument& document);
+PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

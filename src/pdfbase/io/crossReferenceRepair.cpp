@@ -55,7 +55,7 @@ Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& sou
             misplaced.insert(number);
         }
     }
-    if (misplaced.empty() || !signaturesInForm(*document).empty()) {
+    if (misplaced.empty() || !signaturesIn(*document).empty()) {
         return {Diagnosis::SOUND};
     }
     return {Diagnosis::LACKS_OBJECTS, std::move(document), std::move(misplaced)};

@@ -172,7 +172,6 @@ TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
         {"signed-extensions-indirect.pdf", "51"},
         {"signed-extensions-indirect-not-all-paths.pdf", "51"},
         {"signed-extensions-update-direct.pdf", "51"},
-        {"vera-veraPDF_test_suite_6-1-12-t01-pass-a.pdf", ""},  // a widget that is in no form
     };
     std::string line;
     while (std::getline(table, line)) {

@@ -476,6 +476,48 @@ TEST_F(Verdicts, OnWhoMaySign) {
     EXPECT_EQ(certificateFor({}, "MD5"), WYN_CERT_NO_CHAIN);
 }
 
+// Some programs forget the form, others the page.
+TEST_F(Verdicts, OnFieldsThatStandInOnePlaceOnly) {
+    const std::string field = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/FT/Sig/T(Signature)/V 11 0 R>>";
+    const std::string kid = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/Parent 12 0 R>>";
+    const struct {
+        const char* what;
+        std::string form, annotations, object10 = "null", object12 = "null";
+        Expected expected = {};
+    } cases[] = {
+        {"the page", "/AcroForm<</Fields[]>>", "10 0 R", field},
+        {"the page, without a form", "", "10 0 R", field},
+        {"the form", "/AcroForm<</Fields[10 0 R]>>", "", field},
+        {"a page, by its part", "", "10 0 R", kid, "<</FT/Sig/T(Above)/Kids[10 0 R]/V 11 0 R>>"},
+        {"a page, as a part of it", "", field, "null", "null", {WYN_VERIFY_ERROR, 0}},
+        {"nowhere", "", "", field, "null", {WYN_VERIFY_NONE, 0}},
+    };
+    for (const auto& [what, form, annotations, object10, object12, expected] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[1] = "<</Type/Catalog/Pages 2 0 R" + form + ">>";
+        builder.objects[3] = "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[" + annotations + "]>>";
+        builder.objects[10] = object10;
+        builder.objects[11] = "<<" + std::string(detachedEntries) + "/Contents <" +
+                              std::string(holeSize - 2, '0') + ">" + std::string(40, ' ') + ">>";
+        builder.objects[12] = object12;
+        SignedFile file;
+        file.bytes = builder.build();
+        file.hole = file.bytes.find("/Contents <") + 10;
+        signWhole(file);
+        EXPECT_EQ(judge(file.bytes), expected);
+        const bool isFound = expected == Expected();
+        char& color = file.bytes[file.bytes.find("0.5 g") + 2];
+        color = '6';
+        EXPECT_EQ(judge(file.bytes).signature, isFound ? WYN_VERIFY_INVALID : expected.signature);
+        // Signing again keeps it.
+        color = '5';
+        if (isFound) {
+            EXPECT_EQ(verifyAll(sign(file.bytes, u"Second")), WYN_VERIFY_MODIFIED);
+        }
+    }
+}
+
 TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     const std::string file = signedWith(by({{TestPki::signer()}}));
     std::string broken = file;
