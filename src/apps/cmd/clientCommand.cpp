@@ -3,6 +3,7 @@
 
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
+#include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "platform/fileReplacement.h"
@@ -13,36 +14,6 @@ namespace quillmark::cmd {
 using namespace PdfDigSigSub;
 
 namespace {
-
-constexpr std::string_view usage = R"(  > WynCmd.exe -client -subcommand [-iooptions] [-options]
-    -subcommand : {10}
-    -options    : {3}
-
-  subcommand:
-    -req-parse <sidfile>
-                : {174}
-                  {181}
-                  {182}
-                  {185}
-    -res-cert <hashfile>
-                : {177}
-                  {183}
-    -res-sign [redirect-url]
-                : {178}
-                  {184}
-    -res-errnum <num>
-                : {179}
-    -res-errmsg <msg>
-                : {180}
-
-  iooptions:
-    -in <file>  : {175}
-    -out <file> : {176}
-
-  options:
-    -time-file <timefile>
-                : {199}
-)";
 
 bool writeText(const std::string& path, const WynWString& text) {
     FileReplacement file(path);
@@ -105,7 +76,7 @@ int clientCommand(const Task& task) {
     } else if (options.get("res-errmsg", value)) {
         reply = xml.createErrorResponse(toWynWString(value));
     } else {
-        task.reporter.printUsage(usage);
+        printScreen(screens::client, task.reporter);
         return -1;
     }
     reply.getUTF8(task.output);

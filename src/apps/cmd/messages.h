@@ -3,13 +3,13 @@
 #include <string>
 #include <string_view>
 
+#include "signmodule/records/choices.h"
 #include "signmodule/records/wideString.h"
 
 namespace quillmark::cmd {
 
-// A text of the program by its number, in the user's language and in the encoding of narrow texts. Empty for
-// a number that has none.
-std::string loadMessage(int id);
+// In the user's language and in the encoding of narrow texts.
+std::string textFor(const PdfDigSigSub::Text& text);
 
 // Texts of the command line and the console, to and from UTF-16. Never for a path.
 std::string toNarrow(std::u16string_view text);

@@ -10,6 +10,8 @@
 
 namespace quillmark::cmd {
 
+using PdfDigSigSub::Choice;
+
 namespace {
 
 constexpr std::string_view blanks = " \t\r\n";
@@ -18,10 +20,9 @@ void dropLeading(std::string_view& text, std::string_view characters) {
     text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
 }
 
-const NamedValue* find(std::span<const NamedValue> words, std::string_view word) {
-    const auto found =
-        std::find_if(words.begin(), words.end(), [&](const NamedValue& row) { return row.word == word; });
-    return found == words.end() ? nullptr : &*found;
+const Choice* find(std::span<const Choice> words, std::string_view word) {
+    const auto found = std::ranges::find(words, word, &Choice::word);
+    return word.empty() || found == words.end() ? nullptr : &*found;
 }
 
 }  // namespace
@@ -77,25 +78,25 @@ std::optional<int> numberWithBase(const std::string& text) {
     return isWhole ? std::optional(static_cast<int>(number)) : std::nullopt;
 }
 
-void choose(const CommandLine& options, std::string_view name, std::span<const NamedValue> words, int& target,
+void choose(const CommandLine& options, std::string_view name, std::span<const Choice> words, int& target,
             Reporter& reporter) {
     const std::string value = options.get(std::string(name));
-    if (const NamedValue* found = find(words, value)) {
-        target = found->value;
+    if (const Choice* found = find(words, value)) {
+        target = found->number;
     } else if (!value.empty()) {
         reporter.warnUnknownValue(name, value);
     }
 }
 
 unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
-                     std::span<const NamedValue> words, Reporter& reporter) {
+                     std::span<const Choice> words, Reporter& reporter) {
     unsigned int flags = 0;
     for (const std::string& word : splitWords(options.get(std::string(name)), separators)) {
-        if (const NamedValue* found = find(words, word)) {
-            if (found->value == 0) {
+        if (const Choice* found = find(words, word)) {
+            if (found->number == 0) {
                 return 0;
             }
-            flags |= static_cast<unsigned int>(found->value);
+            flags |= static_cast<unsigned int>(found->number);
         } else if (!word.empty()) {
             reporter.warnUnknownValue(name, word);
         }

@@ -8,6 +8,7 @@
 
 #include "apps/cmd/commandLine.h"
 #include "apps/cmd/reporter.h"
+#include "signmodule/records/choices.h"
 
 // Reading the values of options. A word that an option doesn't know changes nothing but is warned about.
 namespace quillmark::cmd {
@@ -30,25 +31,13 @@ std::optional<Number> wholeNumber(std::string_view text);
 // The same with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
 std::optional<int> numberWithBase(const std::string& text);
 
-struct NamedValue {
-    std::string_view word;
-    int value;
-};
-
 // Sets the target when the option is given and its value is one of the words.
-void choose(const CommandLine& options, std::string_view name, std::span<const NamedValue> words, int& target,
-            Reporter& reporter);
+void choose(const CommandLine& options, std::string_view name, std::span<const PdfDigSigSub::Choice> words,
+            int& target, Reporter& reporter);
 // The joined bits of an option's words.
 unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
-                     std::span<const NamedValue> words, Reporter& reporter);
+                     std::span<const PdfDigSigSub::Choice> words, Reporter& reporter);
 
-// WynVerifyFlags; the first are also those of a signer.
-inline constexpr NamedValue verifyFlags[] = {
-    {"trust", PdfDigSigSub::WYN_VERIFY_TRUST}, {"crl", PdfDigSigSub::WYN_VERIFY_CRL},
-    {"cache", PdfDigSigSub::WYN_VERIFY_CACHE}, {"nldap", PdfDigSigSub::WYN_VERIFY_NO_LDAP},
-    {"date", PdfDigSigSub::WYN_VERIFY_DATE},
-};
-inline constexpr std::span<const NamedValue> signerFlags = std::span(verifyFlags).first(4);
 inline constexpr std::string_view blanksAndBars = " |";
 
 // Paths reach the module as UTF-16: those that aren't UTF-8 are reported as files that cannot be opened.

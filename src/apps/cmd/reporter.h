@@ -51,7 +51,7 @@ public:
     void setModuleNameText(std::string_view text) { moduleNameText_ = text; }
     const std::string& moduleNameText() const { return moduleNameText_; }
     static std::string_view noticeText() { return "Signs and verifies PDF documents."; }
-    // The program's name, then the screen, in which {17} stands for message 17.
+    // The program's name, then the screen.
     void printUsage(std::string_view screen);
 
     bool hasFailed() const { return hasFailed_; }          // an error line went out

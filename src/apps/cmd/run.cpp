@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <vector>
 
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
+#include "apps/cmd/help.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
 #include "platform/keystore/keyStore.h"
@@ -18,101 +20,6 @@ namespace quillmark::cmd {
 using namespace PdfDigSigSub;
 
 namespace {
-
-constexpr std::string_view knownOptions[] = {"set",
-                                             "sinfo",
-                                             "cinfo",
-                                             "oinfo",
-                                             "vinfo",
-                                             "sign",
-                                             "verify",
-                                             "client",
-                                             "list",
-                                             "default",
-                                             "show",
-                                             "select",
-                                             "in",
-                                             "out",
-                                             "security",
-                                             "field",
-                                             "add",
-                                             "addnew",
-                                             "make",
-                                             "makenew",
-                                             "target",
-                                             "embed",
-                                             "add-ts",
-                                             "help",
-                                             "sf",
-                                             "si",
-                                             "ci",
-                                             "oi",
-                                             "sign-time",
-                                             "sign-type",
-                                             "mdp-type",
-                                             "ap-type",
-                                             "add-flag",
-                                             "reason",
-                                             "location",
-                                             "contact",
-                                             "ts-type",
-                                             "ts-url",
-                                             "ts-userid",
-                                             "ts-passwd",
-                                             "finger-print",
-                                             "p12-file",
-                                             "x509-file",
-                                             "graphic-type",
-                                             "file-path",
-                                             "text-flag",
-                                             "encrypt-type",
-                                             "user-passwd",
-                                             "owner-passwd",
-                                             "cert-file",
-                                             "output-flag",
-                                             "sign-flag",
-                                             "sigfldlist",
-                                             "profile",
-                                             "verlist",
-                                             "signature",
-                                             "signcert",
-                                             "signcertnames",
-                                             "timestamp",
-                                             "timecert",
-                                             "timecertnames",
-                                             "all",
-                                             "getpdf",
-                                             "get-signdata",
-                                             "get-signcert",
-                                             "get-tstoken",
-                                             "get-timecert",
-                                             "certnames",
-                                             "clear",
-                                             "passwd",
-                                             "mycert",
-                                             "vrfy-flag",
-                                             "req-parse",
-                                             "res-cert",
-                                             "res-sign",
-                                             "res-errnum",
-                                             "res-errmsg",
-                                             "time-file"};
-
-constexpr std::string_view usage = R"(  > WynCmd.exe -command [-options]
-    -command : {2}
-    -options : {3}
-
-  command:
-    -sinfo  : {4}
-    -cinfo  : {5}
-    -oinfo  : {6}
-    -vinfo  : {7}
-    -sign   : {8}
-    -verify : {9}
-    -client : {173}
-  options:
-    -set <filepath> : {162}
-)";
 
 enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
 
@@ -258,7 +165,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
         reporter.setModuleNameText(impl->getModuleName(name.data(), name.size()) ? name.data() : "");
     }
     if (options.isEmpty()) {
-        reporter.printUsage(usage);
+        printScreen(screens::program, reporter);
         return -1;
     }
     int result = loadSettings(module, options, reporter);
@@ -286,7 +193,9 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     CommandLine options;
     options.parse(arguments);
     Reporter reporter(output, error);
-    for (const std::string& name : options.findUnknown(knownOptions)) {
+    std::vector<std::string_view> known;
+    std::ranges::transform(allOptions(), std::back_inserter(known), &Option::name);
+    for (const std::string& name : options.findUnknown(known)) {
         reporter.warnUnknownOption(name);
     }
     const Command command = commandOf(options);

@@ -1,35 +1,19 @@
 // Shows the user's named settings and chooses the default ones. Only -select writes to the settings file.
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <span>
 
 #include "apps/cmd/command.h"
+#include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "signmodule/api/WynModuleImpl.h"
-#include "signmodule/records/choices.h"
 
 namespace quillmark::cmd {
 
 using namespace PdfDigSigSub;
 
 namespace {
-
-constexpr std::string_view verifyUsage = R"(  > WynCmd.exe -vinfo -subcommand
-    -subcommand : {10}
-
-  subcommand:
-    -show   : {15}
-)";
-
-constexpr std::string_view namedUsage = R"( -subcommand
-    -subcommand : {10}
-
-  subcommand:
-    -list          : {11}
-    -default       : {12}
-    -show [name]   : {13}
-    -select <name> : {14}
-)";
 
 std::string hexFlagText(int value) {
     std::array<char, 16> digits;
@@ -45,34 +29,26 @@ std::string coordinateText(float value) {
                 .ptr};
 }
 
-// A stored number, or a bit, and the message that describes it.
-struct Description {
-    int value;
-    int message;
-};
-using Descriptions = std::span<const Description>;
+using Choices = std::span<const Choice>;
 
-std::string described(int value, Descriptions descriptions) {
-    std::string text = std::to_string(value) + " ";
-    for (const Description& row : descriptions) {
-        if (row.value == value) {
-            text += loadMessage(row.message);
-        }
-    }
-    return text;
+std::string shownIn(Choices choices, int number) {
+    const auto found = std::ranges::find(choices, number, &Choice::number);
+    return found == choices.end() ? std::string() : textFor(found->shown);
 }
 
-constexpr Description signTypes[] = {{0, 80}, {1, 81}, {2, 82}};
-constexpr Description mdpTypes[] = {{1, 83}, {2, 84}, {3, 85}};
-constexpr Description appearanceTypes[] = {{0, 86}, {1, 87}, {2, 88}};
-constexpr Description timeStampTypes[] = {{0, 91}, {1, 92}, {2, 158}, {10, 155}, {11, 156}};
-constexpr Description graphicTypes[] = {{1, 100}, {2, 99}, {3, 98}, {4, 101}};
-constexpr Description shownTexts[] = {{0x1, 103},  {0x2, 104},  {0x8, 105}, {0x4, 106},
-                                      {0x10, 107}, {0x20, 108}, {0x40, 109}};
-constexpr Description encryptionTypes[] = {{0, 110}, {1, 111}, {2, 112}};
-constexpr Description revisions[] = {{0, 116}, {2, 117}, {3, 118}, {4, 119}};
-constexpr Description checks[] = {
-    {WYN_VERIFY_TRUST, 123}, {WYN_VERIFY_CRL, 124}, {WYN_VERIFY_CACHE, 125}, {WYN_VERIFY_DATE, 126}};
+std::string described(int number, Choices choices) {
+    return std::to_string(number) + " " + shownIn(choices, number);
+}
+
+// Scripts compare these texts.
+// clang-format off
+constexpr Text signTitle = {"Basic setting info of the signature.", "署名基本設定情報"}, certificateTitle = {"Appearance/Certificate setting info", "外観/証明書設定情報"};
+constexpr Text outputTitle = {"Security/Output setting info", "セキュリティ/出力設定情報"}, verifyTitle = {"Verify setting info", "検証設定情報"};
+constexpr Text noCertificate = {"Certificates has not been set.", "証明書が未設定です"}, noRecipients = {"Certificates for encryption has not been set.", "暗号化用の証明書が未設定です"};
+constexpr Text automaticLength = {"(0 = Adjust automatically according to the input file.)", "(0 = 入力ファイルに従い自動調整)"};
+constexpr Text lengthBefore = {"(key length= ", "(鍵長 = "}, lengthBehind = {" bit)", " ビット)"};
+constexpr Text noChecks = {"All off", "全てオフ"};
+// clang-format on
 
 class Lines {
 public:
@@ -84,7 +60,7 @@ public:
             add(label, toNarrow(value));
         }
     }
-    void addTitle(const char* kind, int message) { add(kind + (" [" + loadMessage(message)) + "]"); }
+    void addTitle(const char* kind, const Text& title) { add(kind + (" [" + textFor(title)) + "]"); }
     void addPassword(const char* label, bool isSet) { add(label, isSet ? "****" : ""); }
 
 private:
@@ -92,11 +68,11 @@ private:
 };
 
 void printSignSetting(const WynSignInfo& info, Lines lines) {
-    lines.addTitle("sign-setting", 93);
+    lines.addTitle("sign-setting", signTitle);
     lines.add("name", toNarrow(info.name));
-    lines.add("sign-type", described(info.signType, signTypes));
+    lines.add("sign-type", described(info.signType, signatureTypes));
     const bool certifies = signatureType(info.signType).certifies;
-    lines.add("mdp-type", certifies ? described(info.mdpPermissionType, mdpTypes) : "");
+    lines.add("mdp-type", certifies ? described(info.mdpPermissionType, permissions) : "");
     lines.add("sig-name", toNarrow(info.sigField.name));
     lines.add("sig-page", std::to_string(info.sigField.page));
     lines.add("sig-ax", coordinateText(info.sigField.ax));
@@ -104,7 +80,7 @@ void printSignSetting(const WynSignInfo& info, Lines lines) {
     lines.add("sig-bx", coordinateText(info.sigField.bx));
     lines.add("sig-by", coordinateText(info.sigField.by));
     lines.add("ap-type", described(info.appearanceType, appearanceTypes));
-    lines.add("add-flag", hexFlagText(info.addCert) + " " + loadMessage(info.addCert & 1 ? 90 : 89));
+    lines.add("add-flag", hexFlagText(info.addCert) + " " + shownIn(chainFlags, info.addCert & 1));
     lines.addUnlessEmpty("reason", info.reason);
     lines.addUnlessEmpty("location", info.location);
     lines.addUnlessEmpty("contact", info.contactInfo);
@@ -117,15 +93,15 @@ void printSignSetting(const WynSignInfo& info, Lines lines) {
 // Three to a line.
 std::string shownTextsOf(unsigned int flags) {
     if (flags == 0) {
-        return loadMessage(102);
+        return shownIn(shownTexts, 0);
     }
     std::string text = " (";
     int count = 0;
-    for (const Description& row : shownTexts) {
-        if (flags & static_cast<unsigned int>(row.value)) {
+    for (const Choice& row : shownTexts) {
+        if (flags & static_cast<unsigned int>(row.number)) {
             text += count == 0 ? "" : " | ";
             text += count == 3 || count == 6 ? "\n" + std::string(20, ' ') : "";
-            text += loadMessage(row.message);
+            text += textFor(row.shown);
             ++count;
         }
     }
@@ -133,14 +109,14 @@ std::string shownTextsOf(unsigned int flags) {
 }
 
 void printCertSetting(const WynCertInfo& info, Lines lines) {
-    lines.addTitle("cert-setting", 94);
+    lines.addTitle("cert-setting", certificateTitle);
     lines.add("name", toNarrow(info.name));
     if (!info.certDefine.fingerPrint.empty()) {
         lines.add("finger-print", toNarrow(info.certDefine.fingerPrint));
     } else if (!info.certDefine.filePath.empty()) {
         lines.add("p12-file", toNarrow(info.certDefine.filePath));
     } else {
-        lines.add("finger-print", "[ERROR] : " + loadMessage(97));
+        lines.add("finger-print", "[ERROR] : " + textFor(noCertificate));
     }
     lines.add("graphic-type", described(info.graphicType, graphicTypes));
     lines.add("file-path", toNarrow(info.filePath));
@@ -148,21 +124,22 @@ void printCertSetting(const WynCertInfo& info, Lines lines) {
 }
 
 void printOutputSetting(const WynOutputInfo& info, Lines lines) {
-    lines.addTitle("output-setting", 95);
+    lines.addTitle("output-setting", outputTitle);
     lines.add("name", toNarrow(info.name));
     lines.add("output-flag",
-              hexFlagText(info.linearizeFlags) + " " + loadMessage(info.linearizeFlags & 1 ? 122 : 121));
+              hexFlagText(info.linearizeFlags) + " " + shownIn(linearizations, info.linearizeFlags & 1));
     lines.add("encrypt-type", described(info.encryptionType, encryptionTypes));
     const std::string length = std::to_string(info.encryptionLength);
-    lines.add("encrypt-len", length + " " +
-                                 (info.encryptionLength == 0 ? loadMessage(113)
-                                                             : loadMessage(114) + length + loadMessage(115)));
-    lines.add("encrypt-rev", described(info.revision, revisions));
+    lines.add("encrypt-len",
+              length + " " +
+                  (info.encryptionLength == 0 ? textFor(automaticLength)
+                                              : textFor(lengthBefore) + length + textFor(lengthBehind)));
+    lines.add("encrypt-rev", described(info.revision, encryptionRevisions));
     lines.addPassword("user-passwd", info.userPassword[0] != '\0');
     lines.addPassword("owner-passwd", info.ownerPassword[0] != '\0');
     lines.add("perm-flag", hexFlagText(info.userAccessFlag));
     if (info.encryptionType == 2 && info.certsNum == 0) {
-        lines.add("  [ERROR] : " + loadMessage(120));
+        lines.add("  [ERROR] : " + textFor(noRecipients));
     }
     for (int index = 0; index < info.certsNum; ++index) {
         const WynEncryptionCert& recipient = info.certs[index];
@@ -174,20 +151,20 @@ void printOutputSetting(const WynOutputInfo& info, Lines lines) {
     }
 }
 
-std::string checksOf(unsigned int flags, Descriptions descriptions) {
-    std::string text = hexFlagText(static_cast<int>(flags)) + " (" + (flags == 0 ? loadMessage(127) : "");
-    for (const Description& row : descriptions) {
-        if (flags & static_cast<unsigned int>(row.value)) {
-            text += "\n    " + loadMessage(row.message);
+std::string checksOf(unsigned int flags, Choices checks) {
+    std::string text = hexFlagText(static_cast<int>(flags)) + " (" + (flags == 0 ? textFor(noChecks) : "");
+    for (const Choice& row : checks) {
+        if (flags & static_cast<unsigned int>(row.number) && !row.shown.english.empty()) {
+            text += "\n    " + textFor(row.shown);
         }
     }
     return text + ")";
 }
 
 void printVerifySetting(unsigned int signFlag, unsigned int vrfyFlag, Lines lines) {
-    lines.addTitle("vrfy-setting", 96);
-    lines.add("sign-flag", checksOf(signFlag, Descriptions(checks).first(3)));
-    lines.add("vrfy-flag", checksOf(vrfyFlag, checks));
+    lines.addTitle("vrfy-setting", verifyTitle);
+    lines.add("sign-flag", checksOf(signFlag, signerChecks));
+    lines.add("vrfy-flag", checksOf(vrfyFlag, certificateChecks));
 }
 
 // What the module offers for one kind of named settings.
@@ -242,7 +219,7 @@ public:
         if (options.get("show", value)) {
             return showSetting(value);
         }
-        reporter_.printUsage("  > WynCmd.exe " + std::string(operations_.command) + std::string(namedUsage));
+        printScreen(screens::namedSettings, reporter_, operations_.command);
         return -1;
     }
 
@@ -318,7 +295,7 @@ int settingsCommand(WynModule& module, SettingKind kind, const CommandLine& opti
             break;
     }
     if (!options.has("show")) {
-        reporter.printUsage(verifyUsage);
+        printScreen(screens::verifySettings, reporter);
         return -1;
     }
     printVerifySetting(impl.getDefaultCertFlag(false), impl.getDefaultCertFlag(true), Lines(reporter));

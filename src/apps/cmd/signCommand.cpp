@@ -6,9 +6,9 @@
 
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
+#include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
-#include "apps/cmd/signHelp.h"
 #include "apps/cmd/signOptions.h"
 
 namespace quillmark::cmd {
@@ -17,12 +17,12 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-constexpr NamedValue dataTypes[] = {
-    {"7d", WYN_DATA_PKCS7}, {"7s", WYN_DATA_PKCS7_SHA1}, {"cd", WYN_DATA_CADES}, {"dt", WYN_DATA_TIME_STAMP}};
+constexpr Choice dataTypes[] = {
+    {WYN_DATA_PKCS7, "7d"}, {WYN_DATA_PKCS7_SHA1, "7s"}, {WYN_DATA_CADES, "cd"}, {WYN_DATA_TIME_STAMP, "dt"}};
 // The first that is given runs.
 constexpr std::string_view operations[] = {"security", "field",  "add",   "addnew", "make",
                                            "makenew",  "target", "embed", "add-ts"};
-constexpr NamedValue hashTypes[] = {{"sha1", WYN_HASH_SHA1}, {"sha2", WYN_HASH_SHA512}};
+constexpr Choice hashTypes[] = {{WYN_HASH_SHA1, "sha1"}, {WYN_HASH_SHA512, "sha2"}};
 
 void warnOfValue(const Task& task, const char* subCommand) {
     if (const std::string value = task.options.get(subCommand); !value.empty()) {
@@ -82,9 +82,9 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
     auto type = WYN_DATA_PKCS7_SHA1;
     WynWString field = toWynWString(words[1]);
     const auto* found = std::find_if(std::begin(dataTypes), std::end(dataTypes),
-                                     [&](const NamedValue& row) { return row.word == words[0]; });
+                                     [&](const Choice& row) { return row.word == words[0]; });
     if (found != std::end(dataTypes)) {
-        type = static_cast<WynSignDataType>(found->value);
+        type = static_cast<WynSignDataType>(found->number);
     } else if (field.empty()) {
         field = toWynWString(words[0]);
     } else {

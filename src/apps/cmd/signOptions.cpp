@@ -9,6 +9,7 @@
 #include "apps/cmd/documents.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
+#include "apps/cmd/options.h"
 #include "platform/hexText.h"
 
 namespace quillmark::cmd {
@@ -17,73 +18,19 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-struct Choice {
-    std::string_view option;
-    int WynSignInfo::*member;
-    std::span<const NamedValue> words;
-};
+// The stored numbers of graphics from a file.
+enum Graphic { imageGraphic = 3, pdfGraphic = 4 };
 
-constexpr NamedValue signTypes[] = {{"fld", 0},  {"nml", 1},  {"mdp", 2}, {"n256", 3},
-                                    {"m256", 4}, {"n512", 5}, {"m512", 6}};
-constexpr NamedValue mdpTypes[] = {{"chg", 1}, {"sgn", 2}, {"ant", 3}};
-constexpr NamedValue appearanceTypes[] = {{"none", 0}, {"wgt", 1}, {"img", 2}};
-constexpr NamedValue chainTypes[] = {{"none", 0}, {"chain", 1}};
-constexpr NamedValue timeStampTypes[] = {{"none", 0}, {"3161", 1}, {"sha2", 2}, {"pfu", 10}, {"amano", 11}};
-constexpr Choice signChoices[] = {
-    {"sign-type", &WynSignInfo::signType, signTypes},
-    {"mdp-type", &WynSignInfo::mdpPermissionType, mdpTypes},
-    {"ap-type", &WynSignInfo::appearanceType, appearanceTypes},
-    {"add-flag", &WynSignInfo::addCert, chainTypes},
-    {"ts-type", &WynSignInfo::timestampType, timeStampTypes},
-};
-
-struct TextOption {
-    const char* option;
-    WynWString WynSignInfo::*member;
-};
-
-constexpr TextOption signTexts[] = {
-    {"reason", &WynSignInfo::reason},
-    {"location", &WynSignInfo::location},
-    {"contact", &WynSignInfo::contactInfo},
-    {"ts-url", &WynSignInfo::timestampUrl},
-    {"ts-userid", &WynSignInfo::timestampUserId},
-    {"ts-passwd", &WynSignInfo::timestampPasswd},
-};
-
-enum Graphic { noGraphic = 1, nameGraphic = 2, imageGraphic = 3, pdfGraphic = 4 };
-constexpr NamedValue graphicTypes[] = {{"none", noGraphic}, {"name", nameGraphic}, {"file", imageGraphic}};
-constexpr NamedValue shownTexts[] = {{"none", 0},       {"name", 0x1},    {"date", 0x2},   {"reason", 0x4},
-                                     {"location", 0x8}, {"issuer", 0x10}, {"label", 0x20}, {"logo", 0x40}};
-constexpr NamedValue linearizeTypes[] = {{"none", 0}, {"webopt", 1}};
-constexpr NamedValue encryptionTypes[] = {{"none", 0}, {"passwd", 1}, {"certs", 2}};
-
-// Options that ask for something, and the operations that can do it. The value "none" asks for nothing.
-struct Request {
-    std::string_view option;
-    std::string_view operations;  // each between blanks
-};
-constexpr std::string_view writing = " security field add addnew make makenew ";
-constexpr std::string_view stamping = " add addnew add-ts ";
 bool isOneOf(std::string_view operation, std::string_view operations) {
     return operations.find(" " + std::string(operation) + " ") != std::string_view::npos;
 }
-constexpr Request requests[] = {
-    {"encrypt-type", writing},
-    {"user-passwd", writing},
-    {"owner-passwd", writing},
-    {"cert-file", writing},
-    {"ts-type", stamping},
-    {"ts-url", stamping},
-    {"passwd", " target embed add-ts verify "},
-};
 
-struct StrictChoice {
-    std::string_view option;
-    std::span<const NamedValue> words;
-};
-constexpr StrictChoice strictChoices[] = {
-    {"encrypt-type", encryptionTypes}, {"sign-type", signTypes}, {"ts-type", timeStampTypes}};
+template <typename Info>
+void applyChoice(Info& info, const Option& option, const CommandLine& options, Reporter& reporter) {
+    if (const auto* const number = std::get_if<int Info::*>(&option.target)) {
+        choose(options, option.name, option.choices, info.*(*number), reporter);
+    }
+}
 
 int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
     int type = info.graphicType;
@@ -188,24 +135,25 @@ int loadSignSettings(const WynModule& module, const CommandLine& options, SignSe
 }
 
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {
+    const std::vector<Option> known = allOptions();
     std::string value;
-    for (const Request& request : requests) {
-        if (options.get(std::string(request.option), value) && value != "none" &&
-            !isOneOf(operation, request.operations)) {
-            return reporter.printToolError(optionNotTaken, request.option);
+    for (const Option& option : known) {
+        if (!option.operations.empty() && options.get(std::string(option.name), value) && value != "none" &&
+            !isOneOf(operation, option.operations)) {
+            return reporter.printToolError(optionNotTaken, option.name);
         }
     }
-    for (const auto& [option, words] : strictChoices) {
-        if (options.get(std::string(option), value) &&
-            std::ranges::find(words, std::string_view(value), &NamedValue::word) == words.end()) {
-            return reporter.printToolError(wrongValue, std::string(option) + " " + value);
+    for (const Option& option : known) {
+        if (!option.isStrict || !options.get(std::string(option.name), value)) {
+            continue;
         }
-    }
-    // A check that was meant and isn't made would make strangers valid.
-    for (const std::string& word : splitWords(options.get("vrfy-flag"), blanksAndBars)) {
-        if (!word.empty() && std::ranges::find(verifyFlags, std::string_view(word), &NamedValue::word) ==
-                                 std::end(verifyFlags)) {
-            return reporter.printToolError(wrongValue, "vrfy-flag " + word);
+        const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
+        for (const std::string& word : words) {
+            if (!(option.takesSeveral && word.empty()) &&
+                std::ranges::find(option.choices, std::string_view(word), &Choice::word) ==
+                    option.choices.end()) {
+                return reporter.printToolError(wrongValue, std::string(option.name) + " " + word);
+            }
         }
     }
     return 0;
@@ -221,7 +169,7 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
     if (output.encryptionType != 2 && options.has("cert-file")) {
         return reporter.printToolError(noCertificateType);
     }
-    if (isForPasswords && isOneOf(operation, writing) && *output.userPassword == '\0' &&
+    if (isForPasswords && isOneOf(operation, writingOperations) && *output.userPassword == '\0' &&
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
@@ -231,12 +179,12 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
 }
 
 void applySignOptions(WynSignInfo& info, const CommandLine& options, Reporter& reporter) {
-    for (const Choice& choice : signChoices) {
-        choose(options, choice.option, choice.words, info.*choice.member, reporter);
-    }
-    for (const TextOption& text : signTexts) {
-        if (const std::string value = options.get(text.option); !value.empty()) {
-            info.*text.member = toWynWString(value);
+    for (const Option& option : allOptions()) {
+        applyChoice(info, option, options, reporter);
+        const std::string value = options.get(std::string(option.name));
+        const auto* const text = std::get_if<WynWString WynSignInfo::*>(&option.target);
+        if (text && !value.empty()) {
+            info.*(*text) = toWynWString(value);
         }
     }
 }
@@ -295,8 +243,9 @@ int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& re
 }
 
 int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter& reporter) {
-    choose(options, "output-flag", linearizeTypes, info.linearizeFlags, reporter);
-    choose(options, "encrypt-type", encryptionTypes, info.encryptionType, reporter);
+    for (const Option& option : allOptions()) {
+        applyChoice(info, option, options, reporter);
+    }
     if (const std::string password = options.get("user-passwd"); !password.empty()) {
         info.setUserPasswd(toWynWString(password));
     }
@@ -331,7 +280,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
 
 void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& reporter) {
     if (options.has("sign-flag")) {
-        flags = flagsOf(options, "sign-flag", blanksAndBars, signerFlags, reporter);
+        flags = flagsOf(options, "sign-flag", blanksAndBars, signerChecks, reporter);
     }
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "apps/cmd/command.h"
+#include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 
@@ -13,58 +14,21 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-constexpr std::string_view usage = R"(  > WynCmd.exe -verify -subcommand [-iooptions] [-options]
-    -subcommand : {10}
-    -iooptions  : {16}
-    -options    : {3}
-
-  subcommand:
-    -sigfldlist      : {63}
-    -profile [num]   : {64}
-    -verlist         : {145}
-    -signature [ver] : {68}
-    -signcert [ver]  : {69}
-    -signcertnames [ver] : {163}
-    -timestamp [ver] : {70}
-    -timecert [ver]  : {71}
-    -timecertnames [ver] : {164}
-    -all             : {72}
-    -getpdf [ver]    : {66}
-    -get-signdata [ver] : {191}
-    -get-signcert [ver] : {192}
-    -get-tstoken [ver]  : {193}
-    -get-timecert [ver] : {194}
-    -clear [ver]     : {73}
-    -certnames       : {196}
-                       {197}
-
-  iooptions:
-    -in <file>  : {22}
-    -out <file> : {190}
-
-  options:
-    -passwd <passwrod>   : {74}
-    -mycert <ciname>     : {75}
-                           {76}
-    -vrfy-flag <trust|crl|cache|date|nldap>
-                : {77}
-                    trust = {60}
-                    crl   = {61}
-                    cache = {62}
-                    date  = {78}
-                    nldap = {195}
-  note:
-    [num] : {146}
-    [ver] : {147}
-)";
-
 struct SignatureText {
-    int signature;
-    int timeStamp;
+    Text signature;
+    Text timeStamp;
 };
 
-constexpr SignatureText noSignature = {128, 130};
-constexpr SignatureText noCertificate = {129, 131};
+// Scripts compare these texts: they stay as they are, misspellings included.
+// clang-format off
+constexpr SignatureText noSignature = {{"Not signed ", "未署名です。"},
+                                       {"Not signed or there are no timestamps.", "未署名かタイムスタンプがありません。"}};
+constexpr SignatureText noCertificate = {{"Not signed (Cannot find signature sertificates.)", "未署名です(署名証明書が見つかりません)。"},
+                                         {"Not signed or there are no timestamps. (Cannot find timestamp sertificates.)", "未署名かタイムスタンプがありません(タイムスタンプ証明書が見つかりません)。"}};
+constexpr Text signedField = {"Signed", "署名済み"}, unsignedField = {"Unsigned", "未署名"};
+constexpr Text changedAfterSigning = {"Modifications after signing", "署名後修正あり"}, unchangedAfterSigning = {"No modifications after signing", "署名後修正無し"};
+constexpr Text changedAfterCertifying = {"Modifications after certified", "証明後修正あり"}, unchangedAfterCertifying = {"No modifications after certified", "証明後修正無し"};
+// clang-format on
 
 struct Name {
     const char* label;
@@ -194,7 +158,7 @@ int Verification::run() {
             return (this->*subCommand.run)();
         }
     }
-    task_.reporter.printUsage(usage);
+    printScreen(screens::verify, task_.reporter);
     return -1;
 }
 
@@ -210,8 +174,9 @@ int Verification::listFieldsInto(DocumentReport& report) {
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
-                  : field.permission > 0                          ? loadMessage(isUnchanged ? 160 : 159)
-                                                                  : loadMessage(isUnchanged ? 151 : 150)));
+                  : field.permission > 0
+                      ? textFor(isUnchanged ? unchangedAfterCertifying : changedAfterCertifying)
+                      : textFor(isUnchanged ? unchangedAfterSigning : changedAfterSigning)));
 }
 
 int Verification::listFields() {
@@ -221,10 +186,10 @@ int Verification::listFields() {
     for (const SignatureFieldReport& field : report.fields) {
         print("  " + std::to_string(++number) + "  \"" + printable(field.name) + "\"");
         if (field.state == SignatureFieldReport::UNSIGNED) {
-            print("  " + loadMessage(149));
+            print("  " + textFor(unsignedField));
         } else {
             if (field.state != SignatureFieldReport::UNREADABLE) {
-                print("  " + loadMessage(148));
+                print("  " + textFor(signedField));
             }
             printChange(field);
         }
@@ -273,7 +238,7 @@ int Verification::signedVersions() {
 
 unsigned int Verification::flags() {
     return task_.options.has("vrfy-flag")
-               ? flagsOf(task_.options, "vrfy-flag", blanksAndBars, verifyFlags, task_.reporter)
+               ? flagsOf(task_.options, "vrfy-flag", blanksAndBars, certificateChecks, task_.reporter)
                : static_cast<unsigned int>(WYN_VERIFY_STORED);
 }
 
@@ -366,8 +331,7 @@ void Verification::printCertResult(WynCertResult result, int version, bool ofTim
 
 void Verification::printVerdict(const char* kind, const std::string& text, int version, bool ofTimeStamp,
                                 const SignatureText& none) {
-    const std::string verdict =
-        text.empty() ? loadMessage(ofTimeStamp ? none.timeStamp : none.signature) : text;
+    const std::string verdict = text.empty() ? textFor(ofTimeStamp ? none.timeStamp : none.signature) : text;
     print((ofTimeStamp ? "Timestamp " : "") + std::string(kind) + " [" +
           std::to_string(std::max(version, 1)) + "] : " + verdict + "\n");
 }

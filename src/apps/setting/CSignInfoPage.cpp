@@ -11,6 +11,11 @@
 namespace quillmark::setting {
 
 using certui::text;
+using PdfDigSigSub::appearanceTypes;
+using PdfDigSigSub::permissions;
+using PdfDigSigSub::signatureType;
+using PdfDigSigSub::signatureTypes;
+using PdfDigSigSub::timeStampTypes;
 using PdfDigSigSub::WynModuleImpl;
 
 namespace {
@@ -27,35 +32,24 @@ constexpr int defaultPermission = 2;
 constexpr Choice types[] = {
     {FIELD_ONLY, u"Signature Field Only", u"署名フィールドのみ作成"},
     {APPROVAL, u"Normal Signature", u"通常の署名"},
-    {CERTIFICATION, u"MDP - No changes permitted", u"証明(MDP) - 変更を許可しない"},
-    {CERTIFICATION + 1, u"MDP - Permit change to form field and signing",
-     u"証明(MDP) - フォームの入力と署名を許可"},
-    {CERTIFICATION + 2, u"MDP - Permit change to form field, annotation and signing",
-     u"証明(MDP) - フォームの入力、注釈、署名を許可"},
-};
-constexpr Choice digests[] = {
-    {0, u"RSA-SHA1 signature", u"RSA-SHA1署名"},
-    {1, u"RSA-SHA256 signature", u"RSA-SHA256署名"},
-    {2, u"RSA-SHA512 signature", u"RSA-SHA512署名"},
-};
-constexpr Choice appearances[] = {
-    {0, u"No Appearance - Invisible Signature", u"外観なし - 不可視署名"},
-    {1, u"Appearance specifies as Widget annotation", u"署名フィールドに外観を表示"},
-    {2, u"Appearance is Graphic that is embedded at specified position", u"指定した位置に画像を埋め込む"},
-};
-constexpr Choice timeStamps[] = {
-    {0, u"Do not include Timestamp in Signed Data", u"タイムスタンプを付けない"},
-    {1, u"Includes RFC3161 SHA-1 standard timestamp in Signed Data",
-     u"RFC3161標準タイムスタンプ(SHA-1)を付ける"},
-    {2, u"Includes RFC3161 SHA-2(512bit) standard timestamp in Signed Data",
-     u"RFC3161標準タイムスタンプ(SHA-2 512bit)を付ける"},
 };
 constexpr int paidWithoutUrl = 10;
 constexpr int paidWithLicence = 11;
-constexpr Choice japaneseTimeStamps[] = {
-    {paidWithoutUrl, u"", u"PFUタイムスタンプサービス(有償)"},
-    {paidWithLicence, u"", u"アマノタイムスタンプサービス3161(有償)"},
-};
+
+int numberOfType(bool certifies, int digest) {
+    const auto* const found = std::ranges::find_if(signatureTypes, [&](const auto& type) {
+        return type.number != 0 && type.certifies == certifies && type.digest == digest;
+    });
+    return found == std::end(signatureTypes) ? 1 : found->number;
+}
+
+// Without a text there is none.
+void addEntry(QComboBox& box, const PdfDigSigSub::Choice& choice, int value) {
+    const std::string_view shown = isJapaneseUser() ? choice.window.japanese : choice.window.english;
+    if (!shown.empty()) {
+        box.addItem(QString::fromUtf8(shown.data(), static_cast<qsizetype>(shown.size())), value);
+    }
+}
 
 QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_view japanese = u"") {
     auto* field = named(id, new QLineEdit);
@@ -69,20 +63,29 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
     : NamedPage(module, kind, position,
                 {u"Signature Settings &Name:", u"署名設定の名前(&N):", 1019, 1017, 1018}),
       type_(makeChoices(1004, types)),
-      digest_(makeChoices(1005, digests)),
-      appearance_(makeChoices(1003, appearances)),
+      digest_(makeChoices(1005, {})),
+      appearance_(makeChoices(1003, {})),
       chain_(makeBox({1026, 1, u"Includes All Certificate &Chains in Signed Data",
                       u"署名に証明書チェーンをすべて含める(&C)"})),
       reason_(makeField(1020, u"reason for the signing,'I agree ...', etc.",
                         u"署名する理由(「承認します」など)")),
       location_(makeField(1021, u"physical location of the signing, etc.", u"署名する場所など")),
       contact_(makeField(1022, u"phone number, etc.", u"電話番号など")),
-      timeStamp_(makeChoices(1039, timeStamps)),
+      timeStamp_(makeChoices(1039, {})),
       url_(makeField(1012)),
       user_(makeField(1014)),
       password_(makeField(1015)) {
-    if (isJapaneseUser()) {
-        addChoices(*timeStamp_, japaneseTimeStamps);
+    for (const auto& permission : permissions) {
+        addEntry(*type_, permission, CERTIFICATION + permission.number - 1);
+    }
+    for (const auto& type : signatureTypes) {
+        addEntry(*digest_, type, type.digest);
+    }
+    for (const auto& appearance : appearanceTypes) {
+        addEntry(*appearance_, appearance, appearance.number);
+    }
+    for (const auto& timeStamp : timeStampTypes) {
+        addEntry(*timeStamp_, timeStamp, timeStamp.number);
     }
     digest_->setAccessibleName(text(u"Digest", u"ハッシュ方式"));
     password_->setEchoMode(QLineEdit::Password);
@@ -141,12 +144,13 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
 void CSignInfoPage::showInfo() {
     const int type = info_.signType;
     const int permission = info_.mdpPermissionType;
-    if (type < 0 || type > 6) {
+    const auto* const known = std::ranges::find(signatureTypes, type, &PdfDigSigSub::Choice::number);
+    if (known == std::end(signatureTypes)) {
         showNoChoice(*type_, type);
         showNoChoice(*digest_, type);
     } else {
-        digest_->setCurrentIndex(type == 0 ? 0 : (type - 1) / 2);
-        if (!PdfDigSigSub::signatureType(type).certifies) {
+        showChoice(*digest_, known->digest);
+        if (!known->certifies) {
             showChoice(*type_, type == 0 ? FIELD_ONLY : APPROVAL);
         } else if (permission >= 1 && permission <= 3) {
             showChoice(*type_, permission - 1 + CERTIFICATION);
@@ -166,18 +170,18 @@ void CSignInfoPage::showInfo() {
 }
 
 void CSignInfoPage::takeTypes() {
-    const int digest = digest_->currentIndex();
+    const int digest = takeChoice(*digest_, 0);
     const int type = takeChoice(*type_, -1);
     if (type < 0) {
         // The permission has no entry, or the whole type hasn't.
-        if (PdfDigSigSub::signatureType(info_.signType).certifies) {
-            info_.signType = 2 + 2 * digest;
+        if (signatureType(info_.signType).certifies) {
+            info_.signType = numberOfType(true, digest);
         }
     } else if (type >= CERTIFICATION) {
-        info_.signType = 2 + 2 * digest;
+        info_.signType = numberOfType(true, digest);
         info_.mdpPermissionType = type - CERTIFICATION + 1;
     } else {
-        info_.signType = type == FIELD_ONLY ? 0 : 1 + 2 * digest;
+        info_.signType = type == FIELD_ONLY ? 0 : numberOfType(false, digest);
         info_.mdpPermissionType = defaultPermission;
     }
     info_.appearanceType = takeChoice(*appearance_, info_.appearanceType);

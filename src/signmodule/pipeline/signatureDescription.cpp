@@ -82,7 +82,7 @@ void setTexts(QmDigsignInfo& description, const WynSignInfo& info) {
 }
 
 WynErrCode setKind(QmDigsignInfo& description, const WynSignInfo& info) {
-    const SignatureType& type = signatureType(info.signType);
+    const Choice& type = signatureType(info.signType);
     if (type.certifies) {
         if (info.mdpPermissionType < 1 || info.mdpPermissionType > 3) {
             return WYN_ERROR_ARGUMENTS_MISMATCH;
