@@ -7,7 +7,7 @@
 #include "support/testPki.h"
 
 // What authorities put into their tokens.
-enum class TokenForm { usual, signerByKeyIdentifier, withAttributeCertificate };
+enum class TokenForm { usual, signerByKeyIdentifier, withAttributeCertificate, withoutCertificate };
 
 // An RFC 3161 server on 127.0.0.1 that answers by `openssl ts -reply`, with the usual digests.
 //

@@ -172,10 +172,11 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 }
 
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
-    // An authority with a key that we don't know may be right.
+    // An authority with a key that we don't know may be right. Without its certificate nobody can tell.
     const auto signedData =
         PDF_Base::SignedData::read({reinterpret_cast<const char*>(token.data()), token.size()});
-    if (!signedData || signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
+    if (!signedData || signedData->certificates().empty() ||
+        signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
         return false;
     }
     const quillmark::TimeStampInfoOwner information = signedData->timeStampInformation();

@@ -142,11 +142,13 @@ TEST(Rfc3161, TokensThatNobodyWillAcceptAreRefused) {
                                            .notAfter = "20210101000000Z"})));
 }
 
-TEST(Rfc3161, TokensOfAllFormsAreAccepted) {
-    for (const TokenForm form :
-         {TokenForm::usual, TokenForm::signerByKeyIdentifier, TokenForm::withAttributeCertificate}) {
+TEST(Rfc3161, TokensThatCanBeCheckedAreAccepted) {
+    for (const auto& [form, isAccepted] : {std::pair(TokenForm::usual, true),
+                                           {TokenForm::signerByKeyIdentifier, true},
+                                           {TokenForm::withAttributeCertificate, true},
+                                           {TokenForm::withoutCertificate, false}}) {
         const TimeStampServer server(form);
-        EXPECT_FALSE(stamp(PDFStdTimeStamp(server.address(), "", "", 2), 2).empty())
+        EXPECT_EQ(!stamp(PDFStdTimeStamp(server.address(), "", "", 2), 2).empty(), isAccepted)
             << static_cast<int>(form);
     }
 }
