@@ -105,7 +105,7 @@ std::streamsize FileBuffer::xsgetn(char* bytes, std::streamsize count) {
 }
 
 int FileBuffer::sync() {
-    return leave() ? 0 : -1;
+    return finish() ? 0 : -1;  // also for what failed before
 }
 
 FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir direction,

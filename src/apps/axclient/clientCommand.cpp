@@ -9,6 +9,7 @@
 #include "apps/axclient/ClientCore.h"
 #include "apps/cmd/commandLine.h"
 #include "platform/fileReplacement.h"
+#include "platform/keystore/keyStore.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::client {
@@ -128,6 +129,9 @@ private:
     }
 
     int write(const std::string& option, std::string_view bytes) {
+        if (belongsToKeyStore(options_.get(option))) {  // it may be somebody's only key
+            return fail("出力ファイルの書き込みエラー。");
+        }
         FileReplacement file(options_.get(option));
         file.stream().write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
         return file.commit() ? succeed() : fail("出力ファイルの書き込みエラー。");

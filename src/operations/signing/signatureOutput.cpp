@@ -322,6 +322,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     prepare(*field, info, mode);
     field->setSignatureSize(signer.expectedSize(timeStamp != nullptr));
     write(output, settings, recipients);
+    throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
     try {
         complete(output, *field, signer, timeStamp.get(), info.digestMethod);
     } catch (const PDF_Base::SignatureTooLong& signature) {
