@@ -1,12 +1,12 @@
-// A round of reading keeps the last characters for putting them back, fills up the raw bytes behind those
-// that the converter left, and converts. Rounds without a result, such as 4,096 invalid bytes, are followed
-// by more until there is text or the source has ended.
+// A round of reading fills up the raw bytes behind those that the converter left, and converts. Rounds
+// without a result, such as 4,096 invalid bytes, are followed by more until there is text or the source has
+// ended.
 #include "common/streams/LxKVLStream.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "common/base/LxCStr.h"
+#include "common/streams/readSome.h"
 #include "common/uri/LxUri.h"
 #include "common/values/LxName.h"
 #include "platform/textEncoding.h"
@@ -19,8 +19,7 @@ using icu::UnicodeString;
 namespace {
 
 constexpr std::int32_t rawSize = 4096;
-constexpr std::int32_t putBackSize = 16;
-constexpr std::int32_t decodedSize = putBackSize + 4096;
+constexpr std::int32_t decodedSize = 4096;
 
 // The names that documents use for what the converter knows under another one.
 struct OtherName {
@@ -72,7 +71,6 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
         context_->source = raw_.get();
         context_->dest = decoded_.get();
         context_->destCapacity = decodedSize;
-        setg(decoded_.get(), decoded_.get(), decoded_.get());
     }
 }
 
@@ -83,41 +81,32 @@ void LxKVLStreamBuf::fillRaw() {
     std::memmove(raw_.get(), raw_.get() + context_->sourceUsed, static_cast<std::size_t>(left));
     context_->sourceUsed = 0;
     context_->sourceLength = left;
-    if (source_->good()) {
-        source_->read(raw_.get() + left, rawSize - left);
-        context_->sourceLength += static_cast<std::int32_t>(source_->gcount());
+    if (source_->good() && left < rawSize) {
+        context_->sourceLength += static_cast<std::int32_t>(
+            readSome(*source_, raw_.get() + left, static_cast<std::size_t>(rawSize - left)));
     }
 }
 
-LxKVLStreamBuf::int_type LxKVLStreamBuf::underflow() {
-    if (!is_open()) {
-        return traits_type::eof();
-    }
-    if (gptr() != egptr()) {
-        return traits_type::to_int_type(*gptr());
-    }
-    const auto kept = static_cast<std::int32_t>(std::min<std::ptrdiff_t>(putBackSize, gptr() - eback()));
-    std::copy_n(gptr() - kept, kept, decoded_.get());
-    char* const start = decoded_.get() + kept;
-    setg(decoded_.get(), start, start);
-    context_->destUsed = kept;
-    for (;;) {
+std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
+    while (is_open()) {
         fillRaw();
+        context_->destUsed = 0;
         cconvConvert(context_.get());
-        if (context_->destUsed > kept) {
-            setg(decoded_.get(), start, decoded_.get() + context_->destUsed);
-            return traits_type::to_int_type(*gptr());
+        if (context_->destUsed > 0) {
+            return {reinterpret_cast<const std::uint8_t*>(decoded_.get()),
+                    static_cast<std::size_t>(context_->destUsed)};
         }
         if (!source_->good()) {
             if (source_->bad()) {
                 throw std::ios_base::failure("The source of the text ended in an error.");
             }
-            return traits_type::eof();
+            break;
         }
         if (context_->sourceUsed == 0 && context_->sourceLength == rawSize) {
             context_->sourceUsed = 1;  // the converter is stuck: there must be progress
         }
     }
+    return {};
 }
 
 bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, bool& bigEndian) {

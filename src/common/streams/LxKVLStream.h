@@ -4,19 +4,20 @@
 
 #include <istream>
 #include <memory>
-#include <streambuf>
+#include <span>
 
-#include "common/export.h"
+#include "common/streams/PieceStreamBuf.h"
 
 struct CconvContext;
 
 namespace TrelCommon {
 
 // Reads text of an old character set, such as Shift_JIS, from another stream and gives it as UTF-16, two
-// bytes a unit, the lower one first. Without a character set it finds out which one it is, which needs a
-// source that can go back to its start. Bytes that are no character are left out. Not open, and empty, when
-// the character set is unknown or no tables of character sets are installed.
-class TRELCOMMON_EXPORT LxKVLStreamBuf : public std::streambuf {
+// bytes a unit, the lower one first. A source that ends in an error gives badbit behind its last character.
+// Without a character set it finds out which one it is, which needs a source that can go back to its start.
+// Bytes that are no character are left out. Not open, and empty, when the character set is unknown or no
+// tables of character sets are installed.
+class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
     LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this
     ~LxKVLStreamBuf() override;
@@ -26,8 +27,7 @@ public:
     bool is_open() const { return context_ != nullptr; }
 
 protected:
-    // Throws, which gives the stream badbit, when the source ended in an error.
-    int_type underflow() override;
+    std::span<const std::uint8_t> nextPiece() override;
 
 private:
     void fillRaw();
@@ -35,12 +35,13 @@ private:
     std::istream* source_;
     std::unique_ptr<CconvContext> context_;
     std::unique_ptr<char[]> raw_;
-    std::unique_ptr<char[]> decoded_;  // begins with the last characters read, for putting them back
+    std::unique_ptr<char[]> decoded_;
 };
 
 class TRELCOMMON_EXPORT LxKVLStream : public std::istream {
 public:
     LxKVLStream(std::istream* source, const char* charset) : std::istream(nullptr), buffer_(source, charset) {
+        buffer_.reportTo(this);
         rdbuf(&buffer_);
     }
 

@@ -7,11 +7,13 @@ namespace TrelCommon {
 LxMemStream::LxMemStream(std::istream* source, unsigned int blockSize, bool ownSource)
     : std::iostream(nullptr), buffer_(source, blockSize, ownSource) {
     rdbuf(&buffer_);
+    buffer_.stream_ = this;
 }
 
 LxMemStream::LxMemStream(const LxMemStream& other)
     : std::ios(), std::iostream(nullptr), buffer_(other.buffer_) {
     rdbuf(&buffer_);
+    buffer_.stream_ = this;
     buffer_.copyContent(other.buffer_);
 }
 

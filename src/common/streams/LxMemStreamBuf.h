@@ -54,6 +54,7 @@ public:
 
 protected:
     int_type underflow() override;
+    std::streamsize xsgetn(char* target, std::streamsize size) override;
     int_type overflow(int_type character) override;
     int_type pbackfail(int_type character) override;
     pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
@@ -105,6 +106,7 @@ private:
     unsigned int blockSize_;
     bool keepMemory_ = true;
     bool cutOff_ = false;
+    std::ios* stream_ = nullptr;  // that uses this buffer
 };
 
 }  // namespace TrelCommon

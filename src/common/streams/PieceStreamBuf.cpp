@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstring>
 
+#include "common/streams/readSome.h"
+
 namespace TrelCommon {
 
 namespace {
 
-constexpr std::ptrdiff_t putbackSize = 10;
+constexpr std::ptrdiff_t putbackSize = 16;
 
 }  // namespace
 
@@ -52,15 +54,10 @@ std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
                 }
                 show(piece);
             } catch (...) {
-                // istream::read() would forget the good bytes if this left here.
                 if (done == 0 || !stream_) {
                     throw;
                 }
-                try {
-                    stream_->setstate(std::ios_base::badbit);
-                } catch (const std::ios_base::failure&) {
-                    // The stream throws by itself when it notes the short read.
-                }
+                noteBrokenRead(*stream_);
                 break;
             }
         }

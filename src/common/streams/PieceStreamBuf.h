@@ -11,12 +11,13 @@
 namespace TrelCommon {
 
 // A buffer for reading what a source hands out in pieces of any size, such as data that is unpacked on the
-// way. Cannot be sought; the last ten bytes can be put back. When the source throws, the stream gives all the
+// way. Cannot be sought; the last 16 bytes can be put back. When the source throws, the stream gives all the
 // bytes before that place and then becomes bad.
 class TRELCOMMON_EXPORT PieceStreamBuf : public std::streambuf {
 public:
     // `stream` uses this buffer: it is told when a long read ends in an error.
     explicit PieceStreamBuf(std::ios* stream = nullptr) : stream_(stream) {}
+    void reportTo(std::ios* stream) { stream_ = stream; }
     PieceStreamBuf(const PieceStreamBuf&) = delete;
     PieceStreamBuf& operator=(const PieceStreamBuf&) = delete;
 

@@ -20,4 +20,14 @@ inline std::streamsize readSome(std::istream& in, char* target, std::size_t size
     return in.gcount();
 }
 
+// For a buffer whose source failed in the middle of a long read. istream::read() would forget the good bytes
+// if an exception left the buffer, and take a short count alone for the end.
+inline void noteBrokenRead(std::ios& stream) {
+    try {
+        stream.setstate(std::ios_base::badbit);
+    } catch (const std::ios_base::failure&) {
+        // The stream throws by itself when it notes the short read.
+    }
+}
+
 }  // namespace TrelCommon

@@ -1,6 +1,5 @@
 #include "common/uri/LxHttpStream.h"
 
-#include <algorithm>
 #include <string>
 
 #include "platform/httpClient.h"
@@ -10,7 +9,6 @@ namespace TrelCommon {
 namespace {
 
 constexpr std::size_t readSize = 8192;
-constexpr std::size_t putbackSize = 16;
 constexpr std::int64_t largestBody = std::int64_t{2} << 30;
 
 const char16_t* describe(const quillmark::HttpFailure& failure) {
@@ -34,7 +32,7 @@ LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url) {
     const int status = download_->head().status;
     if (status >= 200 && status <= 299) {
         contentType_ = icu::UnicodeString::fromUTF8(std::string(download_->head().contentType()));
-        buffer_.resize(putbackSize + readSize);
+        piece_.resize(readSize);
     } else if (status != 0) {
         errorText_ = icu::UnicodeString::fromUTF8("HTTP status is " + std::to_string(status));
     } else if (download_->failure()) {
@@ -44,25 +42,15 @@ LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url) {
 
 LxHttpStreamBuf::~LxHttpStreamBuf() = default;
 
-LxHttpStreamBuf::int_type LxHttpStreamBuf::underflow() {
-    if (gptr() != egptr()) {
-        return traits_type::to_int_type(*gptr());
-    }
+std::span<const std::uint8_t> LxHttpStreamBuf::nextPiece() {
     if (!is_open()) {
-        return traits_type::eof();
+        return {};
     }
-    const std::size_t kept = std::min(putbackSize, static_cast<std::size_t>(gptr() - eback()));
-    std::copy_n(gptr() - kept, kept, buffer_.data());
-    char* const next = buffer_.data() + kept;
-    const std::size_t length = download_->read({next, readSize});
-    setg(buffer_.data(), next, next + length);
-    if (length > 0) {
-        return traits_type::to_int_type(*next);
+    const std::size_t length = download_->read(piece_);
+    if (length == 0 && download_->failure()) {
+        throw std::ios_base::failure("The transfer broke off: " + download_->failure()->text);
     }
-    if (const auto& failure = download_->failure()) {
-        throw std::ios_base::failure("The transfer broke off: " + failure->text);
-    }
-    return traits_type::eof();
+    return {reinterpret_cast<const std::uint8_t*>(piece_.data()), length};
 }
 
 }  // namespace TrelCommon

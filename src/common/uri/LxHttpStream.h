@@ -4,10 +4,10 @@
 
 #include <istream>
 #include <memory>
-#include <streambuf>
+#include <span>
 #include <vector>
 
-#include "common/export.h"
+#include "common/streams/PieceStreamBuf.h"
 
 namespace quillmark {
 class HttpDownload;
@@ -16,24 +16,24 @@ class HttpDownload;
 namespace TrelCommon {
 
 // Reads the body of a web address, as far as its reader has come. A transfer that breaks off hands out what
-// arrived and then throws, which gives the stream badbit: it is never taken for the end.
-class TRELCOMMON_EXPORT LxHttpStreamBuf : public std::streambuf {
+// arrived and then gives the stream badbit: it is never taken for the end.
+class TRELCOMMON_EXPORT LxHttpStreamBuf : public PieceStreamBuf {
 public:
     explicit LxHttpStreamBuf(const icu::UnicodeString& url);
     ~LxHttpStreamBuf() override;
 
     // True when the server answered with a status of 200 to 299.
-    bool is_open() const { return !buffer_.empty(); }
+    bool is_open() const { return !piece_.empty(); }
     const icu::UnicodeString& getContentType() const { return contentType_; }
     // Why it is not open; may be empty.
     const icu::UnicodeString& getErrorText() const { return errorText_; }
 
 protected:
-    int_type underflow() override;
+    std::span<const std::uint8_t> nextPiece() override;
 
 private:
     std::unique_ptr<quillmark::HttpDownload> download_;
-    std::vector<char> buffer_;  // begins with the last characters read, for putting them back
+    std::vector<char> piece_;
     icu::UnicodeString contentType_;
     icu::UnicodeString errorText_;
 };
@@ -41,6 +41,7 @@ private:
 class TRELCOMMON_EXPORT LxHttpStream : public std::istream {
 public:
     explicit LxHttpStream(const icu::UnicodeString& url) : std::istream(nullptr), buffer_(url) {
+        buffer_.reportTo(this);
         std::istream::rdbuf(&buffer_);
     }
 

@@ -15,6 +15,7 @@
 #include "common/base/throwError.h"
 #include "common/streams/LxKVLStream.h"
 #include "common/streams/LxMemStream.h"
+#include "common/streams/readSome.h"
 
 namespace TrelCommon {
 
@@ -88,22 +89,25 @@ const ByteInput::BuiltinName* ByteInput::findBuiltin(const UnicodeString& name) 
 
 bool ByteInput::fill() {
     if (atEnd_) {
-        throwIfBroken();  // again: missing data must not look like the end
         return false;
     }
     const std::size_t left = available();
     std::copy(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end(), raw_.begin());
     start_ = 0;
     raw_.resize(left + blockSize);
-    stream_->read(reinterpret_cast<char*>(raw_.data() + left), blockSize);
-    const auto count = static_cast<std::size_t>(stream_->gcount());
+    std::size_t count = 0;
+    while (count < blockSize && !atEnd_) {
+        const std::streamsize more =
+            readSome(*stream_, reinterpret_cast<char*>(raw_.data() + left + count), blockSize - count);
+        atEnd_ = more <= 0;
+        count += static_cast<std::size_t>(more);
+    }
     raw_.resize(left + count);
-    bytesRead_ += stream_->gcount();
-    atEnd_ = count < blockSize;
-    throwIfBroken();
+    bytesRead_ += static_cast<std::int64_t>(count);
     return count > 0;
 }
 
+// What arrived has been read before: missing data must not look like the end.
 void ByteInput::throwIfBroken() const {
     if (stream_->bad()) {
         throwIOError(4102, checkStreamSource, LxEmptyString::EMPTY_VALUE);
@@ -112,6 +116,7 @@ void ByteInput::throwIfBroken() const {
 
 void ByteInput::check() {
     if (available() == 0 && !fill()) {
+        throwIfBroken();
         throwIOError(4100, checkStreamSource, LxEmptyString::EMPTY_VALUE);
     }
 }
@@ -120,9 +125,7 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    if (!atEnd_) {
-        joined->setSource(stream_, false);
-    }
+    joined->setSource(stream_, false);  // also at its end, which may be an error
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {
@@ -255,6 +258,7 @@ std::size_t ByteInput::decode(char16_t* units, std::size_t room) {
     while (output.position == units) {
         // The longest character has four bytes; a shorter rest is one only at the very end.
         if (available() < 4 && !fill() && available() == 0) {
+            throwIfBroken();
             break;
         }
         const std::size_t count = decodableBytes();
@@ -280,8 +284,12 @@ std::size_t ByteInput::decode(char16_t* units, std::size_t room) {
         }
         start_ = static_cast<std::size_t>(from - raw_.data());
         if (atEnd_ && from != to && output.hasRoom()) {
-            output.put(invalid);  // the last character is cut off
-            start_ = raw_.size();
+            if (!stream_->bad()) {
+                output.put(invalid);  // the last character is cut off
+                start_ = raw_.size();
+            } else if (output.position == units) {
+                throwIfBroken();
+            }
         }
     }
     isAfterReturn_ = output.isAfterReturn;

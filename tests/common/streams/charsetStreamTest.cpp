@@ -4,11 +4,14 @@
 #include <random>
 #include <sstream>
 
+#include "common/streams/LxGzipStream.h"
 #include "common/streams/LxKVLOStream.h"
 #include "common/streams/LxKVLStream.h"
 #include "support/faults.h"
 #include "support/iconvText.h"
+#include "support/runTool.h"
 
+using TrelCommon::LxGzipStream;
 using TrelCommon::LxKVLOStream;
 using TrelCommon::LxKVLStream;
 using LineEnd = LxKVLOStream::LF_CONVERT;
@@ -176,6 +179,23 @@ TEST(CharsetStreams, FailuresOfTheOtherStreamShow) {
         }
         return output.bytes();
     });
+}
+
+TEST(CharsetStreams, LongReadsGiveWhatArrivedBeforeAFailure) {
+    std::string text;
+    for (int i = 0; i < 30000; ++i) {
+        text += std::to_string(i);
+    }
+    const std::string packed = runTool({"gzip", "-c"}, text).output;
+    std::istringstream source(packed.substr(0, packed.size() / 2));
+    LxGzipStream cut(source);
+    LxKVLStream stream(&cut, "Shift_JIS");
+    std::string block(2 * text.size(), '\0');
+    stream.read(block.data(), static_cast<std::streamsize>(block.size()));
+    EXPECT_TRUE(stream.bad());
+    const auto count = static_cast<std::size_t>(stream.gcount());
+    EXPECT_GT(count, text.size() / 2);
+    EXPECT_EQ(block.substr(0, count), iconvText("UTF-8", "UTF-16LE", text).substr(0, count));
 }
 
 TEST(CharsetStreams, FindTheEncodingThemselves) {

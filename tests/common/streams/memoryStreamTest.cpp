@@ -98,6 +98,11 @@ TEST(MemoryStream, CutOffSourceIsNoEnd) {
             EXPECT_EQ(copy.get(), EOF);
             EXPECT_FALSE(copy.bad());
         }
+        BrokenStream inOneBlock(length);
+        std::string block(100, ' ');
+        inOneBlock.stream.read(block.data(), 100);
+        EXPECT_EQ(block.substr(0, static_cast<std::size_t>(inOneBlock.stream.gcount())), digits(length));
+        EXPECT_TRUE(inOneBlock.stream.bad());
         for (const std::streamoff offset : {-1, 0}) {
             BrokenStream broken(length);
             EXPECT_TRUE(broken.stream.seekg(offset, ios_base::end).fail());

@@ -161,6 +161,12 @@ TEST(UriStreams, TransferThatBreaksOffIsNoEnd) {
         EXPECT_EQ(stream->bad(), isCut) << target;
         EXPECT_EQ(stream->eof(), !isCut) << target;
 
+        const Stream inOneBlock(uri.getStream());
+        std::string block(body.size() + 1, ' ');
+        inOneBlock->read(block.data(), static_cast<std::streamsize>(block.size()));
+        EXPECT_TRUE(block.substr(0, static_cast<std::size_t>(inOneBlock->gcount())) == expected) << target;
+        EXPECT_EQ(inOneBlock->bad(), isCut) << target;
+
         LxMemStream memory(uri.getStream(), 8192, true);
         EXPECT_TRUE(readByteByByte(memory) == expected) << target;
         EXPECT_EQ(memory.bad(), isCut) << target;
