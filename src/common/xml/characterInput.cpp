@@ -71,7 +71,7 @@ char16_t CharacterInput::fill() {
     while (!sources_.empty()) {
         Source& source = sources_.back();
         if (source.kind == Kind::file) {
-            source.lines = countUpTo(source, position_);
+            countUpTo(source, position_);
             const std::size_t count = source.bytes->decode(source.block.get(), blockUnits);
             position_ = source.counted = source.block.get();
             limit_ = position_ + count;
@@ -175,8 +175,8 @@ void CharacterInput::closeLiteral() {
     pop();
 }
 
-CharacterInput::Position CharacterInput::countUpTo(const Source& source, const char16_t* position) {
-    Position lines = source.lines;
+void CharacterInput::countUpTo(const Source& source, const char16_t* position) {
+    Position& lines = source.lines;
     const int newLines =
         countUnit({source.counted, static_cast<std::size_t>(position - source.counted)}, u'\n');
     const char16_t* lineStart = source.counted;
@@ -188,7 +188,7 @@ CharacterInput::Position CharacterInput::countUpTo(const Source& source, const c
     }
     lines.column += static_cast<int>(
         std::count_if(lineStart, position, [](char16_t unit) { return (unit & 0xFC00) != 0xDC00; }));
-    return lines;
+    source.counted = position;
 }
 
 CharacterInput::Position CharacterInput::position() const {
@@ -198,7 +198,8 @@ CharacterInput::Position CharacterInput::position() const {
             position = source->position;
         }
         if (source->kind != Kind::text) {
-            Position lines = countUpTo(*source, position);
+            countUpTo(*source, position);
+            Position lines = source->lines;
             lines.column = lines.line < 0 ? -1 : std::max(lines.column, 0);
             return lines;
         }

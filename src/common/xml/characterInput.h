@@ -92,14 +92,15 @@ private:
         Place outer;                         // of the file below
         const char16_t* position = nullptr;  // while it isn't the innermost source
         const char16_t* limit = nullptr;
-        const char16_t* counted = nullptr;  // the units before it are in `lines`
-        Position lines;
+        // Moved on when somebody asks for a position: the units before `counted` are in `lines`.
+        mutable const char16_t* counted = nullptr;
+        mutable Position lines;
     };
 
     char16_t fill();
     Source& open(Kind kind, Entity entity);
     void pop();
-    static Position countUpTo(const Source& source, const char16_t* position);
+    static void countUpTo(const Source& source, const char16_t* position);
     std::int64_t bytesRead() const;
 
     const char16_t* position_ = nullptr;  // in the innermost source
