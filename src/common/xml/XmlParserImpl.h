@@ -173,6 +173,7 @@ private:
     Next next_ = Next::unknown;
     bool isEnded_ = false;  // after an error that ends the document
     bool isEmptyTag_ = false;
+    bool hasDeclaration_ = false;
     bool hasDoctype_ = false;
     bool hasRoot_ = false;
     bool isFromWeb_ = false;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "common/uri/uriText.h"
 #include "common/xml/XmlParserImpl.h"
@@ -38,7 +39,7 @@ bool isInternalSubset(std::u16string_view text) {
 }  // namespace
 
 void XmlParserImpl::readXmlDeclaration(bool isOfEntity) {
-    if (event_ != START_DOCUMENT) {
+    if (event_ != START_DOCUMENT || (!isOfEntity && std::exchange(hasDeclaration_, true))) {
         report(6177);
     }
     if (!skipBlanks()) {
@@ -205,6 +206,9 @@ bool XmlParserImpl::scanDeclaration(bool isSubset) {
         } else if (inside != Inside::markup) {
             const std::u16string_view text = std::u16string_view(text_).substr(insideStart);
             if (unit == u'>' && text.ends_with(inside == Inside::comment ? u"--" : u"?")) {
+                if (inside == Inside::instruction && text.starts_with(u"xml") && isBlank(text[3])) {
+                    report(6177);
+                }
                 inside = Inside::markup;
                 --depth;
             }

@@ -58,7 +58,7 @@ void XmlParserImpl::reset() {
     input_.clear();
     event_ = START_DOCUMENT;
     next_ = Next::unknown;
-    isEnded_ = isEmptyTag_ = hasDoctype_ = hasRoot_ = hasMathMLEntities_ = false;
+    isEnded_ = isEmptyTag_ = hasDeclaration_ = hasDoctype_ = hasRoot_ = hasMathMLEntities_ = false;
     text_.clear();
     tokenStart_ = 0;
     attributes_.clear();
