@@ -40,8 +40,11 @@ KnownSubsets& knownSubsets() {
 
 }  // namespace
 
+// The address is a URI reference. LxUri takes a plain text for a path, in which "%20" is no blank.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
-    const LxUri uri(LxUri(base), address);
+    const LxUri place(base);
+    const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;
+    const LxUri uri(place, isPath ? LxUri::unescape(address) : u"url(" + address + u")");
     const bool isFromWeb = isFromWeb_ || isWebAddress(base);
     return isFromWeb && !isWebAddress(uri) ? UnicodeString() : uri.toString();
 }
@@ -58,10 +61,7 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     const LxUri uri(address);
     std::unique_ptr<std::istream> stream(uri.getStream());
     if (!stream) {
-        if (uri.isFile()) {
-            throwIOError(4099, pushStreamSource, uri.toString());
-        }
-        return false;
+        throwIOError(4099, pushStreamSource, uri.toString());
     }
     const UnicodeString path = uri.getLocalPath();
     input_.openFile(name, std::make_unique<ByteInput>(std::move(stream)),

@@ -5,6 +5,7 @@
 
 #include <sys/stat.h>
 
+#include <filesystem>
 #include <map>
 
 #include "common/xml/LxXmlUtil.h"
@@ -45,6 +46,7 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
 
     const std::map<std::string, std::string> pages = {
         {"/a.xml", document},
+        {path, ""},  // there is such a path on the server too
         {"/b.xml", "<!DOCTYPE a SYSTEM 'b.dtd'><a>&e;</a>"},
         {"/b.dtd", "<!ENTITY e SYSTEM 'file://" + path + "'>"},
     };
@@ -84,4 +86,52 @@ TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
     EXPECT_EQ(read(folder.file("missing.xml"), {LxXmlParser::IGNORE_EXTERNAL_DTD_ERRORS}).events, "<a></a>");
     writeFile(folder.file("attribute.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM 'loop.ent'>]><a b='&e;'/>");
     EXPECT_THAT(read(folder.file("attribute.xml")).errors, StartsWith("6174 "));
+}
+
+TEST(ForeignFiles, AreNamedByUriReferences) {
+    TemporaryFolder folder;
+    ASSERT_EQ(::mkdir(folder.file("a b%20").c_str(), 0777), 0);
+    for (const char* const name : {"a b.txt", "100%.txt", "a%20b.txt", "名.txt", "a#b.txt"}) {
+        writeFile(folder.file(std::string("a b%20/") + name), name);
+    }
+    const std::pair<const char*, const char*> cases[] = {
+        {"a%20b.txt", "a b.txt"}, {"a b.txt", "a b.txt"},      {"a%2520b.txt", "a%20b.txt"},
+        {"100%.txt", "100%.txt"}, {"%E5%90%8D.txt", "名.txt"}, {"名.txt", "名.txt"},
+        {"a%23b.txt", "a#b.txt"}, {"./a%20b.txt", "a b.txt"},  {"../a%20b%2520/a%20b.txt", "a b.txt"},
+    };
+    for (const std::string& base : {folder.file("a b%20/"), std::string()}) {
+        const std::filesystem::path old = std::filesystem::current_path();
+        std::filesystem::current_path(folder.file("a b%20"));
+        for (const auto& [address, text] : cases) {
+            const std::string document =
+                std::string("<!DOCTYPE a [<!ENTITY e SYSTEM '") + address + "'>]><a>&e;</a>";
+            writeFile(folder.file("a b%20/document.xml"), document);
+            EXPECT_EQ(read(base + "document.xml").events, std::string("<a>") + text + "</a>") << address;
+        }
+        std::filesystem::current_path(old);
+    }
+}
+
+TEST(ForeignFiles, OfTheWebThatCannotBeFetchedAreErrors) {
+    TemporaryFolder folder;
+    LocalHttpServer server([](const LocalHttpServer::Request& request) -> LocalHttpServer::Reply {
+        const std::string& target = request.target;
+        return target == "/a%20b.txt"  ? LocalHttpServer::Reply{.body = "text"}
+               : target == "/cut.txt"  ? LocalHttpServer::Reply{.body = "<b/>text", .closeAfter = 5}
+               : target == "/page.xml" ? LocalHttpServer::Reply{.body =
+                                                                    "<!DOCTYPE a [<!ENTITY e SYSTEM "
+                                                                    "'a%20b.txt'>]><a>&e;</a>"}
+                                       : LocalHttpServer::Reply{.status = 404};
+    });
+    const auto documentWith = [&](const std::string& target) {
+        const std::string address = server.address(target);
+        writeFile(folder.file("a.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM '" + address + "'>]><a>&e;</a>");
+        return read(folder.file("a.xml"));
+    };
+    EXPECT_EQ(documentWith("/a%20b.txt").events, "<a>text</a>");
+    EXPECT_EQ(read(server.address("/page.xml")).events, "<a>text</a>");
+    EXPECT_EQ(documentWith("/missing.txt").errors.substr(0, 24), "4099 Cannot open file: h");
+    const EventList cut = documentWith("/cut.txt");  // what arrived, and no more than that
+    EXPECT_EQ(cut.events, "<a><b></b>");
+    EXPECT_THAT(cut.errors, StartsWith("4102 "));
 }
