@@ -67,15 +67,20 @@ struct Search {
     std::size_t next = 0;
 };
 
+// Only "*" and "?" stand for other characters.
 std::vector<std::string> findNames(const std::string& pattern) {
     const std::size_t start = pattern.rfind('/') + 1;
-    const std::string wanted = pattern.substr(start);
+    std::string wanted;
+    for (const char character : pattern.substr(start)) {
+        wanted += character == '[' || character == '\\' ? "\\" : "";
+        wanted += character;
+    }
     std::vector<std::string> names;
     std::error_code error;
     std::filesystem::directory_iterator entry(start == 0 ? "." : pattern.substr(0, start), error);
     for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
         std::string name = entry->path().filename().string();
-        if (fnmatch(wanted.c_str(), name.c_str(), FNM_NOESCAPE) == 0) {
+        if (fnmatch(wanted.c_str(), name.c_str(), 0) == 0) {
             names.push_back(std::move(name));
         }
     }

@@ -194,6 +194,10 @@ TEST(Kvl, ScansFolders) {
     EXPECT_EQ(KVL_ASC_opendir(folder.file("*.pdf").c_str(), &scan), 0);
     EXPECT_EQ(KVL_FindFile(folder.file("a\\b*").c_str()), 0);
     EXPECT_EQ(KVL_FindFile(folder.file("no/*").c_str()), -1);
+    writeFile(folder.file("r[1].txt"), "");
+    EXPECT_EQ(KVL_FindFile(folder.file("r[1].txt").c_str()), 0);
+    EXPECT_EQ(KVL_FindFile(folder.file("r[?].*").c_str()), 0);
+    EXPECT_EQ(KVL_FindFile(folder.file("[ab].txt").c_str()), -1);
 }
 
 TEST(Kvl, MakesTemporaryFiles) {
