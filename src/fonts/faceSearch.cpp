@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <filesystem>
 #include <string_view>
 
 #include "platform/lateFunction.h"
@@ -65,13 +66,21 @@ const FcChar8* bytesOf(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
+// A relative path counts from the current folder, as everywhere. Alone, fontconfig would look for it only
+// among its own files.
+std::string configurationPath(const char* given) {
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::absolute(given, error);
+    return !error && std::filesystem::exists(path, error) ? path.string() : given;
+}
+
 // Of our own, because other libraries in the process change the common one. It lives as long as the process.
 FcConfig* configuration() {
     static FcConfig* const config = [] {
         const quillmark::LifelongMemory forConfiguration;
         FcConfig* const loaded = FcInitLoadConfig();
         if (const char* const more = std::getenv("KRF41_FONT_CONFIGFILE"); loaded && more && *more) {
-            FcConfigParseAndLoad(loaded, bytesOf(more), FcFalse);
+            FcConfigParseAndLoad(loaded, bytesOf(configurationPath(more).c_str()), FcFalse);
         }
         if (loaded) {
             FcConfigBuildFonts(loaded);

@@ -34,7 +34,7 @@ public:
         writeFile(folder_.file("more.conf"), "<fontconfig><dir>" + folder_.path() + "</dir><cachedir>" +
                                                  folder_.path() + "</cachedir></fontconfig>");
         setenv("FONTCONFIG_FILE", folder_.file("none.conf").c_str(), 1);
-        setenv("KRF41_FONT_CONFIGFILE", folder_.file("more.conf").c_str(), 1);
+        setenv("KRF41_FONT_CONFIGFILE", std::filesystem::relative(folder_.file("more.conf")).c_str(), 1);
     }
 
     std::string serif() const { return folder_.file("serif.ttf"); }
