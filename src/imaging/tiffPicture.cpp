@@ -10,8 +10,8 @@
 #include "imaging/samples.h"
 #include "platform/lateFunction.h"
 
-// Samples that a PDF can hold are taken row by row as they are stored. libtiff turns the many other kinds
-// into red, green, blue and alpha.
+// Samples that a PDF can hold are taken row by row, those of odd depths and palettes with alpha widened on
+// the way. libtiff turns the many other kinds into red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -26,6 +26,7 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsFree);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetErrorHandlerExtR);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetMaxSingleMemAlloc);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetWarningHandlerExtR);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFRGBAImageOK);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadRGBAImageOriented);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadScanline);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadTile);
@@ -154,11 +155,9 @@ struct Layout {
 std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout& layout) {
     const bool isUnsigned =
         file.number<std::uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
-    const bool isWhole = layout.bits == 8 || layout.bits == 16;
-    const bool isSmall = layout.bits == 1 || layout.bits == 2 || layout.bits == 4;
     // JBIG is only unpacked as a whole.
     const bool hasRows = file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) != COMPRESSION_JBIG;
-    if (!isUnsigned || !hasRows || !layout.isContiguous || !(isWhole || (isSmall && layout.samples == 1))) {
+    if (!isUnsigned || !hasRows || !layout.isContiguous || layout.bits < 1 || layout.bits > 16) {
         return std::nullopt;
     }
     std::optional<GS_ColorSpace> colorSpace;
@@ -168,7 +167,7 @@ std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout
             colorSpace = GS_GREY;
             break;
         case PHOTOMETRIC_PALETTE:
-            if (layout.bits <= 8 && layout.samples == 1) {
+            if (layout.bits <= 8) {
                 colorSpace = GS_INDEXED;
             }
             break;
@@ -211,6 +210,42 @@ Bytes paletteOf(const TiffFile& file, int bits) {
         }
     }
     return palette;
+}
+
+// Whether a PDF can hold the samples as they are stored.
+bool isPlain(const Layout& layout, GS_ColorSpace colorSpace) {
+    const bool isSmall = layout.bits == 1 || layout.bits == 2 || layout.bits == 4;
+    return layout.samples == 1 ? isSmall || layout.bits == 8 || layout.bits == 16
+                               : colorSpace != GS_INDEXED && (layout.bits == 8 || layout.bits == 16);
+}
+
+// Widens a row of samples of any depth to 8 or 16 bits. With a palette, colours take the place of indices.
+void widen(const std::uint8_t* row, int columns, const Layout& layout, int wideBits, ByteView palette,
+           Bytes& wide) {
+    const std::uint32_t largest = (1U << layout.bits) - 1;
+    const std::uint32_t wideLargest = (1U << wideBits) - 1;
+    wide.clear();
+    std::uint32_t ahead = 0;
+    int aheadBits = 0;
+    for (int column = 0; column < columns; ++column) {
+        for (int i = 0; i < layout.samples; ++i) {
+            for (; aheadBits < layout.bits; aheadBits += 8) {
+                ahead = ahead << 8 | *row++;
+            }
+            aheadBits -= layout.bits;
+            const std::uint32_t value = ahead >> aheadBits & largest;
+            if (i == 0 && !palette.empty()) {
+                const ByteView color = palette.subspan(std::size_t{3} * value, 3);
+                wide.insert(wide.end(), color.begin(), color.end());
+                continue;
+            }
+            const std::uint32_t sample = (value * wideLargest + largest / 2) / largest;
+            if (wideBits == 16) {
+                wide.push_back(static_cast<std::uint8_t>(sample >> 8));
+            }
+            wide.push_back(static_cast<std::uint8_t>(sample));
+        }
+    }
 }
 
 void setLab(const TiffFile& file, Picture& picture) {
@@ -274,23 +309,35 @@ void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, c
 }
 
 void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit, Picture& picture) {
-    picture.bits = layout.bits;
+    const bool widens = !isPlain(layout, picture.colorSpace);
+    picture.bits = !widens ? layout.bits : layout.bits <= 8 ? 8 : 16;
     picture.zeroIsWhite = layout.photometric == PHOTOMETRIC_MINISWHITE;
-    setSize(picture, picture.columns, picture.rows, layout.bits * layout.samples, limit);
-    if (picture.colorSpace == GS_INDEXED) {
-        picture.palette = paletteOf(file, layout.bits);
-    }
-    const int colors = componentsOf(picture.colorSpace);
+    Bytes palette = picture.colorSpace == GS_INDEXED ? paletteOf(file, layout.bits) : Bytes();
     PointLayout points{layout.samples};
+    if (widens && !palette.empty()) {
+        picture.colorSpace = GS_RGB;
+        points.samples += 2;
+    } else {
+        picture.palette = std::move(palette);
+        palette.clear();
+    }
+    setSize(picture, picture.columns, picture.rows, picture.bits * points.samples, limit);
+    const int colors = componentsOf(picture.colorSpace);
     points.swapsBytes = layout.bits == 16 && std::endian::native == std::endian::little;
     const auto alpha = std::find_if(layout.extras.begin(), layout.extras.end(),
                                     [](auto kind) { return kind != EXTRASAMPLE_UNSPECIFIED; });
     if (alpha != layout.extras.end()) {
         points.alpha = colors + static_cast<int>(alpha - layout.extras.begin());
-        points.divides = *alpha == EXTRASAMPLE_ASSOCALPHA;
+        points.divides = *alpha == EXTRASAMPLE_ASSOCALPHA && palette.empty();
     }
+    Bytes wide;
     eachRow(file, picture, rowBytes(picture.columns, layout.bits * layout.samples),
-            [&](const std::uint8_t* row) { appendRow(picture, row, points); });
+            [&](const std::uint8_t* row) {
+                if (widens) {
+                    widen(row, picture.columns, layout, picture.bits, palette, wide);
+                }
+                appendRow(picture, widens ? wide.data() : row, points);
+            });
     if (picture.colorSpace == GS_LAB) {
         setLab(file, picture);
         for (std::size_t i = 0; i < picture.samples.size(); ++i) {
@@ -300,6 +347,10 @@ void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit,
 }
 
 void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
+    std::array<char, 1024> reason{};
+    if (TIFFRGBAImageOK(file.get(), reason.data()) != 1) {
+        refuse("TIFF files of this kind are not supported: " + std::string(reason.data()));
+    }
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);

@@ -3,7 +3,9 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
+#include <map>
 #include <sstream>
 
 #include "contents/pageContents.h"
@@ -98,6 +100,41 @@ std::string tiff(const Samples& samples, int columns, int rows, int photometric,
     return readFile(folder.file("out"));
 }
 
+// The same with samples of another depth, given as values up to 255.
+std::string tiffOfDepth(int bits, const Samples& values, int samplesPerPoint, int photometric,
+                        const std::function<void(TIFF*)>& setMore = {}) {
+    const std::size_t perRow = static_cast<std::size_t>(pictureColumns * samplesPerPoint);
+    const bool hasIndices = photometric == PHOTOMETRIC_PALETTE;
+    Samples packed;
+    for (std::size_t row = 0; row < values.size(); row += perRow) {
+        std::string digits;
+        for (std::size_t i = 0; i < perRow; ++i) {
+            const bool isIndex = hasIndices && i % static_cast<std::size_t>(samplesPerPoint) == 0;
+            const int value = values[row + i];
+            const int sample = isIndex ? value : (value * ((1 << bits) - 1) + 127) / 255;
+            for (int bit = bits; bit-- > 0;) {
+                digits += (sample >> bit & 1) != 0 ? '1' : '0';
+            }
+        }
+        digits.resize((digits.size() + 7) / 8 * 8, '0');
+        for (std::size_t i = 0; i < digits.size(); i += 8) {
+            packed.push_back(static_cast<std::uint8_t>(std::stoi(digits.substr(i, 8), nullptr, 2)));
+        }
+    }
+    return tiff(packed, pictureColumns, pictureRows, photometric, [&](TIFF* file) {
+        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, samplesPerPoint);
+        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
+        if (setMore) {
+            setMore(file);
+        }
+    });
+}
+
+void setAlpha(TIFF* file) {
+    const std::uint16_t kinds[] = {EXTRASAMPLE_UNASSALPHA};
+    TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, kinds);
+}
+
 // White, middle grey and black, each 8 points wide.
 Samples patches(const std::vector<Samples>& colors) {
     Samples samples;
@@ -151,6 +188,36 @@ TEST(Pictures, JbigInTiff) {
     }
 }
 
+TEST(Pictures, TiffSamplesOfAnyDepth) {
+    const Points colors = pointsOf(pnmPicture(3));
+    const Points greys = pointsOf(pnmPicture(1));
+    Samples grey;
+    for (std::size_t i = 0; i < greys.values.size(); i += 3) {
+        grey.push_back(greys.values[i]);
+    }
+    for (const int bits : {2, 4, 5, 10, 12, 14}) {
+        SCOPED_TRACE(bits);
+        const int tolerance = bits > 8 ? 1 : 128 / ((1 << bits) - 1) + 1;
+        EXPECT_LE(
+            differenceOf(shownBy(PicturePage(tiffOfDepth(bits, colors.values, 3, PHOTOMETRIC_RGB)).save()),
+                         colors),
+            tolerance);
+        EXPECT_LE(differenceOf(
+                      shownBy(PicturePage(tiffOfDepth(bits, grey, 1, PHOTOMETRIC_MINISBLACK)).save()), greys),
+                  tolerance);
+    }
+
+    // Others are no damaged files.
+    const std::string floats = tiff(Samples(4 * 24 * 8), 24, 8, PHOTOMETRIC_MINISBLACK, [](TIFF* file) {
+        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1);
+        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 32);
+        TIFFSetField(file, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP);
+    });
+    std::istringstream stream(floats);
+    EXPECT_EQ(qmgs::GS_Graphic(stream, 72).failure().substr(0, 45),
+              "TIFF files of this kind are not supported: So");
+}
+
 // --- transparency
 
 constexpr int ground[] = {51, 153, 255};
@@ -200,6 +267,30 @@ TEST(TransparentPictures, LetThePageShowThrough) {
                         TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, kinds);
                     });
     };
+    const Points fineAlpha = pointsOf(runPipeline({{"pamdepth", "15"}, {"pamdepth", "255"}}, pnmPicture(1)));
+    const Points greys = pointsOf(runPipeline({{"pamdepth", "15"}, {"pamdepth", "255"}}, pnmPicture(1)));
+    Samples greysWithAlpha;
+    Samples indicesWithAlpha;
+    std::map<Samples, std::uint8_t> palette;
+    for (std::size_t i = 0; i < fewColors.values.size(); i += 3) {
+        const Samples color(&fewColors.values[i], &fewColors.values[i] + 3);
+        const std::uint8_t index = palette.emplace(color, palette.size()).first->second;
+        indicesWithAlpha.insert(indicesWithAlpha.end(), {index, fineAlpha.values[i]});
+        greysWithAlpha.insert(greysWithAlpha.end(), {greys.values[i], fineAlpha.values[i]});
+    }
+    const auto paletteTiff = [&](int bits) {
+        return tiffOfDepth(bits, indicesWithAlpha, 2, PHOTOMETRIC_PALETTE, [&](TIFF* file) {
+            std::array<std::vector<std::uint16_t>, 3> map;
+            map.fill(std::vector<std::uint16_t>(std::size_t{1} << bits));
+            for (const auto& [color, index] : palette) {
+                for (std::size_t i = 0; i < 3; ++i) {
+                    map[i][index] = static_cast<std::uint16_t>(color[i] * 257);
+                }
+            }
+            TIFFSetField(file, TIFFTAG_COLORMAP, map[0].data(), map[1].data(), map[2].data());
+            setAlpha(file);
+        });
+    };
     struct Case {
         const char* name;
         std::string file;
@@ -215,6 +306,10 @@ TEST(TransparentPictures, LetThePageShowThrough) {
          coarseAlpha},
         {"TIFF", tiffWith(EXTRASAMPLE_UNASSALPHA), colors, alpha},
         {"TIFF, multiplied", tiffWith(EXTRASAMPLE_ASSOCALPHA), colors, alpha},
+        {"TIFF, palette", paletteTiff(8), fewColors, fineAlpha},
+        {"TIFF, palette of 4 bits", paletteTiff(4), fewColors, fineAlpha},
+        {"TIFF, 4 bits of grey", tiffOfDepth(4, greysWithAlpha, 2, PHOTOMETRIC_MINISBLACK, setAlpha), greys,
+         fineAlpha},
     };
     for (const Case& one : cases) {
         SCOPED_TRACE(one.name);
