@@ -64,6 +64,15 @@ bool CJKFont::charExists(char16_t unit) const {
     return isSurrogate(unit) ? hasProgram() : hasCharacter(unit);
 }
 
+int CJKFont::cidOf(char32_t character) const {
+    constexpr int halfWidthBlank = 231;  // of the Japanese collection
+    constexpr int ordinaryBlank = 1;
+    const int cid = pr_FindCid(cmap_.id, static_cast<int>(character));
+    const bool isHalfWidth =
+        character == U' ' && cid == halfWidthBlank && std::string_view(cmap_.Ordering) == "Japan1";
+    return isHalfWidth ? ordinaryBlank : cid;
+}
+
 // The character at the position as it will be shown; moves the position behind it.
 char32_t CJKFont::shownCharacter(const icu::UnicodeString& text, int& position) const {
     const auto character = static_cast<char32_t>(text.char32At(position));
@@ -82,7 +91,7 @@ PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
         const auto [known, isNew] = shown_.try_emplace(code, Shown{character, glyph, code, 0});
         Shown& shown = known->second;
         if (isNew) {
-            shown.cid = hasProgram() ? code : pr_FindCid(cmap_.id, code);
+            shown.cid = hasProgram() ? code : cidOf(character);
             shown.width = info.FS_GetCharWidth(character);
         } else if (shown.character != character && isMoreCommon(character, shown.character)) {
             shown.character = character;
@@ -119,12 +128,20 @@ void CJKFont::writeFont(const std::vector<Variant>& parameters) {
     }
     putName(*this, "/Subtype", "/Type0");
     putName(*this, "/BaseFont", getBaseFontName());
-    putName(*this, "/Encoding", "/" + cmapName_);
+    writeEncoding();
     if (hasProgram()) {
         const std::string text = toUnicode();
         fill(indirectAt<PDFStream>(*this, "/ToUnicode"),
              {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
     }
+}
+
+PDFSmartPtr<PDFDictionary> CJKFont::collectionEntry() const {
+    auto collection = makeObject<PDFDictionary>();
+    collection->put("/Registry", new PDFString(cmap_.Registry));
+    collection->put("/Ordering", new PDFString(cmap_.Ordering));
+    collection->setValue("/Supplement", cmap_.Supplement);
+    return collection;
 }
 
 void CJKFont::writeCidFont(PDFDictionary& font) {
@@ -135,11 +152,7 @@ void CJKFont::writeCidFont(PDFDictionary& font) {
         widths[shown.cid] = shown.width;
     }
     writeDescriptor(font, glyphs);
-    const auto collection = makeObject<PDFDictionary>();
-    collection->put("/Registry", new PDFString(cmap_.Registry));
-    collection->put("/Ordering", new PDFString(cmap_.Ordering));
-    collection->setValue("/Supplement", cmap_.Supplement);
-    font.put("/CIDSystemInfo", collection.get());
+    font.put("/CIDSystemInfo", collectionEntry().get());
     const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
     putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
     putName(font, "/BaseFont", getBaseFontName());
@@ -180,32 +193,64 @@ PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, in
     return result;
 }
 
+// Viewers that have no glyph for the half-width blank of Japanese fonts show a crossed box, so their ordinary
+// one takes its place. No predefined CMap has that beside the other half-width characters.
+void CJKFont::writeEncoding() {
+    const auto blank = shown_.find(u' ');
+    if (hasProgram() || blank == shown_.end() || blank->second.cid == pr_FindCid(cmap_.id, u' ')) {
+        putName(*this, "/Encoding", "/" + cmapName_);
+        return;
+    }
+    const std::string collection = std::string("/Registry (") + cmap_.Registry + ") /Ordering (" +
+                                   cmap_.Ordering + ") /Supplement " + std::to_string(cmap_.Supplement);
+    const std::string name = "/QuillMark-" + cmapName_;
+    const std::string text =
+        cmapText("/CIDSystemInfo << " + collection + " >> def\n/CMapName " + name +
+                     " def\n/CMapType 1 def\n/WMode " + std::to_string(cmap_.WMode) + " def\n",
+                 "cidchar", [](const Shown& shown) { return std::to_string(shown.cid); });
+    auto& encoding = indirectAt<PDFStream>(*this, "/Encoding");
+    fill(encoding, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    PDFDictionary& parameters = *encoding.getParam();
+    putName(parameters, "/Type", "/CMap");
+    putName(parameters, "/CMapName", name);
+    parameters.setValue("/WMode", cmap_.WMode);
+    parameters.put("/CIDSystemInfo", collectionEntry().get());
+}
+
 std::string CJKFont::toUnicode() const {
+    return cmapText(
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+        "/CMapName /Adobe-Identity-UCS def\n"
+        "/CMapType 2 def\n",
+        "bfchar", [](const Shown& shown) {
+            const icu::UnicodeString units(static_cast<UChar32>(shown.character));
+            std::string digits;
+            for (int i = 0; i < units.length(); ++i) {
+                digits += hexadecimal(units[i]);
+            }
+            return "<" + digits + ">";
+        });
+}
+
+template <typename Target>
+std::string CJKFont::cmapText(const std::string& start, const std::string& kind, Target targetOf) const {
     constexpr std::size_t mostInBlock = 100;  // the standard allows no more
     std::string text =
         "/CIDInit /ProcSet findresource begin\n"
         "12 dict begin\n"
-        "begincmap\n"
-        "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
-        "/CMapName /Adobe-Identity-UCS def\n"
-        "/CMapType 2 def\n"
-        "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
+        "begincmap\n" +
+        start + "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
     std::size_t left = shown_.size();
     std::size_t leftInBlock = 0;
     for (const auto& [code, shown] : shown_) {
         if (leftInBlock == 0) {
             leftInBlock = std::min(left, mostInBlock);
-            text += std::to_string(leftInBlock) + " beginbfchar\n";
+            text += std::to_string(leftInBlock) + " begin" + kind + "\n";
         }
-        const icu::UnicodeString units(static_cast<UChar32>(shown.character));
-        text += "<" + hexadecimal(code) + "> <";
-        for (int i = 0; i < units.length(); ++i) {
-            text += hexadecimal(units[i]);
-        }
-        text += ">\n";
+        text += "<" + hexadecimal(code) + "> " + targetOf(shown) + "\n";
         --left;
         if (--leftInBlock == 0) {
-            text += "endbfchar\n";
+            text += "end" + kind + "\n";
         }
     }
     return text +

@@ -37,8 +37,15 @@ private:
         int width = 0;
     };
     char32_t shownCharacter(const icu::UnicodeString& text, int& position) const;
+    int cidOf(char32_t character) const;  // where no program is embedded
+    PDFSmartPtr<PDFDictionary> collectionEntry() const;
     void writeCidFont(PDFDictionary& font);
+    void writeEncoding();
     std::string toUnicode() const;
+    // A CMap of the codes that were shown. `kind` is "bfchar" or "cidchar"; `targetOf` gives what a code
+    // means.
+    template <typename Target>
+    std::string cmapText(const std::string& start, const std::string& kind, Target targetOf) const;
 
     PDFSmartPtr<PDFDictionary> cidFont_;
     std::string cmapName_;

@@ -1,6 +1,6 @@
 // Fonts over several saves of one document.
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <fstream>
 
@@ -72,5 +72,23 @@ TEST(SavedFonts, AFewCharactersStaySmall) {
         ASSERT_TRUE(font);
         page.show(*font, text);
         EXPECT_LT(page.save().size() - before, limit);
+    }
+}
+
+TEST(SavedFonts, BlanksAndMissingCharactersShowNothing) {
+    const std::string blank = picture(TextPage().save(), 1);
+    for (const char16_t* const family :
+         {u"ＭＳ 明朝", u"ＭＳ ゴシック", u"IPAPMincho", u"Noto Serif CJK JP", u"Noto Sans CJK SC"}) {
+        for (const bool embed : {false, true}) {
+            SCOPED_TRACE(embed);
+            TextPage page;
+            Font* const font = page.document().createFont(family, 400, false, false, embed);
+            ASSERT_TRUE(font);
+            page.show(*font, u" \u00A0\u3000\uE000\U0001F600");
+            EXPECT_TRUE(picture(page.save(), 1) == blank);
+            // Beside other text too, and after another save.
+            page.show(*font, u"A契");
+            EXPECT_THAT(shownBy(page.save()).front(), testing::HasSubstr("A契"));
+        }
     }
 }
