@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <iterator>
 #include <vector>
 
@@ -80,6 +81,14 @@ struct Streams {
 bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
     const std::string input = options.get("in");
     std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
+    const auto placeOf = [](const std::string& path) {
+        std::error_code error;
+        return std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error);
+    };
+    // The settings may not be there yet.
+    if (std::ranges::find(files, placeOf(outputPath), placeOf) != files.end()) {
+        return true;
+    }
     files.push_back(input.empty() ? "/dev/stdin" : input);
     for (const char* option : {"embed", "x509-file", "file-path", "p12-file", "cert-file", "res-cert"}) {
         for (const std::string& value : options.getAll(option)) {

@@ -342,6 +342,9 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
         case ChainState::REVOKED_OCSP:
             return WYN_ERROR_REVOKED_OCSP;
         case ChainState::REVOCATION_UNKNOWN:
+            if (examineChain(signer, QmCertInfos(), {}, nullptr) == ChainState::UNTRUSTED) {
+                reason_ = "No server is asked about certificates below a root that isn't trusted.";
+            }
             return WYN_ERROR_REVOCATION_UNKNOWN;
         case ChainState::BROKEN:
             break;

@@ -368,9 +368,11 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
             EXPECT_EQ(readFile(path), before) << path;
         }
     }
-    const std::string added = user.stores.folder.file("MY/new.pdf");
-    EXPECT_EQ(user.run({"-sign", "-field", "-sf", "F1", "-in", in, "-out", added}).exitCode, 1);
-    EXPECT_FALSE(std::filesystem::exists(added));
+    std::filesystem::remove(own);
+    for (const std::string& added : {user.stores.folder.file("MY/new.pdf"), own}) {
+        EXPECT_EQ(user.run({"-sign", "-field", "-sf", "F1", "-in", in, "-out", added}).exitCode, 1);
+        EXPECT_FALSE(std::filesystem::exists(added));
+    }
 }
 
 // As a service runs.
