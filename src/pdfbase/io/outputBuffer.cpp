@@ -38,7 +38,7 @@ void OutputBuffer::coverRest() {
     for (std::streamoff i = size; i < rest; ++i) {
         target_->put(' ');
     }
-    *target_ << end;
+    *target_ << end << std::flush;
 }
 
 OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
@@ -50,10 +50,10 @@ OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
 
 void OutputBuffer::finish() {
     passOn();
-    if (target_) {
+    if (target_ && target_->flush()) {  // a place is only asked for when all is written
         coverRest();
     }
-    if (target_ && !target_->flush()) {
+    if (target_ && !*target_) {
         throw Failure(Failure::WRITING, "wrong write!");
     }
 }
