@@ -26,7 +26,6 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsFree);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetErrorHandlerExtR);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetMaxSingleMemAlloc);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetWarningHandlerExtR);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFRGBAImageOK);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadRGBAImageOriented);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadScanline);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadTile);
@@ -67,6 +66,9 @@ public:
     // Some decoders only complain and go on with rows that they made up.
     void check(bool succeeded) const {
         if (!succeeded || !error_.empty()) {
+            if (error_.starts_with("Sorry")) {  // so begins what libtiff says of sound files
+                refuse("TIFF files of this kind are not supported: " + error_);
+            }
             refuse("The TIFF file is damaged: " + (error_.empty() ? "it cannot be read" : error_));
         }
     }
@@ -347,10 +349,6 @@ void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit,
 }
 
 void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
-    std::array<char, 1024> reason{};
-    if (TIFFRGBAImageOK(file.get(), reason.data()) != 1) {
-        refuse("TIFF files of this kind are not supported: " + std::string(reason.data()));
-    }
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
