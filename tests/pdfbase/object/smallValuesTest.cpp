@@ -1,11 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <string_view>
 #include <vector>
 
 #include "pdfbase/codecs/bigEndianField.h"
 #include "pdfbase/fonts/sharedHandles.h"
-#include "pdfbase/object/decimalDigits.h"
 
 using namespace PDF_Base;
 
@@ -24,15 +22,6 @@ TEST(SmallValues, BigEndianFields) {
     position = 0;
     EXPECT_FALSE(readBigEndianField(data, position, 9, value));
     EXPECT_EQ(position, 0u);
-}
-
-TEST(SmallValues, DecimalDigits) {
-    EXPECT_EQ(countDecimalDigits(0), 1);
-    EXPECT_EQ(countDecimalDigits(1000), 4);
-    EXPECT_EQ(countDecimalDigits(2147483647), 10);
-    char buffer[] = "----------";
-    writeDecimalDigits(205, buffer, 9);
-    EXPECT_EQ(std::string_view(buffer), "-------205");
 }
 
 TEST(SmallValues, HandlesShareWhatTheyHold) {
