@@ -21,6 +21,31 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
+// By these numbers enable(), orderByTab() and tests find the controls.
+namespace control {
+enum : int {
+    names = 1000,
+    addName = 1001,
+    deleteName = 1002,
+    notProtected = 1003,
+    byPasswords = 1004,
+    byCertificates = 1005,
+    hasUserPassword = 1017,
+    userPassword = 1007,
+    hasOwnerPassword = 1018,
+    ownerPassword = 1008,
+    permissions = 1009,
+    recipients = 1010,
+    recipientPermissions = 1011,
+    showRecipient = 1016,
+    addOthers = 1012,
+    addOwn = 1013,
+    addFiles = 1015,
+    deleteRecipients = 1014,
+    forWeb = 1006,
+};
+}  // namespace control
+
 constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kind = {
     &WynModuleImpl::getOutputNames, &WynModuleImpl::getOutputSelectName, &WynModuleImpl::setOutputSelectName,
     &WynModuleImpl::getOutputInfo,  &WynModuleImpl::setOutputInfo,       &WynModuleImpl::delOutputInfo,
@@ -66,29 +91,37 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
 
 COutputInfoPage::COutputInfoPage(WynModuleImpl& module, int position)
     : NamedPage(module, kind, position,
-                {u"Security Settings &Name:", u"セキュリティ設定の名前(&N):", 1000, 1001, 1002}) {
+                {u"Security Settings &Name:", u"セキュリティ設定の名前(&N):", control::names,
+                 control::addName, control::deleteName}) {
     page().addWidget(makeSecurityGroup(), 1);
     auto* options = new QGroupBox(text(u"Output Options", u"出力オプション"));
-    linearize_ = makeBox({1006, 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
+    linearize_ = makeBox({control::forWeb, 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
     (new QVBoxLayout(options))->addWidget(linearize_);
     page().addWidget(options);
-    orderByTab(*this, {1000, 1001, 1002, 1003, 1004, 1017, 1007, 1018, 1008, 1009, 1005, 1010, 1011, 1016,
-                       1012, 1013, 1015, 1014, 1006});
+    orderByTab(*this, {control::names, control::addName, control::deleteName, control::notProtected,
+                       control::byPasswords, control::hasUserPassword, control::userPassword,
+                       control::hasOwnerPassword, control::ownerPassword, control::permissions,
+                       control::byCertificates, control::recipients, control::recipientPermissions,
+                       control::showRecipient, control::addOthers, control::addOwn, control::addFiles,
+                       control::deleteRecipients, control::forWeb});
     connectButtons();
 }
 
 QWidget* COutputInfoPage::makeSecurityGroup() {
     auto* group = new QGroupBox(text(u"Security", u"セキュリティ"));
     auto* layout = new QVBoxLayout(group);
-    none_ = named(1003, new QRadioButton(text(u"No Encr&yption", u"暗号化しない(&Y)")));
-    passwords_ = named(1004, new QRadioButton(text(u"&Password Encryption", u"パスワードで暗号化(&P)")));
-    certificates_ = named(1005, new QRadioButton(text(u"&Certificate Encryption", u"証明書で暗号化(&C)")));
-    hasUserPassword_ = makeBox({1017, 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
-    hasOwnerPassword_ =
-        makeBox({1018, 0, u"Password to c&hange permission settings:", u"権限を変更するパスワード(&H):"});
-    userPassword_ = named(1007, new QLineEdit);
-    ownerPassword_ = named(1008, new QLineEdit);
-    list_ = named(1010, new QListWidget);
+    none_ = named(control::notProtected, new QRadioButton(text(u"No Encr&yption", u"暗号化しない(&Y)")));
+    passwords_ = named(control::byPasswords,
+                       new QRadioButton(text(u"&Password Encryption", u"パスワードで暗号化(&P)")));
+    certificates_ = named(control::byCertificates,
+                          new QRadioButton(text(u"&Certificate Encryption", u"証明書で暗号化(&C)")));
+    hasUserPassword_ = makeBox(
+        {control::hasUserPassword, 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
+    hasOwnerPassword_ = makeBox({control::hasOwnerPassword, 0, u"Password to c&hange permission settings:",
+                                 u"権限を変更するパスワード(&H):"});
+    userPassword_ = named(control::userPassword, new QLineEdit);
+    ownerPassword_ = named(control::ownerPassword, new QLineEdit);
+    list_ = named(control::recipients, new QListWidget);
     list_->setAccessibleName(text(u"Recipients", u"宛先"));
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list_->setTextElideMode(Qt::ElideNone);
@@ -114,19 +147,21 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
         passwords->addWidget(box, row, 0);
         passwords->addWidget(field, row, 1);
     }
-    passwords->addWidget(makeButton(1009, u"Pe&rmissions...", u"権限(&R)..."), passwords->rowCount() - 1, 2);
+    passwords->addWidget(makeButton(control::permissions, u"Pe&rmissions...", u"権限(&R)..."),
+                         passwords->rowCount() - 1, 2);
     below(passwords, 0);
 
     layout->addWidget(certificates_);
     auto* recipients = new QVBoxLayout;
     recipients->addWidget(list_, 1);
     auto* buttons = new QGridLayout;
-    buttons->addWidget(makeButton(1011, u"Per&missions...", u"権限(&M)..."), 0, 0);
-    buttons->addWidget(makeButton(1016, u"&Show Details...", u"詳細表示(&S)..."), 0, 1);
-    buttons->addWidget(makeButton(1012, u"&Other person's Cert...", u"ほかの人の証明書(&O)..."), 1, 0);
-    buttons->addWidget(makeButton(1013, u"P&ersonal Cert...", u"自分の証明書(&E)..."), 1, 1);
-    buttons->addWidget(makeButton(1015, u"&File...", u"ファイル(&F)..."), 1, 2);
-    buttons->addWidget(makeButton(1014, u"De&lete", u"削除(&L)"), 1, 3);
+    buttons->addWidget(makeButton(control::recipientPermissions, u"Per&missions...", u"権限(&M)..."), 0, 0);
+    buttons->addWidget(makeButton(control::showRecipient, u"&Show Details...", u"詳細表示(&S)..."), 0, 1);
+    buttons->addWidget(makeButton(control::addOthers, u"&Other person's Cert...", u"ほかの人の証明書(&O)..."),
+                       1, 0);
+    buttons->addWidget(makeButton(control::addOwn, u"P&ersonal Cert...", u"自分の証明書(&E)..."), 1, 1);
+    buttons->addWidget(makeButton(control::addFiles, u"&File...", u"ファイル(&F)..."), 1, 2);
+    buttons->addWidget(makeButton(control::deleteRecipients, u"De&lete", u"削除(&L)"), 1, 3);
     buttons->setColumnStretch(4, 1);
     recipients->addLayout(buttons);
     below(recipients, 1);
@@ -138,22 +173,23 @@ void COutputInfoPage::connectButtons() {
         connect(findChild<QAbstractButton*>(QStringLiteral("id%1").arg(id)), &QAbstractButton::clicked, this,
                 press);
     };
-    for (const int id : {1003, 1004, 1017, 1018}) {
+    for (const int id :
+         {control::notProtected, control::byPasswords, control::hasUserPassword, control::hasOwnerPassword}) {
         onPress(id, [this] { updateControls(); });
     }
-    onPress(1005, [this] {
+    onPress(control::byCertificates, [this] {
         updateControls();
         if (recipients_.empty()) {
             addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK);
         }
     });
-    onPress(1009, [this] { editPermissions(); });
-    onPress(1011, [this] { editRecipientPermissions(); });
-    onPress(1016, [this] { showRecipient(); });
-    onPress(1012, [this] { addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK); });
-    onPress(1013, [this] { addFromStore(SELECT_OWN_RECIPIENT, STORE_PERSONAL); });
-    onPress(1015, [this] { addFromFiles(); });
-    onPress(1014, [this] { deleteRecipients(); });
+    onPress(control::permissions, [this] { editPermissions(); });
+    onPress(control::recipientPermissions, [this] { editRecipientPermissions(); });
+    onPress(control::showRecipient, [this] { showRecipient(); });
+    onPress(control::addOthers, [this] { addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK); });
+    onPress(control::addOwn, [this] { addFromStore(SELECT_OWN_RECIPIENT, STORE_PERSONAL); });
+    onPress(control::addFiles, [this] { addFromFiles(); });
+    onPress(control::deleteRecipients, [this] { deleteRecipients(); });
     connect(list_, &QListWidget::itemSelectionChanged, this, [this] { updateControls(); });
     connect(list_, &QListWidget::itemDoubleClicked, this, [this] { showRecipient(); });
 }
@@ -199,12 +235,14 @@ void COutputInfoPage::updateControls() {
     const bool hasPasswords = passwords_->isChecked();
     const bool hasRecipients = certificates_->isChecked();
     const std::size_t selected = selectedRecipients().size();
-    enable(*this, {1017, 1018}, hasPasswords);
-    enable(*this, {1007}, hasPasswords && hasUserPassword_->isChecked());
-    enable(*this, {1008, 1009}, hasPasswords && hasOwnerPassword_->isChecked());
-    enable(*this, {1010, 1012, 1013, 1015}, hasRecipients);
-    enable(*this, {1011, 1014}, hasRecipients && selected > 0);
-    enable(*this, {1016}, hasRecipients && selected == 1);
+    enable(*this, {control::hasUserPassword, control::hasOwnerPassword}, hasPasswords);
+    enable(*this, {control::userPassword}, hasPasswords && hasUserPassword_->isChecked());
+    enable(*this, {control::ownerPassword, control::permissions},
+           hasPasswords && hasOwnerPassword_->isChecked());
+    enable(*this, {control::recipients, control::addOthers, control::addOwn, control::addFiles},
+           hasRecipients);
+    enable(*this, {control::recipientPermissions, control::deleteRecipients}, hasRecipients && selected > 0);
+    enable(*this, {control::showRecipient}, hasRecipients && selected == 1);
 }
 
 // --- recipients
