@@ -14,14 +14,12 @@ using namespace PDF_Base;
 
 namespace {
 
-constexpr int longestPassword = 32;
-
 void putPassword(unsigned char (&field)[33], const char* bytes, unsigned length) {
-    std::copy_n(bytes, std::min<unsigned>(length, longestPassword), field);
+    std::copy_n(bytes, std::min<std::size_t>(length, PdfCommon::PassWordTD::limit), field);
 }
 
 unsigned passwordLength(const unsigned char (&field)[33]) {
-    return static_cast<unsigned>(strnlen(reinterpret_cast<const char*>(field), longestPassword));
+    return static_cast<unsigned>(strnlen(reinterpret_cast<const char*>(field), PdfCommon::PassWordTD::limit));
 }
 
 }  // namespace

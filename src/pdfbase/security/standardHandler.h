@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "pdfbase/export.h"
+#include "pdfcommon/protection.h"
 
 namespace PDF_Base {
 
@@ -22,7 +23,7 @@ struct PasswordEntries {
     bool encryptMetadata = true;
 };
 
-inline constexpr std::size_t passwordLimit = 32;
+inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
 // The file key that belongs to a user password, whether or not it is the document's.
 PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_view userPassword);

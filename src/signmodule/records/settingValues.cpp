@@ -5,12 +5,15 @@
 #include <memory>
 #include <tuple>
 
+#include "pdfcommon/protection.h"
 #include "platform/textEncoding.h"
 #include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 
 namespace {
+
+static_assert(WYN_PASSWORD_BYTES == PdfCommon::PassWordTD::limit);
 
 void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
     const std::string bytes = narrowOf(text);
