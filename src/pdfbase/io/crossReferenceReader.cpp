@@ -164,8 +164,7 @@ void CrossReferenceReader::keepTrailer(const PDFSmartPtr<PDFDictionary>& diction
     SourceState& source = document_.source;
     for (const auto& [name, value] : dictionary->entries()) {
         const bool leadsOn = name == "/Prev" || name == "/XRefStm";
-        source.hasDoubtfulSections |=
-            name.find('#') != std::string::npos || (leadsOn && !integerIn(value.get()));
+        source.hasDoubtfulSections |= hidesLetters(name) || (leadsOn && !integerIn(value.get()));
     }
     if (source.trailer->size() == 0) {
         source.trailer = dictionary;

@@ -19,6 +19,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "platform/hexText.h"
+#include "platform/inflater.h"
 
 namespace PDF_Base {
 
@@ -153,7 +154,7 @@ public:
             extents.push_back(extent);
             return;
         }
-        const auto [lengths, isOrderly] = passDictionary();
+        const auto [lengths, isOrderly, filters] = passDictionary();
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
         if (!isOrderly) {
@@ -161,8 +162,16 @@ public:
         } else if (readToken(cursor_).find("stream") != std::string::npos) {
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
+            std::optional<std::int64_t> compressedEnd;
             for (const Length& length : lengths) {
-                extents.push_back({position, endOfContent(content + length.value), length.statedAt});
+                std::int64_t end = content + length.value;
+                if (!isEndOfContent(end)) {
+                    if (!compressedEnd) {
+                        compressedEnd = filters == 1 ? endOfCompressed(start, content) : 0;
+                    }
+                    end = *compressedEnd > 0 ? *compressedEnd : endOfContent(end);
+                }
+                extents.push_back({position, end, length.statedAt});
             }
             if (!lengths.empty()) {
                 return;
@@ -172,9 +181,9 @@ public:
         extents.push_back(extent);
     }
 
-    // A table of cross references for those who count 20 bytes a row, whatever they are.
+    // A table of cross references for those who count the bytes of its rows, whatever they are.
     std::optional<Extent> readTable(std::int64_t position) {
-        constexpr std::int64_t rowLength = 20, mostRows = std::int64_t(1) << 40;
+        constexpr std::int64_t mostRows = std::int64_t(1) << 40;
         Extent extent{position};
         cursor_.seek(std::max<std::int64_t>(position - 5, 0));
         const bool isStart = cursor_.peek() == 't';  // "startxref": one number, then a comment
@@ -186,7 +195,7 @@ public:
             }
             const std::int64_t rows = std::clamp<std::int64_t>(readInteger(cursor_).value_or(0), 0, mostRows);
             skipSpace(cursor_);
-            extent.end = cursor_.position() + rowLength * rows;
+            extent.end = cursor_.position() + rowLength(rows) * rows;
             cursor_.seek(extent.end);
             --budget_;
         }
@@ -205,9 +214,25 @@ private:
         std::int64_t statedAt;  // 0 in the dictionary itself
     };
 
+    // 20 by the standard. Where every row ends after 19, nobody can read them by twenties.
+    std::int64_t rowLength(std::int64_t rows) {
+        constexpr std::int64_t shorter = 19;
+        const PositionGuard guard(cursor_);
+        const std::int64_t start = cursor_.position();
+        for (std::int64_t row = 0; row < rows; ++row) {
+            cursor_.seek(start + row * shorter + shorter - 1);
+            if (!cursor_.skip('\n') || isWhite(static_cast<unsigned char>(cursor_.peek()))) {
+                return shorter + 1;
+            }
+            budget_ -= shorter;
+        }
+        return shorter;
+    }
+
     struct DictionaryText {
         std::vector<Length> lengths;
         bool isOrderly = true;
+        int filters = 0;  // entries that some reader takes for /Filter
     };
 
     // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
@@ -251,6 +276,7 @@ private:
                 wantsValue = false;
                 continue;
             }
+            found.filters += isReadAs(token, "/Filter") ? 1 : 0;
             wantsValue = isKey;
         }
         return found;
@@ -267,13 +293,50 @@ private:
         budget_ -= cursor_.position() - start;
     }
 
+    bool isEndOfContent(std::int64_t position) {
+        cursor_.seek(position);
+        return readToken(cursor_) == "endstream";
+    }
+
+    // Compressed data say themselves where they end, and what follows them changes nothing, whatever length
+    // is stated. 0 where a reader may see something else in them.
+    std::int64_t endOfCompressed(std::int64_t dictionaryStart, std::int64_t content) {
+        cursor_.seek(dictionaryStart);
+        const auto object = readFileObject(cursor_, &document_);
+        auto* const dictionary = objectAs<PDFDictionary>(object.get());
+        PDFObject* filter = dictionary ? dictionary->getValueOf("/Filter") : nullptr;
+        if (const auto* const chain = objectAs<PDFObjectArray>(filter)) {
+            filter = chain->elements.empty() ? nullptr : chain->elements.front().get();
+        }
+        const auto* const name = objectAs<PDFName>(filter);
+        skipSpace(cursor_);
+        const bool isPlain = readToken(cursor_) == "stream" && (cursor_.skip('\r'), cursor_.skip('\n')) &&
+                             cursor_.position() == content;
+        if (!name || name->text() != "/FlateDecode" || !isPlain || isReadOtherwise(*dictionary) ||
+            document_.getDocImpl()->source.encrypted) {
+            return 0;
+        }
+        constexpr std::int64_t quickness = 32;  // beside reading tokens
+        quillmark::Inflater inflater(
+            quillmark::Inflater::Format::ZLIB,
+            static_cast<std::uint64_t>(std::max<std::int64_t>(budget_, 0) * quickness));
+        std::int64_t end = content;
+        std::istream& file = *document_.getIstream();
+        const bool isWhole = readRange(file, content, lengthOf(file) - content, [&](std::string_view block) {
+            inflater.give({reinterpret_cast<const std::uint8_t*>(block.data()), block.size()});
+            for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
+                budget_ -= static_cast<std::int64_t>(piece.size()) / quickness;
+            }
+            end += static_cast<std::int64_t>(block.size() - inflater.rest().size());
+            return inflater.state() == quillmark::Inflater::State::HUNGRY;
+        });
+        return !isWhole && inflater.state() == quillmark::Inflater::State::END ? end : 0;
+    }
+
     // Where "endstream" doesn't follow, readers search for it, as far as that may be.
     std::int64_t endOfContent(std::int64_t stated) {
         cursor_.seek(stated);
         std::string token = readToken(cursor_);
-        if (token == "endstream") {
-            return stated;
-        }
         while (!token.empty() && token != "endstream" && hasTime()) {
             const std::int64_t before = cursor_.position();
             token = readToken(cursor_);
@@ -419,10 +482,21 @@ bool isReadAs(std::string name, std::string_view meant) {
     return quillmark::withoutEscapes(name) == meant;
 }
 
+bool hidesLetters(std::string_view name) {
+    for (std::size_t at = name.find('#'); at != std::string_view::npos; at = name.find('#', at + 1)) {
+        const auto bytes = quillmark::bytesOfHex(name.substr(at + 1, 2));
+        const int c = bytes && bytes->size() == 1 ? bytes->front() : 0;
+        if (isDecimalDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')) {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool isReadOtherwise(PDFDictionary& stream) {
     const auto isOdd = [](const auto& entry) {
-        return entry.first == "/F" || entry.first == "/DP" ||
-               entry.first.find_first_of("#\x80\xFF") != std::string::npos;
+        return entry.first == "/F" || entry.first == "/DP" || hidesLetters(entry.first) ||
+               entry.first.find_first_of("\x80\xFF") != std::string::npos;
     };
     const auto hasOdd = [&](PDFObject* value) {
         const auto* const dictionary = followed<PDFDictionary>(value);

@@ -13,6 +13,11 @@ namespace PDF_Base {
 // "/L#65ngth" is "/Length", or end it earlier.
 bool isReadAs(std::string name, std::string_view meant);
 
+// Whether escapes in the name stand for letters or digits, of which all names consist that matter to a
+// reader. Nobody needs that to write one; other escapes are honest, and before PDF 1.2 "#" is a character
+// like others.
+bool hidesLetters(std::string_view name);
+
 // Whether other readers may decode this stream in another way: they undo escapes, and know short names of the
 // entries for filters.
 bool isReadOtherwise(PDFDictionary& stream);

@@ -256,6 +256,14 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // The page's contents are longer than they look, to all readers or to some.
     const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>";
     const std::string unseen = "4%\n+0 obj<<" + longer + data;
+    const std::string compressed("\170\234\063\120\110\347\002\000\001\374\000\302", 12);
+    const auto table = [](int rows, const std::string& lastRow) {
+        std::string text = "\nendobj\nxref\n0 " + std::to_string(rows) + "\n";
+        for (int row = 1; row < rows; ++row) {
+            text += "0000000000 65535 f\n";
+        }
+        return text + lastRow + "trailer<<>>";
+    };
     const struct {
         std::string contents;
         int verdict = WYN_VERIFY_INVALID;
@@ -289,6 +297,19 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"<</Length 2>>" + data + "\nendobj\nxref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
         {"<</Length 2>>" + data + "\nendobj\nstartxref\n0 1000\n"},
         {"<</Length 2>>" + data + "\nendobj\nstartxref\n9\n%%EOF\n1000 0 obj null endobj", WYN_VERIFY_VALID},
+        // Where all rows are a byte too short, none can.
+        {"<</Length 2>>" + data + table(2000, "0000000000 65535 f\n"), WYN_VERIFY_VALID},
+        {"<</Length 2>>" + data + table(2000, "0000000000 65535 f \n")},
+        // Compressed data end by themselves, whatever length is stated.
+        {"<</Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream", WYN_VERIFY_VALID},
+        {"<</Filter[/FlateDecode/ASCIIHexDecode]" + longer + "stream\r\n" + compressed + "\nendstream",
+         WYN_VERIFY_VALID},
+        {"<</Filter[/ASCIIHexDecode/FlateDecode]" + longer + "stream\n" + compressed + "\nendstream"},
+        {"<</Filter/ASCIIHexDecode/Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream"},
+        {"<</F#69lter/ASCIIHexDecode/Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream"},
+        {"<</Filter/FlateDecode" + longer + "stream \n" + compressed + "\nendstream"},
+        {"<</Filter/FlateDecode" + longer + "stream\n" + compressed.substr(0, 8) + "\nendstream"},
+        {"<</Length 2>>" + data, WYN_VERIFY_VALID, "/Order#9 1/Sent#20by 2"},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/Pr#65v 9"},
         {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/XRefStm 9.0"},
     };
