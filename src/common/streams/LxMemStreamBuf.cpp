@@ -174,28 +174,15 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
 }
 
 std::streamsize LxMemStreamBuf::xsgetn(char* target, std::streamsize size) {
-    std::streamsize done = 0;
-    while (done < size) {
-        if (gptr() == egptr()) {
-            // What arrived before a gap is still handed out.
-            try {
-                if (underflow() == traits_type::eof()) {
-                    break;
-                }
-            } catch (const ios_base::failure&) {
-                if (done == 0 || !stream_) {
-                    throw;
-                }
-                noteBrokenRead(*stream_);
-                break;
-            }
+    return readUpToFailure(stream_, size, [&](std::streamsize done) {
+        if (gptr() == egptr() && traits_type::eq_int_type(underflow(), traits_type::eof())) {
+            return std::streamsize{0};
         }
         const std::streamsize part = std::min<std::streamsize>(size - done, egptr() - gptr());
         std::copy_n(gptr(), part, target + done);
         gbump(static_cast<int>(part));
-        done += part;
-    }
-    return done;
+        return part;
+    });
 }
 
 LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {

@@ -37,36 +37,23 @@ PieceStreamBuf::int_type PieceStreamBuf::underflow() {
 }
 
 std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
-    std::streamsize done = 0;
-    while (done < size) {
+    return readUpToFailure(stream_, size, [&](std::streamsize done) {
+        std::streamsize direct = 0;
         if (gptr() == egptr()) {
-            try {
-                std::span<const std::uint8_t> piece = nextPiece();
-                if (piece.empty()) {
-                    break;
-                }
-                // Straight to the target, but for what may be put back.
-                const auto direct = std::min<std::streamsize>(size - done, std::ssize(piece)) - putbackSize;
-                if (direct > 0) {
-                    std::memcpy(target + done, piece.data(), static_cast<std::size_t>(direct));
-                    done += direct;
-                    piece = piece.subspan(static_cast<std::size_t>(direct));
-                }
-                show(piece);
-            } catch (...) {
-                if (done == 0 || !stream_) {
-                    throw;
-                }
-                noteBrokenRead(*stream_);
-                break;
+            const std::span<const std::uint8_t> piece = nextPiece();
+            if (piece.empty()) {
+                return direct;
             }
+            // Straight to the target, but for what may be put back.
+            direct = std::max<std::streamsize>(std::min(size - done, std::ssize(piece)) - putbackSize, 0);
+            std::memcpy(target + done, piece.data(), static_cast<std::size_t>(direct));
+            show(piece.subspan(static_cast<std::size_t>(direct)));
         }
-        const std::streamsize part = std::min<std::streamsize>(size - done, egptr() - gptr());
-        std::copy_n(gptr(), part, target + done);
+        const std::streamsize part = std::min<std::streamsize>(size - done - direct, egptr() - gptr());
+        std::copy_n(gptr(), part, target + done + direct);
         gbump(static_cast<int>(part));
-        done += part;
-    }
-    return done;
+        return direct + part;
+    });
 }
 
 }  // namespace TrelCommon

@@ -20,14 +20,27 @@ inline std::streamsize readSome(std::istream& in, char* target, std::size_t size
     return in.gcount();
 }
 
-// For a buffer whose source failed in the middle of a long read. istream::read() would forget the good bytes
-// if an exception left the buffer, and take a short count alone for the end.
-inline void noteBrokenRead(std::ios& stream) {
+// The xsgetn() of a buffer for `stream`. Each `step(done)` hands out some more bytes and gives their number,
+// 0 at the end. When one throws, istream::read() would forget what the others gave, and take a short count
+// alone for the end.
+template <typename Step>
+std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step step) {
+    std::streamsize done = 0;
     try {
-        stream.setstate(std::ios_base::badbit);
-    } catch (const std::ios_base::failure&) {
-        // The stream throws by itself when it notes the short read.
+        for (std::streamsize more = 1; more > 0 && done < size; done += more) {
+            more = step(done);
+        }
+    } catch (...) {
+        if (done == 0 || !stream) {
+            throw;
+        }
+        try {
+            stream->setstate(std::ios_base::badbit);
+        } catch (const std::ios_base::failure&) {
+            // The stream throws by itself when it notes the short read.
+        }
     }
+    return done;
 }
 
 }  // namespace TrelCommon
