@@ -1,5 +1,4 @@
-// Source and settings are those of a CPDFEncryptFile. What this class takes differently is kept here until
-// the output.
+// Settings fill a request, whose arrangement is made for each output.
 
 #include "linearizer/linearizer.h"
 
@@ -13,18 +12,19 @@
 #include <string_view>
 #include <vector>
 
-#include "editing/guard/encryptFile.h"
+#include "editing/guard/callerRecords.h"
 #include "linearizer/linearization.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/fileReplacement.h"
 
 namespace PDF_Linearizer {
 
+using PDF_Base::OpenedDocument;
 using PDF_Base::PDFDocument;
 using PdfCommon::EncryptOptionTD;
-using PLEXO_ENCRYPT::CPDFEncryptFile;
 
 namespace {
 
@@ -92,42 +92,31 @@ void copyText(std::string_view text, unsigned char (&password)[33]) {
 }  // namespace
 
 struct CPDFLinearizer::Job {
-    template <typename... Access>
-    explicit Job(const char* path, Access... access) : sourcePath(path), file(path, access...) {}
-    template <typename... Access>
-    explicit Job(std::istream& source, Access... access) : file(source, access...) {}
+    template <typename Input>
+    Job(Input& input, const PDF_Base::DocumentKey& key)
+        : source(input, key, PDF_Base::OpenedFor::REWRITING, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION) {}
 
-    template <typename Input, typename... Access>
-    static std::unique_ptr<Job> open(Input& input, PDFSTATE& state, Access... access);
-    PDFSTATE state() const;
-    void applySettings();
-    std::string version() const;
+    template <typename Input>
+    static std::unique_ptr<Job> open(Input& input, PDFSTATE& state, const PDF_Base::DocumentKey& key);
+    PDFSTATE state();
     PDFLinearizeState write(std::ostream& output);
 
     std::string sourcePath;  // empty for a stream
-    CPDFEncryptFile file;
-    std::optional<Linearization> arrangement;  // that of the last output
+    OpenedDocument source;
+    std::shared_ptr<Linearization> arrangement;  // that of the last output
 
-    std::vector<PdfCommon::Recipient> recipients;
+    PDF_Base::OutputRequest request;
     bool isRequestRefused = false;
-    std::string wantedVersion;
-    unsigned firstPage = 0;
-    std::optional<PdfCommon::PDFPageLayout> layout;
-    std::optional<PdfCommon::PDFPageMode> mode;
-    std::optional<PdfCommon::ViewPreference> preference;
-    std::optional<PdfCommon::DisplayPos> position;
     bool keepsComments = false;
     bool packsObjects = false;
 };
 
-PDFSTATE CPDFLinearizer::Job::state() const {
-    switch (file.getLoadResult()) {
-        case PDF_Base::LOAD_DONE: {
-            PDFDocument& document = *file.getDocument();
-            return !document.getPage(1)      ? LINEARIZER_NOT_READABLE
-                   : document.isLinearized() ? LINEARIZER_OPEN_OPTIMIZED
-                                             : LINEARIZER_OPEN;
-        }
+PDFSTATE CPDFLinearizer::Job::state() {
+    switch (source.result()) {
+        case PDF_Base::LOAD_DONE:
+            return !source.document().getPage(1)      ? LINEARIZER_NOT_READABLE
+                   : source.document().isLinearized() ? LINEARIZER_OPEN_OPTIMIZED
+                                                      : LINEARIZER_OPEN;
         case PDF_Base::LOAD_WRONG_PASSWORD:
         case PDF_Base::LOAD_NO_MATCHING_KEY:
             return LINEARIZER_LOCKED;
@@ -138,20 +127,21 @@ PDFSTATE CPDFLinearizer::Job::state() const {
     }
 }
 
-template <typename Input, typename... Access>
+template <typename Input>
 std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDFSTATE& state,
-                                                               Access... access) {
+                                                               const PDF_Base::DocumentKey& key) {
+    constexpr bool isStream = std::is_same_v<Input, std::istream>;
     std::unique_ptr<Job> job;
     state = LINEARIZER_NOT_READABLE;
     try {
-        job = std::make_unique<Job>(input, access...);
+        job = std::make_unique<Job>(input, key);
         state = job->state();
     } catch (const PDF_Base::B_PlexaErr&) {
     } catch (const std::exception&) {
     }
     if (state == LINEARIZER_NOT_READABLE) {
         bool isUnknown = false;
-        if constexpr (std::is_same_v<Input, std::istream>) {
+        if constexpr (isStream) {
             isUnknown = hasUnknownVersion(input);
         } else {
             std::ifstream file(input, std::ios::binary);
@@ -159,7 +149,13 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
         }
         state = isUnknown ? LINEARIZER_UNSUPPORTED : state;
     }
-    return state == LINEARIZER_OPEN || state == LINEARIZER_OPEN_OPTIMIZED ? std::move(job) : nullptr;
+    if (state != LINEARIZER_OPEN && state != LINEARIZER_OPEN_OPTIMIZED) {
+        return nullptr;
+    }
+    if constexpr (!isStream) {
+        job->sourcePath = input;
+    }
+    return job;
 }
 
 namespace {
@@ -180,41 +176,52 @@ void check(const std::istream& source) {
 CPDFLinearizer::CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password,
                                unsigned int length) {
     check(path);
-    job_ = Job::open(path, state, password, length);
+    job_ = Job::open(path, state, PLEXO_ENCRYPT::keyOf(password, length));
 }
 CPDFLinearizer::CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password,
                                unsigned int length) {
     check(source);
-    job_ = Job::open(source, state, password, length);
+    job_ = Job::open(source, state, PLEXO_ENCRYPT::keyOf(password, length));
 }
 CPDFLinearizer::CPDFLinearizer(const char* path, PDFSTATE& state, CryptoHandle privateKey,
                                CryptoHandle certificate) {
     check(path);
-    job_ = Job::open(path, state, privateKey, certificate);
+    job_ = Job::open(path, state, {{}, privateKey, certificate});
 }
 CPDFLinearizer::CPDFLinearizer(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                                CryptoHandle certificate) {
     check(source);
-    job_ = Job::open(source, state, privateKey, certificate);
+    job_ = Job::open(source, state, {{}, privateKey, certificate});
 }
 CPDFLinearizer::~CPDFLinearizer() = default;
 
 // --- the source
 
 PdfCommon::PassWordTypeOU CPDFLinearizer::SetSourcePassword() const {
-    return job_ ? job_->file.SetSourcePassword() : PdfCommon::PassWordTypeOU(0);
+    return job_ ? job_->source.passwordState() : PdfCommon::PassWordTypeOU(0);
 }
 PdfCommon::PassWordTypeOU CPDFLinearizer::GetEncryptState() const {
     return SetSourcePassword();
 }
 bool CPDFLinearizer::GetSourceFileInfo(PdfCommon::SFileInfo& info) const {
-    return job_ && job_->file.GetSourceFileInfo(info);
+    if (job_) {
+        info = PLEXO_ENCRYPT::summaryOf(job_->source.document());
+    }
+    return job_ != nullptr;
 }
 bool CPDFLinearizer::GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const {
-    return job_ && job_->file.GetSourInfoDic(information);
+    if (job_) {
+        information = {};
+        information.creationDate = information.modDate = {0, 0, 0, 0, 0, 0, 0, 0, 0};
+        job_->source.document().getinfoDic(information);
+    }
+    return job_ != nullptr;
 }
 bool CPDFLinearizer::GetEncryptOption(EncryptOptionTD& option) const {
-    return job_ && job_->file.GetEncryptOption(option);
+    if (job_) {
+        option = PLEXO_ENCRYPT::securityOf(job_->source.document());
+    }
+    return job_ != nullptr;
 }
 
 bool CPDFLinearizer::GetEncryptionTD(B_EncryptionTD& encryption) const {
@@ -222,15 +229,13 @@ bool CPDFLinearizer::GetEncryptionTD(B_EncryptionTD& encryption) const {
     if (!GetEncryptOption(option)) {
         return false;
     }
-    const bool isForRecipients =
-        job_->file.getDocument()->getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;
     encryption = {};
-    encryption.denied = PdfCommon::deniedRights(
-        isForRecipients ? PDF_Base::recipientPermission(option.permissions) : option.permissions);
+    encryption.denied = job_->source.deniedRights();
     encryption.keyLength = option.keyLength;
     encryption.encryptMetadata = option.encryptMetadata > 0;
     encryption.method = option.method;
-    encryption.mode = isForRecipients ? 1 : 0;
+    encryption.mode =
+        job_->source.document().getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY ? 1 : 0;
     copyText(option.ownerPassword.text(), encryption.ownerPassword);
     copyText(option.userPassword.text(), encryption.userPassword);
     return true;
@@ -241,61 +246,57 @@ bool CPDFLinearizer::GetFirstPage(unsigned int& page) const {
         throw LINEARIZE_SOURCE_FAILED;
     }
     page = 0;
-    job_->file.GetFirstPage(page);
+    job_->source.document().getPageNo(page);
     return true;
 }
 bool CPDFLinearizer::GetPageLayout(PdfCommon::PDFPageLayout& layout) const {
     layout = PdfCommon::LAYOUT_SINGLE_PAGE;
-    return job_ && (job_->file.GetPageLayout(layout), true);
+    return job_ && (job_->source.document().getPDFPageLayout(layout), true);
 }
 bool CPDFLinearizer::GetPageMode(PdfCommon::PDFPageMode& mode) const {
     mode = PdfCommon::MODE_USE_NONE;
-    return job_ && (job_->file.GetPageMode(mode), true);
+    return job_ && (job_->source.document().getPDFPageMode(mode), true);
 }
 bool CPDFLinearizer::GetViewPrefer(PdfCommon::ViewPreference& preference) const {
     preference = {};
-    return job_ && (job_->file.GetViewPrefer(preference), true);
+    return job_ && (job_->source.document().getViewPreference(preference), true);
 }
 bool CPDFLinearizer::GetUriEntry(PdfCommon::URIEntry& entry) const {
     entry = {"", 0, 0};
-    return job_ && (job_->file.GetUriEntry(entry), true);
+    return job_ && (job_->source.document().getURIEntry(entry), true);
 }
 const char* CPDFLinearizer::getPDFUserInfo() const {
-    return job_ ? job_->file.getPDFUserInfo() : nullptr;
+    return !job_                            ? nullptr
+           : job_->request.preamble.empty() ? job_->source.document().getPDFUserInfo()
+                                            : job_->request.preamble.c_str();
 }
 
 // --- settings for the output
 
 bool CPDFLinearizer::SetDestInfoDic(const PdfCommon::PdfInfoDic& information) {
     if (job_) {
-        job_->file.SetDestInfoDic(information);
+        job_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
     }
     return job_ != nullptr;
 }
 
-bool CPDFLinearizer::SetDestEncryptOption(const EncryptOptionTD& request) {
+bool CPDFLinearizer::SetDestEncryptOption(const EncryptOptionTD& wanted) {
     if (!job_) {
         return false;
     }
-    const auto opened = job_->file.SetSourcePassword();
-    const bool isOwner = opened != PdfCommon::PASSWORD_USER && opened != PdfCommon::PASSWORD_WRONG_NO_USER;
-    const bool isForRecipients = request.forRecipients == 1;
-    const std::string_view user = request.userPassword.text();
-    const bool isUsable = isForRecipients ? request.recipients && request.recipientCount > 0
-                                          : request.forRecipients == 0 && request.keyLength >= 40 &&
-                                                request.keyLength <= 128 &&
-                                                (user.empty() || user != request.ownerPassword.text());
-    job_->isRequestRefused = !isUsable || !isOwner;
-    if (!isUsable) {
-        return false;
+    const bool isForRecipients = wanted.forRecipients == 1;
+    const std::string_view user = wanted.userPassword.text();
+    const bool isUsable = isForRecipients ? wanted.recipients && wanted.recipientCount > 0
+                                          : wanted.forRecipients == 0 && wanted.keyLength >= 40 &&
+                                                wanted.keyLength <= 128 &&
+                                                (user.empty() || user != wanted.ownerPassword.text());
+    EncryptOptionTD request = wanted;
+    const bool isKnown = PLEXO_ENCRYPT::keepPasswords(request, job_->source.document());
+    job_->isRequestRefused = !isUsable || !isKnown || !job_->source.isOpenedByOwner();
+    if (isUsable) {
+        job_->request.protection = PLEXO_ENCRYPT::protectionFor(request);
     }
-    EncryptOptionTD kept = request;
-    if (isForRecipients) {
-        job_->recipients.assign(request.recipients, request.recipients + request.recipientCount);
-        kept.recipients = job_->recipients.data();
-    }
-    job_->file.SetDestEncryptOption(kept);
-    return true;
+    return isUsable;
 }
 
 bool CPDFLinearizer::SetEncryptionTD(const B_EncryptionTD& request) {
@@ -324,35 +325,41 @@ bool CPDFLinearizer::SetEncryptionTD(const B_EncryptionTD& request) {
 
 void CPDFLinearizer::reservePKIEncryption() {
     if (job_) {
-        job_->file.keepSourceProtection();
+        job_->request.protection.reset();
         job_->isRequestRefused = false;
     }
 }
 
 bool CPDFLinearizer::SetFirstPage(unsigned int page) {
     if (job_) {
-        job_->firstPage = page;
+        job_->request.view.firstPage = page == 0 ? std::nullopt : std::optional(static_cast<int>(page));
     }
     return job_ != nullptr;
 }
+
+// What a viewer does anyway needs no entry, unless there is one.
 void CPDFLinearizer::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
+    PdfCommon::PDFPageLayout old;
     if (job_) {
-        job_->layout = layout;
+        const bool isSaid =
+            layout != PdfCommon::LAYOUT_SINGLE_PAGE || job_->source.document().getPDFPageLayout(old);
+        job_->request.view.pageLayout = isSaid ? std::optional(layout) : std::nullopt;
     }
 }
 void CPDFLinearizer::SetPageMode(const PdfCommon::PDFPageMode& mode) {
+    PdfCommon::PDFPageMode old;
     if (job_) {
-        job_->mode = mode;
+        const bool isSaid = mode != PdfCommon::MODE_USE_NONE || job_->source.document().getPDFPageMode(old);
+        job_->request.view.pageMode = isSaid ? std::optional(mode) : std::nullopt;
     }
 }
 
 bool CPDFLinearizer::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
-    const bool hasFlag = preference.hideToolbar || preference.hideMenubar || preference.hideWindowUI ||
-                         preference.fitWindow || preference.centerWindow || preference.displayDocTitle ||
-                         preference.rightToLeft;
-    const bool hasMode = preference.nonFullScreenPageMode >= 1 && preference.nonFullScreenPageMode <= 4;
+    PdfCommon::ViewPreference other = preference;
+    other.nonFullScreenPageMode -= preference.nonFullScreenPageMode == 0 ? 1 : 0;  // 0 asks for nothing here
     if (job_) {
-        job_->preference = hasFlag || hasMode ? std::optional(preference) : std::nullopt;
+        job_->request.view.preference =
+            PLEXO_ENCRYPT::saysAnything(other) ? std::optional(preference) : std::nullopt;
     }
     return true;
 }
@@ -362,21 +369,26 @@ bool CPDFLinearizer::SetDisplayPos(PdfCommon::DisplayPos* position) {
         return false;
     }
     if (job_) {
-        job_->position = position ? std::optional(*position) : std::nullopt;
+        job_->request.view.displayPosition = position ? std::optional(*position) : std::nullopt;
     }
     return true;
 }
 
 bool CPDFLinearizer::SetUriEntry(const PdfCommon::URIEntry& entry) {
-    return job_ && entry.uriLength >= 1 && entry.uriIsHex != 1 && job_->file.SetUriEntry(entry);
+    const auto uri = PLEXO_ENCRYPT::baseUriOf(entry);
+    const bool isTaken = job_ && uri && entry.uriIsHex == 0;
+    if (isTaken) {
+        job_->request.view.baseUri = uri;
+    }
+    return isTaken;
 }
 void CPDFLinearizer::SetPDFVersion(const char* header) {
     if (job_) {
-        job_->wantedVersion = CPDFEncryptFile::CheckPDFVersion(header) == 0 ? "" : header;
+        job_->request.version = PdfCommon::versionIn(header ? header : "");
     }
 }
 bool CPDFLinearizer::setPDFUserInfo(const std::string& bytes) {
-    return job_ && job_->file.setPDFUserInfo(bytes);
+    return job_ && PLEXO_ENCRYPT::setPreamble(job_->request, bytes);
 }
 void CPDFLinearizer::SetOutputCommentMode(const bool& keepsComments) {
     if (job_) {
@@ -394,58 +406,20 @@ void CPDFLinearizer::setObjectCompress(const bool& packs) {
 
 // --- the output
 
-// The one asked for, or that in which viewers know the view settings.
-std::string CPDFLinearizer::Job::version() const {
-    std::string version = wantedVersion;
-    if (layout && *layout >= PdfCommon::LAYOUT_TWO_PAGE_LEFT) {
-        version = std::max<std::string>(version, "%PDF-1.5");
-    }
-    if (mode && *mode >= PdfCommon::MODE_USE_OC) {
-        version = std::max<std::string>(version, *mode == PdfCommon::MODE_USE_OC ? "%PDF-1.5" : "%PDF-1.6");
-    }
-    return version;
-}
-
-void CPDFLinearizer::Job::applySettings() {
-    file.SetPDFVersion(version().c_str());
-    PdfCommon::PDFPageLayout oldLayout;
-    if (layout && (*layout != PdfCommon::LAYOUT_SINGLE_PAGE || file.GetPageLayout(oldLayout))) {
-        file.SetPageLayout(*layout);
-    }
-    PdfCommon::PDFPageMode oldMode;
-    if (mode && (*mode != PdfCommon::MODE_USE_NONE || file.GetPageMode(oldMode))) {
-        file.SetPageMode(*mode);
-    }
-    if (preference) {
-        file.SetViewPrefer(*preference);
-    }
-    if (position) {
-        file.SetDisplayPos(&*position);
-    }
-    if (firstPage != 0) {
-        file.SetFirstPage(firstPage);
-    }
-}
-
 PDFLinearizeState CPDFLinearizer::Job::write(std::ostream& output) {
     if (isRequestRefused) {
         return LINEARIZE_NOT_PROTECTED;
     }
-    applySettings();
-    LinearizationOptions options{.firstPage = firstPage, .packsObjects = packsObjects, .comments = {}};
+    LinearizationOptions options{.firstPage = static_cast<std::size_t>(request.view.firstPage.value_or(0)),
+                                 .packsObjects = packsObjects,
+                                 .comments = {}};
     if (keepsComments) {
-        options.comments = commentsOf(*file.getDocument()->getIstream());
+        options.comments = commentsOf(*source.document().getIstream());
     }
-    arrangement.emplace(std::move(options));
-    constexpr int ownerPasswordNeeded = 3002;
-    switch (file.DoEncryptFile(output, *arrangement)) {
-        case 0:
-            return LINEARIZE_DONE;
-        case ownerPasswordNeeded:
-            return LINEARIZE_NOT_PROTECTED;
-        default:
-            return LINEARIZE_NOT_WRITTEN;
-    }
+    arrangement = std::make_shared<Linearization>(std::move(options));
+    request.arrangement = arrangement;
+    source.document().save(output, request);
+    return LINEARIZE_DONE;
 }
 
 PDFLinearizeState CPDFLinearizer::DoLinearizePDF(std::ostream* output) {
@@ -492,7 +466,7 @@ int CPDFLinearizer::getObjectPos(const unsigned int& number, const unsigned int&
         return -1;
     }
     PDF_Base::PDFIndirect reference(number, generation, nullptr);
-    const std::int64_t position = job_->file.getDocument()->getSourceFileIndPos(&reference);
+    const std::int64_t position = job_->source.document().getSourceFileIndPos(&reference);
     return position > std::numeric_limits<int>::max() ? -1 : static_cast<int>(position);
 }
 

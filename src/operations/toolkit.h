@@ -349,8 +349,6 @@ private:
     void outputOutlineSub(std::ostream& output, const QmFileInfo& settings);
     void editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                     const QmEditItem& edits, const QmFileInfo& settings);
-    auto editWith(const QmEditItem& edits, const QmFileInfo& settings);
-    void writeEdited(EditingContext& context, std::ostream& output, const QmFileInfo& settings);
 
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;

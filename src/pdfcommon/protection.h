@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "pdfcommon/deniedRights.h"
 #include "platform/cryptoHandle.h"
@@ -71,6 +74,21 @@ struct EncryptOptionTD {
     const Recipient* recipients = nullptr;  // instead of passwords, when forRecipients is 1
     std::int32_t recipientCount = 0;
     std::int32_t forRecipients = 0;
+};
+
+// What an output is to be protected with, in place of all that its source has. As made here, it is plain.
+struct Protection {
+    std::string userPassword = {};  // 32 bytes count
+    std::string ownerPassword = {};
+    DeniedRights denied = {};
+    // In place of passwords. Nobody else can open the output, so there must be one.
+    std::optional<std::vector<Recipient>> recipients = {};
+    EncryptionMethod method = METHOD_RC4;  // from PDF 1.6 on it is AES all the same
+    bool encryptsMetadata = false;         // with AES, or for recipients; else it always is
+
+    bool isPlain() const {
+        return !recipients && userPassword.empty() && ownerPassword.empty() && denied == DeniedRights();
+    }
 };
 
 // The value of /P that grants the rights whose bits are set, in the way of this revision.

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 
 // How a viewer is to open a document.
 
@@ -53,6 +55,16 @@ struct URIEntry {
     const char* uriText = nullptr;
     std::int32_t uriLength = 0;  // in bytes
     std::int32_t uriIsHex = 0;   // 1: the bytes are hexadecimal digits
+};
+
+// What an output is to say of all this.
+struct ViewRequest {
+    std::optional<PDFPageLayout> pageLayout = {};
+    std::optional<PDFPageMode> pageMode = {};
+    std::optional<ViewPreference> preference = {};  // entries that the record doesn't know stay
+    std::optional<int> firstPage = {};              // a number that no page has changes nothing
+    std::optional<DisplayPos> displayPosition = {};
+    std::optional<std::string> baseUri = {};
 };
 
 }  // namespace PdfCommon

@@ -10,7 +10,7 @@
 
 #include "linearizer/linearization.h"
 #include "pdfbase/codecs/filterChain.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/textEncoding.h"
@@ -67,11 +67,12 @@ void decodeStreams(PDF_Base::PDFDocument& document) {
 }
 
 void save(const std::string& from, const std::string& to, Kind kind) {
-    PDF_Base::PDFDocument document;
-    document.acceptLaterVersions();
-    if (const int result = document.load(from.c_str()); result != PDF_Base::LOAD_DONE) {
-        throw std::runtime_error("load " + std::to_string(result));
+    const auto use = kind == UPDATE ? PDF_Base::OpenedFor::UPDATING : PDF_Base::OpenedFor::REWRITING;
+    const PDF_Base::OpenedDocument opened(from.c_str(), {}, use);
+    if (!opened.isOpen()) {
+        throw std::runtime_error("load " + std::to_string(opened.result()));
     }
+    PDF_Base::PDFDocument& document = opened.document();
     if (kind == UPDATE) {
         const auto information = std::make_unique<PDF_Base::InfoDic>();
         document.getinfoDic(*information);

@@ -6,19 +6,16 @@
 #include <string>
 
 #include "editing/guard/export.h"
-#include "pdfcommon/documentInformation.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfcommon/sourceSummary.h"
-#include "pdfcommon/viewSettings.h"
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {
-class FileArrangement;
+class OpenedDocument;
 class PDFDocument;
 }  // namespace PDF_Base
 
 namespace PLEXO_ENCRYPT {
-
-struct CSourFile;
 
 // Writes a document anew with other information, view settings and protection. What isn't set stays as it is
 // in the source. The whole file is rewritten, which ends the validity of its signatures.
@@ -34,12 +31,12 @@ public:
     // The key and certificate of a recipient, for documents that are encrypted for certificates.
     CPDFEncryptFile(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFEncryptFile(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
+    // For a document that is open already.
+    explicit CPDFEncryptFile(std::shared_ptr<PDF_Base::OpenedDocument> source);
 
     // --- the source. False, 0 or null without a document.
 
-    int getLoadResult() const { return loadResult_; }  // a PDF_Base::B_LoadResult
-    // For whoever writes the document in another way; null also when it needs another password. It belongs to
-    // this object and its copies.
+    // Null also when it needs another password. It belongs to this object and its copies.
     PDF_Base::PDFDocument* getDocument() const;
     // Which password opened it; only this is known of a document that needs another password.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
@@ -71,17 +68,14 @@ public:
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     void SetPDFVersion(const char* header);  // "%PDF-1.5"; a source of a higher version keeps its own
     const char* GetPDFVersion() const;
-    bool setPDFUserInfo(const std::string& bytes);  // takes effect at once
+    bool setPDFUserInfo(const std::string& bytes);
 
     // Replaces the protection. Whether the output will be encrypted: not without passwords when all rights
     // are granted. An owner's password that equals the user's is dropped.
-    // Recipients must stay valid until the last output.
+    // The certificates of recipients must stay valid until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // The same; the permissions of later requests then are taken as ready values of /P.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
-
-    // Forgets such requests: the protection of the source stays.
-    void keepSourceProtection() { security_.reset(); }
 
     // --- the output, as often as wanted. 0, or why nothing was written: 5000 without a document, 5002 when
     // it needs another password, 3002 when the owner's password is to be kept and isn't known, 1003 when the
@@ -97,30 +91,16 @@ public:
     static const char* FindPDFVersion(const std::string& text);
 
 private:
+    int protectAsAsked(PDF_Base::OutputRequest& request) const;
     template <typename Save>
-    int writeTo(std::ostream& output, Save&& save);
-    int prepareOutput();
-    int keepSourcePasswords();
-    void applySettings() const;
+    int write(Save&& save) const;
 
-    struct BaseUri {
-        std::string text;
-        bool isHex;
-    };
-
-    int loadResult_ = 0;
-    std::shared_ptr<CSourFile> source_;  // null without a document
-
-    std::shared_ptr<const PdfCommon::PdfInfoDic> information_;
-    std::optional<PdfCommon::DisplayPos> displayPosition_;
+    std::shared_ptr<PDF_Base::OpenedDocument> source_;  // null when there is nothing to ask
+    PDF_Base::OutputRequest request_;                   // but for the protection
     std::optional<PdfCommon::EncryptOptionTD> security_;
     bool arePermissionsReady_ = false;
-    std::optional<int> firstPage_;
-    std::optional<BaseUri> uri_;
-    std::optional<PdfCommon::PDFPageLayout> pageLayout_;
-    std::optional<PdfCommon::PDFPageMode> pageMode_;
-    std::optional<PdfCommon::ViewPreference> viewPreference_;
-    std::optional<std::string> version_;
+    std::string version_;          // as it was given
+    mutable std::string uriText_;  // as handed out
 };
 
 }  // namespace PLEXO_ENCRYPT

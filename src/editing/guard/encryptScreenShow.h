@@ -7,9 +7,11 @@
 #include "pdfcommon/sourceSummary.h"
 #include "platform/cryptoHandle.h"
 
-namespace PLEXO_ENCRYPT {
+namespace PDF_Base {
+class OpenedDocument;
+}
 
-struct CSourFile;
+namespace PLEXO_ENCRYPT {
 
 // A quick look at a document: page count, password state, cipher. Copies share the document. The stream must
 // stay open as long as one of them lives.
@@ -25,7 +27,7 @@ public:
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;  // false when there is no document
 
 private:
-    std::shared_ptr<CSourFile> source_;
+    std::shared_ptr<PDF_Base::OpenedDocument> source_;
 };
 
 }  // namespace PLEXO_ENCRYPT

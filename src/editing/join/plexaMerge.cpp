@@ -1,4 +1,4 @@
-// The settings go to the new document at once; only the page to open at waits until there are pages.
+// The settings fill a request for the output. The pages come together in a new document.
 
 #include "editing/join/plexaMerge.h"
 
@@ -9,13 +9,15 @@
 #include <ostream>
 #include <vector>
 
-#include "editing/guard/outputSettings.h"
-#include "pdfbase/document/document.h"
+#include "editing/guard/callerRecords.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/page.h"
 
 namespace PLEXO_MERGE {
 
+using PDF_Base::OpenedDocument;
+using PDF_Base::OutputRequest;
 using PDF_Base::PDFDocument;
 
 namespace {
@@ -31,7 +33,7 @@ enum Result : int {
 
 struct Input {
     std::istream* stream;
-    std::unique_ptr<PDFDocument> document = {};  // null unless it opened
+    std::shared_ptr<OpenedDocument> document = {};  // null unless it opened
 };
 
 struct Selected {
@@ -66,12 +68,10 @@ struct CPlexaMerge::State {
     std::vector<Input> inputs;
     std::ostream* output = nullptr;
     std::string selection;
-    std::string version;
-    int firstPage = 0;
+    OutputRequest request;
     PDFDocument result;  // has pages of the inputs, so it must end before them
 
     int addPages(const std::vector<Selected>& selected);
-    void raiseVersion();
 };
 
 int CPlexaMerge::State::addPages(const std::vector<Selected>& selected) {
@@ -79,34 +79,22 @@ int CPlexaMerge::State::addPages(const std::vector<Selected>& selected) {
         if (item.input < 1 || item.input > inputs.size()) {
             return NO_SUCH_PAGE;
         }
-        PDFDocument* const source = inputs[item.input - 1].document.get();
-        if (!source) {
+        OpenedDocument* const source = inputs[item.input - 1].document.get();
+        const int count = source ? source->pageCount() : 0;
+        if (count == 0) {
             return CANNOT_READ;
         }
-        const int count = source->getPageNum();
         if (item.page < 0 || item.page > count) {
             return NO_SUCH_PAGE;
         }
         const int last = item.page == 0 ? count : item.page;
         for (int page = std::max(item.page, 1); page <= last; ++page) {
-            if (!result.addPage(source->getPage(page))) {
+            if (!result.addPage(source->document().getPage(page))) {
                 return CANNOT_READ;
             }
         }
     }
     return result.getPageNum() > 0 ? MERGED : NOTHING_SELECTED;
-}
-
-void CPlexaMerge::State::raiseVersion() {
-    int highest = result.CheckPDFVersion(version.c_str());
-    for (const Input& input : inputs) {
-        if (input.document) {
-            highest = std::max(highest, input.document->CheckSourceFilePDFVersion());
-        }
-    }
-    if (highest >= 100) {
-        result.setVersion(("%PDF-1." + std::to_string(highest - 100)).c_str());
-    }
 }
 
 CPlexaMerge::CPlexaMerge() : state_(std::make_unique<State>()) {
@@ -141,51 +129,51 @@ int CPlexaMerge::SetSourcePassword(std::istream* input, const unsigned char* pas
     if (found == state_->inputs.end()) {
         return 1;
     }
-    auto document = std::make_unique<PDFDocument>();
-    document->acceptLaterVersions();
-    const int result = password ? document->load(*input, password, length) : document->load(*input);
-    if (result == PDF_Base::LOAD_DONE) {
-        found->document = std::move(document);
-    }
-    return result == PDF_Base::LOAD_WRONG_PASSWORD ? 0 : 1;
+    auto document = std::make_shared<OpenedDocument>(*input, PLEXO_ENCRYPT::keyOf(password, length),
+                                                     PDF_Base::OpenedFor::REWRITING);
+    const bool needsPassword = document->result() == PDF_Base::LOAD_WRONG_PASSWORD;
+    found->document = document->isOpen() ? std::move(document) : nullptr;
+    return needsPassword ? 0 : 1;
+}
+
+void CPlexaMerge::AddInput(std::shared_ptr<OpenedDocument> input) {
+    state_->inputs.push_back({nullptr, std::move(input)});
 }
 
 void CPlexaMerge::SetDestInfo(const PdfCommon::PdfInfoDic& information) {
-    PLEXO_ENCRYPT::applyInformation(state_->result, information);
+    state_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
 }
 bool CPlexaMerge::SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request) {
-    PdfCommon::EncryptOptionTD completed = request;
-    const bool isProtected = PLEXO_ENCRYPT::completeRequest(completed);
-    PLEXO_ENCRYPT::applySecurity(state_->result, completed);
-    return isProtected;
+    state_->request.protection = PLEXO_ENCRYPT::protectionFor(request);
+    return !state_->request.protection->isPlain();
 }
 void CPlexaMerge::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
-    state_->result.setViewPreference(preference);
+    state_->request.view.preference = preference;
 }
 void CPlexaMerge::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
-    state_->result.setPDFPageLayout(layout);
+    state_->request.view.pageLayout = layout;
 }
 void CPlexaMerge::SetPageMode(const PdfCommon::PDFPageMode& mode) {
-    state_->result.setPDFPageMode(mode);
+    state_->request.view.pageMode = mode;
 }
 void CPlexaMerge::SetFirstPage(unsigned int page) {
-    state_->firstPage = static_cast<int>(page);
+    state_->request.view.firstPage = static_cast<int>(page);
 }
 void CPlexaMerge::SetDisplayPos(const PdfCommon::DisplayPos* position) {
     if (position) {
-        state_->result.setDisplayPos(*position);
+        state_->request.view.displayPosition = *position;
     }
 }
 void CPlexaMerge::SetUriEntry(const PdfCommon::URIEntry& entry) {
-    if (entry.uriText && entry.uriLength > 0) {
-        state_->result.setURIEntry(entry);
+    if (const auto uri = PLEXO_ENCRYPT::baseUriOf(entry)) {
+        state_->request.view.baseUri = uri;
     }
 }
 void CPlexaMerge::SetPDFVersion(const char* header) {
-    state_->version = header ? header : "";
+    state_->request.version = PdfCommon::versionIn(header ? header : "");
 }
 bool CPlexaMerge::setPDFUserInfo(const std::string& bytes) {
-    return state_->result.setPDFUserInfo(bytes);
+    return PLEXO_ENCRYPT::setPreamble(state_->request, bytes);
 }
 
 void CPlexaMerge::SetPageSelection(const std::string& selection) {
@@ -193,29 +181,31 @@ void CPlexaMerge::SetPageSelection(const std::string& selection) {
 }
 
 int CPlexaMerge::MergeSelectFile() {
+    return state_->output ? MergeSelectFile(*state_->output, state_->request)
+                          : static_cast<int>(CANNOT_WRITE);
+}
+
+int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& wanted) {
     const auto selected = parseSelection(state_->selection);
-    if (!selected || !state_->output) {
-        return selected ? CANNOT_WRITE : NO_SUCH_PAGE;
-    }
-    if (const int code = state_->addPages(*selected); code != MERGED) {
+    if (const int code = selected ? state_->addPages(*selected) : NO_SUCH_PAGE; code != MERGED) {
         return code;
     }
-    if (state_->firstPage != 0) {
-        state_->result.setPageNo(state_->firstPage);
+    OutputRequest request = wanted;
+    for (const Input& input : state_->inputs) {
+        request.version =
+            std::max(request.version, input.document ? input.document->version() : request.version);
     }
-    state_->raiseVersion();
     try {
-        state_->result.save(*state_->output, false);
-        state_->output->flush();
+        state_->result.save(output, request);
     } catch (const PDF_Base::Failure& failure) {
         if (failure.kind() == PDF_Base::Failure::READING) {
             return CANNOT_READ;
         }
-        if (*state_->output) {
+        if (output) {
             throw;
         }
     }
-    return *state_->output ? MERGED : CANNOT_WRITE;
+    return output ? MERGED : CANNOT_WRITE;
 }
 
 }  // namespace PLEXO_MERGE

@@ -10,6 +10,11 @@
 #include "pdfcommon/protection.h"
 #include "pdfcommon/viewSettings.h"
 
+namespace PDF_Base {
+class OpenedDocument;
+struct OutputRequest;
+}  // namespace PDF_Base
+
 namespace PLEXO_MERGE {
 
 // What SetProcessingMode() adds up.
@@ -40,6 +45,8 @@ public:
     // shows in the result of MergeSelectFile().
     [[nodiscard]] int SetSourcePassword(std::istream* input, const unsigned char* password,
                                         unsigned int length);
+    // In place of these two, the next input, and below in place of the settings.
+    void AddInput(std::shared_ptr<PDF_Base::OpenedDocument> input);
 
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);  // whether it will be protected
@@ -57,6 +64,7 @@ public:
     // 0, or why there is no result: 131 nothing is selected, 5006 there is no such input or page, 1000 an
     // input can't be read, 1003 the output failed. Other failures are exceptions.
     [[nodiscard]] int MergeSelectFile();
+    [[nodiscard]] int MergeSelectFile(std::ostream& output, const PDF_Base::OutputRequest& request);
 
 private:
     struct State;

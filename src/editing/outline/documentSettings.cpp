@@ -1,9 +1,9 @@
-// What the document says about itself, and how it is to be written. The document keeps all of it.
+// What the document says about itself, and how it is to be written. Who asks for a setting gets what was set.
 
 #include <algorithm>
 #include <iterator>
 
-#include "editing/guard/outputSettings.h"
+#include "editing/guard/callerRecords.h"
 #include "editing/outline/editorState.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageGeometry.h"
@@ -57,69 +57,72 @@ PdfCommon::PassWordTypeOU CPdfOLAnnotsEdit::SetSourcePassword() {
 
 namespace {
 
-bool saysAnything(const PdfCommon::ViewPreference& preference) {
-    return preference.hideToolbar || preference.hideMenubar || preference.hideWindowUI ||
-           preference.fitWindow || preference.centerWindow || preference.displayDocTitle ||
-           preference.rightToLeft ||
-           (preference.nonFullScreenPageMode >= 0 && preference.nonFullScreenPageMode <= 4);
+// What was set, or else what the document says.
+template <class Value, class Given>
+bool getSetting(PDFDocument* document, const std::optional<Given>& set, Value& value,
+                bool (PDFDocument::*read)(Value&)) {
+    if (document && set) {
+        value = static_cast<Value>(*set);
+    }
+    return document && (set || (document->*read)(value));
 }
 
 }  // namespace
 
 bool CPdfOLAnnotsEdit::GetFirstPage(unsigned int& page) {
-    return state_->document && state_->document->getPageNo(page);
+    return getSetting(state_->document, state_->request.view.firstPage, page, &PDFDocument::getPageNo);
 }
 bool CPdfOLAnnotsEdit::SetFirstPage(unsigned int page) {
-    if (state_->document) {
-        state_->document->setPageNo(static_cast<int>(page));
+    if (state_->document && page >= 1 && static_cast<int>(page) <= state_->document->getPageNum()) {
+        state_->request.view.firstPage = static_cast<int>(page);
     }
     return state_->document != nullptr;
 }
 bool CPdfOLAnnotsEdit::GetDisplayPos(PdfCommon::DisplayPos& position) {
-    return state_->document && state_->document->getDisplayPos(position);
+    return getSetting(state_->document, state_->request.view.displayPosition, position,
+                      &PDFDocument::getDisplayPos);
 }
 bool CPdfOLAnnotsEdit::SetDisplayPos(const PdfCommon::DisplayPos* position) {
-    if (!state_->document || !position) {
-        return false;
+    if (state_->document && position && *position != PdfCommon::DisplayPos()) {
+        state_->request.view.displayPosition = *position;
     }
-    if (*position != PdfCommon::DisplayPos()) {
-        state_->document->setDisplayPos(*position);
-    }
-    return true;
+    return state_->document && position;
 }
 bool CPdfOLAnnotsEdit::GetPageMode(PdfCommon::PDFPageMode& mode) {
-    return state_->document && state_->document->getPDFPageMode(mode);
+    return getSetting(state_->document, state_->request.view.pageMode, mode, &PDFDocument::getPDFPageMode);
 }
 bool CPdfOLAnnotsEdit::SetPageMode(const PdfCommon::PDFPageMode& mode) {
-    if (state_->document) {
-        state_->document->setPDFPageMode(mode);
-    }
+    state_->request.view.pageMode = mode;
     return state_->document != nullptr;
 }
 bool CPdfOLAnnotsEdit::GetPageLayout(PdfCommon::PDFPageLayout& layout) {
-    return state_->document && state_->document->getPDFPageLayout(layout);
+    return getSetting(state_->document, state_->request.view.pageLayout, layout,
+                      &PDFDocument::getPDFPageLayout);
 }
 bool CPdfOLAnnotsEdit::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
-    if (state_->document) {
-        state_->document->setPDFPageLayout(layout);
-    }
+    state_->request.view.pageLayout = layout;
     return state_->document != nullptr;
 }
 bool CPdfOLAnnotsEdit::GetUriEntry(PdfCommon::URIEntry& entry) {
+    if (const auto& uri = state_->request.view.baseUri; state_->document && uri) {
+        entry = {uri->c_str(), static_cast<std::int32_t>(uri->size()), 0};
+        return true;
+    }
     return state_->document && state_->document->getURIEntry(entry);
 }
 bool CPdfOLAnnotsEdit::SetUriEntry(const PdfCommon::URIEntry& entry) {
-    if (state_->document) {
-        state_->document->setURIEntry(entry);
+    if (const auto uri = PLEXO_ENCRYPT::baseUriOf(entry)) {
+        state_->request.view.baseUri = uri;
     }
     return state_->document != nullptr;
 }
 bool CPdfOLAnnotsEdit::GetViewPrefer(PdfCommon::ViewPreference& preference) {
-    return state_->document && state_->document->getViewPreference(preference);
+    return getSetting(state_->document, state_->request.view.preference, preference,
+                      &PDFDocument::getViewPreference);
 }
 bool CPdfOLAnnotsEdit::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
-    if (state_->document && saysAnything(preference)) {
-        state_->document->setViewPreference(preference);
+    if (PLEXO_ENCRYPT::saysAnything(preference)) {
+        state_->request.view.preference = preference;
     }
     return state_->document != nullptr;
 }
@@ -127,10 +130,8 @@ bool CPdfOLAnnotsEdit::SetViewPrefer(const PdfCommon::ViewPreference& preference
 // --- version, information, language
 
 void CPdfOLAnnotsEdit::SetPDFVersion(const char* header) {
-    PDFDocument* const document = state_->document;
-    if (document && header) {
-        const bool isLower = document->CheckPDFVersion(header) < document->CheckSourceFilePDFVersion();
-        document->setVersion(isLower ? "" : header);  // none: that of the source
+    if (header) {
+        state_->request.version = PdfCommon::versionIn(header);
     }
 }
 
@@ -140,17 +141,17 @@ bool CPdfOLAnnotsEdit::GetSourceInfoDic(PdfCommon::PdfInfoDic& information) {
     return state_->document && state_->document->getinfoDic(information);
 }
 bool CPdfOLAnnotsEdit::SetDestInfoDic(const PdfCommon::PdfInfoDic& information) {
-    if (state_->document) {
-        PLEXO_ENCRYPT::applyInformation(*state_->document, information);
-    }
+    state_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
     return state_->document != nullptr;
 }
 
 bool CPdfOLAnnotsEdit::setPDFUserInfo(const std::string& bytes) {
-    return state_->document && state_->document->setPDFUserInfo(bytes);
+    return state_->document && PLEXO_ENCRYPT::setPreamble(state_->request, bytes);
 }
 const char* CPdfOLAnnotsEdit::getPDFUserInfo() {
-    return state_->document ? state_->document->getPDFUserInfo() : nullptr;
+    return !state_->document                  ? nullptr
+           : state_->request.preamble.empty() ? state_->document->getPDFUserInfo()
+                                              : state_->request.preamble.c_str();
 }
 bool CPdfOLAnnotsEdit::setAnnotAPLang(const APLangType& language) {
     return state_->document && state_->document->setAnnotAPLang(language);
@@ -160,25 +161,9 @@ bool CPdfOLAnnotsEdit::setAnnotAPLang(const APLangType& language) {
 
 namespace {
 
-// Puts the passwords that are to be kept into the request. False when one isn't known.
-bool keepPasswords(EncryptOptionTD& request, const EncryptOptionTD& source, PdfCommon::PassWordTypeOU state) {
-    const int kept = request.sourcePasswords;
-    if (kept == PdfCommon::KEEP_OWNER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS) {
-        if (state == PdfCommon::PASSWORD_USER || state == PdfCommon::PASSWORD_WRONG_NO_USER) {
-            return false;
-        }
-        request.ownerPassword = source.ownerPassword;
-    }
-    if (kept == PdfCommon::KEEP_USER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS) {
-        request.userPassword = source.userPassword;
-    }
-    return true;
-}
-
 bool isUsable(const EncryptOptionTD& request) {
-    return (request.keyLength == 40 || request.keyLength == 128) &&
-           (request.revision == 2 || request.revision == 3) &&
-           request.sourcePasswords >= PdfCommon::KEEP_NO_PASSWORD &&
+    return (request.keyLength == 40 || request.keyLength == 128) && request.revision >= 2 &&
+           request.revision <= 4 && request.sourcePasswords >= PdfCommon::KEEP_NO_PASSWORD &&
            request.sourcePasswords <= PdfCommon::KEEP_BOTH_PASSWORDS;
 }
 
@@ -186,31 +171,6 @@ constexpr const char* handlerEntries[] = {
     "/Filter",    "/SubFilter", "/V", "/Length", "/CF", "/StmF", "/StrF",  "/EFF",
     "/R",         "/O",         "/U", "/OE",     "/UE", "/P",    "/Perms", "/EncryptMetadata",
     "/Recipients"};
-
-bool addEntry(PDFDocument* document, std::string& name, const StrVector& values) {
-    if (!document || (name.empty() && values.empty())) {
-        return false;
-    }
-    if (!name.empty() && !name.starts_with('/')) {
-        name = '/' + name;
-    }
-    if (std::find(std::begin(handlerEntries), std::end(handlerEntries), name) != std::end(handlerEntries)) {
-        return false;
-    }
-    const bool isEmpty =
-        std::all_of(values.begin(), values.end(), [](const std::string& value) { return value.empty(); });
-    if (values.size() == 1 || isEmpty) {
-        std::string value = values.empty() ? std::string() : values.front();
-        document->SetEncString(name, value);
-        return true;
-    }
-    const auto array = makeObject<PDFObjectArray>();
-    for (const std::string& value : values) {
-        storeIn(*array, new PDFString(std::string_view(value)));
-    }
-    document->SetEncString(name, array.get());
-    return true;
-}
 
 }  // namespace
 
@@ -223,21 +183,19 @@ bool CPdfOLAnnotsEdit::SetDestEncryptOption(const EncryptOptionTD& wanted) {
         request.sourcePasswords != PdfCommon::KEEP_NO_PASSWORD && state_->document->isEncrypted();
     const bool asksForProtection = keepsPassword || !request.ownerPassword.text().empty() ||
                                    !request.userPassword.text().empty() || request.permissions != -4;
-    if (asksForProtection &&
-        (!isUsable(request) ||
-         (keepsPassword && !keepPasswords(request, state_->security, state_->passwordState)))) {
+    if (asksForProtection && (!isUsable(request) ||
+                              (keepsPassword && !PLEXO_ENCRYPT::keepPasswords(request, *state_->document)))) {
         return false;
     }
-    const bool isProtected = PLEXO_ENCRYPT::completeRequest(request, state_->arePermissionsReady);
-    PLEXO_ENCRYPT::applySecurity(*state_->document, request);
-    return isProtected;
+    state_->request.protection = PLEXO_ENCRYPT::protectionFor(request, state_->arePermissionsReady);
+    return !state_->request.protection->isPlain();
 }
 
 bool CPdfOLAnnotsEdit::GetEncryptOption(EncryptOptionTD& option) {
     if (!state_->document) {
         return false;
     }
-    option = state_->security;
+    option = PLEXO_ENCRYPT::securityOf(*state_->document);
     const bool isAes = option.method == PdfCommon::METHOD_AES;
     option.encryptMetadata = isAes ? 1 : 0;
     option.method = isAes ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
@@ -252,16 +210,29 @@ bool CPdfOLAnnotsEdit::SetEncryptionTD(const PdfCommon::EncryptionTD& encryption
 
 bool CPdfOLAnnotsEdit::GetEncryptionTD(PdfCommon::EncryptionTD& encryption) {
     EncryptOptionTD option;
-    if (!GetEncryptOption(option)) {
-        return false;
+    const bool isFound = GetEncryptOption(option);
+    if (isFound) {
+        encryption = PLEXO_ENCRYPT::encryptionOf(option);
     }
-    encryption = {PdfCommon::deniedRights(option.permissions), option.userPassword, option.ownerPassword,
-                  option.keyLength, option.encryptMetadata > 0};
-    return true;
+    return isFound;
 }
 
-bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StrVector& values) {
-    return addEntry(state_->document, name, values);
+bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StrVector& strings) {
+    std::vector<std::string> values(strings.begin(), strings.end());
+    if (!state_->document || (name.empty() && values.empty())) {
+        return false;
+    }
+    if (!name.empty() && !name.starts_with('/')) {
+        name = '/' + name;
+    }
+    if (std::find(std::begin(handlerEntries), std::end(handlerEntries), name) != std::end(handlerEntries)) {
+        return false;
+    }
+    if (std::all_of(values.begin(), values.end(), [](const std::string& value) { return value.empty(); })) {
+        values = {""};
+    }
+    state_->request.encryptEntries.push_back({name, std::move(values)});
+    return true;
 }
 
 bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StmVector& streams) {
@@ -274,7 +245,11 @@ bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StmVector& stream
             return false;
         }
     }
-    return addEntry(state_->document, name, values);
+    return addEncryptNameString(name, values);
+}
+
+std::vector<OutputRequest::EncryptEntry> CPdfOLAnnotsEdit::getEncryptEntries() const {
+    return state_->request.encryptEntries;
 }
 
 }  // namespace PDFOLAnnotsEdit

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "pdfbase/document/document.h"
+#include "editing/guard/callerRecords.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
 namespace PDFOLAnnotsEdit {
@@ -12,13 +12,10 @@ using namespace PDF_Base;
 namespace {
 
 template <class Input>
-std::shared_ptr<PDFDocument> open(Input& source, const unsigned char* password, unsigned length) {
-    auto document = std::make_shared<PDFDocument>();
-    document->acceptLaterVersions();
-    document->setLoadOption(LOAD_PAGES_FOR_OPEN_ACTION);
+std::shared_ptr<OpenedDocument> open(Input& source, const unsigned char* password, unsigned length) {
     try {
-        const int result = password ? document->load(source, password, length) : document->load(source);
-        return result == LOAD_DONE || result == LOAD_WRONG_PASSWORD ? document : nullptr;
+        return PLEXO_ENCRYPT::openSource(source, PLEXO_ENCRYPT::keyOf(password, length), OpenedFor::LOOKING,
+                                         LOAD_PAGES_FOR_OPEN_ACTION);
     } catch (const B_PlexaErr&) {
         return nullptr;
     } catch (const std::exception&) {
@@ -30,25 +27,24 @@ std::shared_ptr<PDFDocument> open(Input& source, const unsigned char* password, 
 
 CPDFOLEditScreenShow::CPDFOLEditScreenShow(const char* path, const unsigned char* password,
                                            unsigned int length)
-    : document_(path ? open(path, password, length) : nullptr) {}
+    : source_(path ? open(path, password, length) : nullptr) {}
 
 CPDFOLEditScreenShow::CPDFOLEditScreenShow(std::istream& source, const unsigned char* password,
                                            unsigned int length)
-    : document_(open(source, password, length)) {}
+    : source_(open(source, password, length)) {}
 
 bool CPDFOLEditScreenShow::GetScreenInfo(PdfCommon::ScreenInfoTD& info) const {
-    if (!document_) {
+    if (!source_) {
         return false;
     }
+    PDFDocument& document = source_->document();
     unsigned page = 0;
-    info.page = document_->getPageNo(page) ? static_cast<std::int32_t>(page) : 0;
-    const PDFEncrypt& encrypt = *document_->getEncrypt();
-    info.passwordState = encrypt.GetPassWordState();
-    const bool isPlain = info.passwordState == PdfCommon::PASSWORD_NONE_FITS ||
-                         info.passwordState == PdfCommon::PASSWORD_NOT_TESTED;
-    info.method =
-        isPlain ? PdfCommon::METHOD_NONE : static_cast<std::int32_t>(encrypt.getSourceEncryptMode());
-    info.isLinearized = document_->isLinearized();
+    info.page = document.getPageNo(page) ? static_cast<std::int32_t>(page) : 0;
+    info.passwordState = source_->passwordState();
+    info.method = document.isEncrypted()
+                      ? static_cast<std::int32_t>(document.getEncrypt()->getSourceEncryptMode())
+                      : PdfCommon::METHOD_NONE;
+    info.isLinearized = document.isLinearized();
     return true;
 }
 

@@ -7,7 +7,7 @@
 #include "pdfcommon/sourceSummary.h"
 
 namespace PDF_Base {
-class PDFDocument;
+class OpenedDocument;
 }
 
 namespace PDFOLAnnotsEdit {
@@ -24,7 +24,7 @@ public:
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;
 
 private:
-    std::shared_ptr<PDF_Base::PDFDocument> document_;
+    std::shared_ptr<PDF_Base::OpenedDocument> source_;
 };
 
 }  // namespace PDFOLAnnotsEdit

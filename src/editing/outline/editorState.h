@@ -2,18 +2,22 @@
 
 #include "editing/outline/annotationHandles.h"
 #include "editing/outline/olAnnotsEdit.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
 
 namespace PDFOLAnnotsEdit {
 
 struct CPdfOLAnnotsEdit::State {
-    std::unique_ptr<PDF_Base::PDFDocument> owned;  // also one that didn't open
-    PDF_Base::PDFDocument* document = nullptr;     // only one that did
+    std::unique_ptr<PDF_Base::OpenedDocument> owned;  // also one that didn't open
+    PDF_Base::PDFDocument* document = nullptr;        // only one that did
     AnnotationHandles handles;
 
     PdfCommon::PassWordTypeOU passwordState = PdfCommon::PASSWORD_NONE_FITS;
-    PdfCommon::EncryptOptionTD security;  // as it was read
+    PDF_Base::OutputRequest request;
     bool arePermissionsReady = false;
 
+    template <class Input>
+    PDFSTATE open(Input& source, const unsigned char* password, unsigned length);
     void edit(PDF_Base::PDFDocument* opened);
     PDF_Base::PDFPage* page(int number) const;
 };

@@ -7,7 +7,7 @@
 #include <fstream>
 #include <ostream>
 
-#include "editing/guard/outputSettings.h"
+#include "editing/guard/callerRecords.h"
 #include "editing/outline/editorState.h"
 #include "pdfbase/io/copyStream.h"
 #include "pdfbase/outlines/outlineEditor.h"
@@ -19,41 +19,33 @@ namespace PDFOLAnnotsEdit {
 
 using namespace PDF_Base;
 
-namespace {
-
 template <class Input>
-PDFSTATE open(PDFDocument& document, Input& source, const unsigned char* password, unsigned length) {
-    document.acceptLaterVersions();
-    int result = LOAD_NOT_READABLE;
+PDFSTATE CPdfOLAnnotsEdit::State::open(Input& source, const unsigned char* password, unsigned length) {
+    edit(nullptr);
     try {
-        result = password ? document.load(source, password, length) : document.load(source);
+        owned = std::make_unique<OpenedDocument>(source, PLEXO_ENCRYPT::keyOf(password, length),
+                                                 OpenedFor::REWRITING);
     } catch (const B_PlexaErr&) {
         return STATE_LOAD_ERROR;
     } catch (const std::exception&) {
         return STATE_LOAD_ERROR;
     }
-    switch (result) {
-        case LOAD_DONE:
-            return STATE_LOADED;
-        case LOAD_WRONG_PASSWORD:
-            return STATE_WRONG_PASSWORD;
-        default:
-            return STATE_LOAD_ERROR;
+    if (owned->isOpen()) {
+        edit(&owned->document());
     }
+    passwordState = owned->passwordState();
+    return owned->isOpen()                                    ? STATE_LOADED
+           : owned->result() == PDF_Base::LOAD_WRONG_PASSWORD ? STATE_WRONG_PASSWORD
+                                                              : STATE_LOAD_ERROR;
 }
-
-PdfCommon::PassWordTypeOU passwordStateOf(PDFDocument& document) {
-    return document.isEncrypted() ? document.getEncrypt()->GetPassWordState()
-                                  : PdfCommon::PASSWORD_NOT_TESTED;
-}
-
-}  // namespace
 
 void CPdfOLAnnotsEdit::State::edit(PDFDocument* opened) {
     document = opened;
+    request = {};
     arePermissionsReady = false;
-    passwordState = opened ? passwordStateOf(*opened) : PdfCommon::PASSWORD_NONE_FITS;
-    security = opened ? PLEXO_ENCRYPT::securityOf(*opened) : PdfCommon::EncryptOptionTD();
+    passwordState = !opened                 ? PdfCommon::PASSWORD_NONE_FITS
+                    : opened->isEncrypted() ? opened->getEncrypt()->GetPassWordState()
+                                            : PdfCommon::PASSWORD_NOT_TESTED;
     if (opened) {
         opened->setAnnotAPLang(quillmark::isJapaneseUser() ? APPEARANCE_JAPANESE : APPEARANCE_ENGLISH);
     }
@@ -66,23 +58,13 @@ PDFPage* CPdfOLAnnotsEdit::State::page(int number) const {
 CPdfOLAnnotsEdit::CPdfOLAnnotsEdit(std::istream& source, PDFSTATE& status, const unsigned char* password,
                                    unsigned int length)
     : state_(std::make_shared<State>()) {
-    state_->owned = std::make_unique<PDFDocument>();
-    status = open(*state_->owned, source, password, length);
-    state_->edit(status == STATE_LOADED ? state_->owned.get() : nullptr);
-    if (status == STATE_WRONG_PASSWORD) {
-        state_->passwordState = passwordStateOf(*state_->owned);
-    }
+    status = state_->open(source, password, length);
 }
 
 CPdfOLAnnotsEdit::CPdfOLAnnotsEdit(const char* path, PDFSTATE& status, const unsigned char* password,
                                    unsigned int length)
     : state_(std::make_shared<State>()) {
-    state_->owned = std::make_unique<PDFDocument>();
-    status = path ? open(*state_->owned, path, password, length) : STATE_LOAD_ERROR;
-    state_->edit(status == STATE_LOADED ? state_->owned.get() : nullptr);
-    if (status == STATE_WRONG_PASSWORD) {
-        state_->passwordState = passwordStateOf(*state_->owned);
-    }
+    status = path ? state_->open(path, password, length) : STATE_LOAD_ERROR;
 }
 
 CPdfOLAnnotsEdit::CPdfOLAnnotsEdit(PDFDocument& document) : state_(std::make_shared<State>()) {
@@ -95,7 +77,7 @@ CPdfOLAnnotsEdit& CPdfOLAnnotsEdit::operator=(const CPdfOLAnnotsEdit&) = default
 
 void CPdfOLAnnotsEdit::setDocument(PDFDocument* document) {
     state_->handles.forgetAll();
-    if (document != state_->owned.get()) {
+    if (state_->owned && document != &state_->owned->document()) {
         state_->owned.reset();
     }
     state_->edit(document);
@@ -109,7 +91,7 @@ int CPdfOLAnnotsEdit::PDFOLAnnotsOutput(const char* path) {
     if (!state_->document || !path) {
         return 1;
     }
-    state_->document->save(path, false);
+    state_->document->save(path, state_->request);
     return 0;
 }
 
@@ -117,7 +99,7 @@ int CPdfOLAnnotsEdit::PDFOLAnnotsOutput(std::ostream& output) {
     if (!state_->document) {
         return 1;
     }
-    state_->document->save(output, false);
+    state_->document->save(output, state_->request);
     return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "editing/outline/export.h"
 #include "editing/outline/valueLists.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfcommon/annotationRecords.h"
 #include "pdfcommon/outlineRecords.h"
 #include "pdfcommon/sourceSummary.h"
@@ -139,6 +140,7 @@ public:
     // that security handlers use.
     bool addEncryptNameString(std::string& name, StrVector& values);
     bool addEncryptNameString(std::string& name, StmVector& values);
+    std::vector<PDF_Base::OutputRequest::EncryptEntry> getEncryptEntries() const;
 
 private:
     struct State;

@@ -1,6 +1,5 @@
 // The mark is read when it is given. The first output draws it into one form and places that on the pages;
-// everything is measured before, so that no page changes when one of them has no room. CPDFEncryptFile opens
-// and writes the document.
+// everything is measured before, so that no page changes when one of them has no room.
 
 #include "editing/stamp/waterMark.h"
 
@@ -12,11 +11,13 @@
 
 #include "contents/mark.h"
 #include "contents/pageContents.h"
+#include "editing/guard/callerRecords.h"
 #include "editing/stamp/applicationData.h"
 #include "editing/stamp/optionalContent.h"
 #include "editing/stamp/pageSelection.h"
 #include "editing/stamp/stampForm.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
@@ -25,25 +26,25 @@
 namespace PDFWaterMark {
 
 using namespace PDF_Base;
-using PLEXO_ENCRYPT::CPDFEncryptFile;
+using PdfCommon::PdfVersion;
 
 namespace {
 
-constexpr const char* lowestVersion = "%PDF-1.5";
+constexpr PdfVersion lowestVersion = PdfVersion::V1_5;
 
-CPDFEncryptFile openFile(std::istream& stream, const PdfCommon::PassWordTD& password) {
-    const std::string text(password.text());  // ends with a zero
-    return CPDFEncryptFile(stream, reinterpret_cast<const unsigned char*>(text.c_str()),
-                           static_cast<unsigned>(text.size()));
+std::shared_ptr<OpenedDocument> openFile(std::istream& stream, const PdfCommon::PassWordTD& password) {
+    return std::make_shared<OpenedDocument>(stream, DocumentKey{.password = std::string(password.text())},
+                                            OpenedFor::REWRITING, LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
 }  // namespace
 
 struct CWaterMark::Sources {
-    CPDFEncryptFile document;
-    std::optional<CPDFEncryptFile> markFile;  // of a PDF page
-    std::unique_ptr<Mark> mark;               // that of a PDF page comes with the first output
-    ApplicationData markData, catalogData;
+    std::shared_ptr<OpenedDocument> document;
+    std::shared_ptr<OpenedDocument> markFile = {};  // of a PDF page
+    std::unique_ptr<Mark> mark = {};                // that of a PDF page comes with the first output
+    ApplicationData markData = {}, catalogData = {};
+    OutputRequest request = {};
 };
 
 // Where a page gets the mark, as its reader sees it.
@@ -59,20 +60,26 @@ CWaterMark::~CWaterMark() = default;
 
 bool CWaterMark::InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
                          const PdfCommon::PassWordTD& sourcePassword, const ImageType& type) {
+    auto opened = openFile(document, password);
+    return type == PDF_FILE ? InitPDF(std::move(opened), openFile(source, sourcePassword))
+                            : InitPDF(std::move(opened), source);
+}
+
+bool CWaterMark::InitPDF(std::shared_ptr<OpenedDocument> document, std::shared_ptr<OpenedDocument> markFile) {
     state_ = UNMARKED;
-    sources_ = std::make_unique<Sources>(Sources{openFile(document, password), {}, {}, {}, {}});
-    if (!sources_->document.getDocument()) {
-        failure_ = "The document cannot be opened";
-        sources_.reset();
+    sources_ = document->isOpen()
+                   ? std::make_unique<Sources>(Sources{std::move(document), std::move(markFile)})
+                   : nullptr;
+    failure_ = sources_ ? "" : "The document cannot be opened";
+    return sources_ != nullptr;
+}
+
+bool CWaterMark::InitPDF(std::shared_ptr<OpenedDocument> document, std::istream& picture) {
+    if (!InitPDF(std::move(document), std::shared_ptr<OpenedDocument>())) {
         return false;
     }
-    SetPDFVersion(lowestVersion);
-    if (type == PDF_FILE) {
-        sources_->markFile = openFile(source, sourcePassword);
-        return true;
-    }
     try {
-        sources_->mark = std::make_unique<Mark>(sources_->document.getDocument(), source);
+        sources_->mark = std::make_unique<Mark>(&sources_->document->document(), picture);
     } catch (const MarkError& error) {
         failure_ = error.what();
         sources_.reset();
@@ -80,21 +87,21 @@ bool CWaterMark::InitPDF(std::istream& document, const PdfCommon::PassWordTD& pa
     return sources_ != nullptr;
 }
 
-CPDFEncryptFile* CWaterMark::fileOf(PDFType which) const {
-    if (!sources_ || which != MARK_SOURCE) {
-        return sources_ ? &sources_->document : nullptr;
-    }
-    return sources_->markFile ? &*sources_->markFile : nullptr;
+OpenedDocument* CWaterMark::fileOf(PDFType which) const {
+    return !sources_ ? nullptr : (which == MARK_SOURCE ? sources_->markFile : sources_->document).get();
 }
 
 PdfCommon::PassWordTypeOU CWaterMark::SetSourcePassword(const PDFType& which) const {
-    const CPDFEncryptFile* const file = fileOf(which);
-    return file ? file->SetSourcePassword() : PdfCommon::PASSWORD_NONE_FITS;
+    const OpenedDocument* const file = fileOf(which);
+    return file ? file->passwordState() : PdfCommon::PASSWORD_NONE_FITS;
 }
 
 bool CWaterMark::GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const {
-    const CPDFEncryptFile* const file = fileOf(which);
-    return file && file->GetSourceFileInfo(info);
+    const OpenedDocument* const file = fileOf(which);
+    if (file) {
+        info = file->isOpen() ? PLEXO_ENCRYPT::summaryOf(file->document()) : PdfCommon::SFileInfo();
+    }
+    return file && (file->isOpen() || file->result() == LOAD_WRONG_PASSWORD);
 }
 
 // --- settings
@@ -125,66 +132,72 @@ void CWaterMark::setCatalogAppData(const std::string& application, const std::st
 
 void CWaterMark::SetPDFVersion(const char* header) {
     if (sources_) {
-        const bool isEnough =
-            CPDFEncryptFile::CheckPDFVersion(header) >= CPDFEncryptFile::CheckPDFVersion(lowestVersion);
-        sources_->document.SetPDFVersion(isEnough ? header : lowestVersion);
+        sources_->request.version = PdfCommon::versionIn(header ? header : "");
     }
 }
 
 void CWaterMark::SetDestInfo(const PdfCommon::PdfInfoDic& information) {
     if (sources_) {
-        sources_->document.SetDestInfoDic(information);
+        sources_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
     }
 }
 
 bool CWaterMark::SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option) {
-    return sources_ && sources_->document.SetDestEncryptOption(option);
+    if (sources_) {
+        sources_->request.protection = PLEXO_ENCRYPT::protectionFor(option);
+    }
+    return sources_ && !sources_->request.protection->isPlain();
 }
 
 long CWaterMark::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
-    const auto& [toolbar, menubar, window, fits, centres, title, rightToLeft, mode] = preference;
-    const bool isEmpty = !toolbar && !menubar && !window && !fits && !centres && !title && !rightToLeft &&
-                         (mode < 0 || mode > 4);
-    return sources_ && !isEmpty && sources_->document.SetViewPrefer(preference) ? 1 : 0;
+    const bool isTaken = sources_ && PLEXO_ENCRYPT::saysAnything(preference);
+    if (isTaken) {
+        sources_->request.view.preference = preference;
+    }
+    return isTaken ? 1 : 0;
 }
 
 void CWaterMark::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
     if (sources_) {
-        sources_->document.SetPageLayout(layout);
+        sources_->request.view.pageLayout = layout;
     }
 }
 
 void CWaterMark::SetPageMode(const PdfCommon::PDFPageMode& mode) {
     if (sources_) {
-        sources_->document.SetPageMode(mode);
+        sources_->request.view.pageMode = mode;
     }
 }
 
 void CWaterMark::SetFirstPage(const unsigned& page) {
     if (sources_) {
-        sources_->document.SetFirstPage(page);
+        sources_->request.view.firstPage = static_cast<int>(page);
     }
 }
 
 void CWaterMark::SetDisplayPos(PdfCommon::DisplayPos* position) {
     if (sources_ && position && *position != PdfCommon::DisplayPos()) {
-        sources_->document.SetDisplayPos(position);
+        sources_->request.view.displayPosition = *position;
     }
 }
 
 void CWaterMark::SetUriEntry(const PdfCommon::URIEntry& entry) {
-    if (sources_) {
-        sources_->document.SetUriEntry(entry);
+    if (const auto uri = PLEXO_ENCRYPT::baseUriOf(entry); sources_ && uri) {
+        sources_->request.view.baseUri = uri;
     }
 }
 
 bool CWaterMark::setPDFUserInfo(const std::string& bytes) {
-    return sources_ && sources_->document.setPDFUserInfo(bytes);
+    return sources_ && PLEXO_ENCRYPT::setPreamble(sources_->request, bytes);
 }
 
 // --- output
 
 bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
+    return sources_ && AddWaterMark(output, sources_->request);
+}
+
+bool CWaterMark::AddWaterMark(std::ostream& output, const OutputRequest& wanted) {
     if (!sources_ || state_ == FAILED) {
         return false;
     }
@@ -195,9 +208,12 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
             markPages();
             state_ = MARKED;
         }
-        return sources_->document.DoEncryptFile(output) == 0;
+        OutputRequest request = wanted;
+        request.version = std::max(request.version, lowestVersion);
+        sources_->document->document().save(output, request);
+        return output.good();
     } catch (const std::exception& error) {
-        failure_ = error.what();
+        failure_ = output ? error.what() : "";
     } catch (const B_PlexaErr&) {
         failure_ = "The document cannot be read";
     }
@@ -205,7 +221,7 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
 }
 
 CWaterMark::Area CWaterMark::areaOn(int number) const {
-    PDFPage* const page = sources_->document.getDocument()->getPage(number);
+    PDFPage* const page = sources_->document->document().getPage(number);
     if (!page) {
         throw std::runtime_error("A page of the document is damaged");
     }
@@ -226,7 +242,7 @@ CWaterMark::Area CWaterMark::areaOn(int number) const {
 }
 
 void CWaterMark::markPages() {
-    PDFDocument& document = *sources_->document.getDocument();
+    PDFDocument& document = sources_->document->document();
     std::vector<Area> areas;
     std::set<const PDFDictionary*> known;  // a page may be in the document twice
     for (const int number : selectedPages(pages_, document.getPageNum())) {
@@ -245,13 +261,14 @@ void CWaterMark::markPages() {
     if (block_ == IN_RECTANGLE && std::none_of(areas.begin(), areas.end(), canBeSeen)) {
         throw std::runtime_error("The place of the mark is outside the page");
     }
-    if (document.CheckDestFilePDFVersion() < 105) {
-        document.setVersion(lowestVersion);  // decides how pictures are stored
+    if (sources_->document->version() < lowestVersion) {
+        document.setVersion(headerOf(lowestVersion));  // decides how pictures are stored
     }
 
     if (sources_->markFile) {
-        PDFDocument* const source = sources_->markFile->getDocument();
-        sources_->mark = std::make_unique<Mark>(&document, source ? source->getPage(1) : nullptr);
+        PDFPage* const page =
+            sources_->markFile->isOpen() ? sources_->markFile->document().getPage(1) : nullptr;
+        sources_->mark = std::make_unique<Mark>(&document, page);
     }
     Mark& mark = *sources_->mark;
     mark.paintInkOnly(Color(ink_[0], ink_[1], ink_[2]));

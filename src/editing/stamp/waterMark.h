@@ -7,8 +7,15 @@
 #include <optional>
 #include <string>
 
-#include "editing/guard/encryptFile.h"
 #include "editing/stamp/export.h"
+#include "pdfcommon/documentInformation.h"
+#include "pdfcommon/sourceSummary.h"
+#include "pdfcommon/viewSettings.h"
+
+namespace PDF_Base {
+class OpenedDocument;
+struct OutputRequest;
+}  // namespace PDF_Base
 
 namespace PDFWaterMark {
 
@@ -66,6 +73,11 @@ public:
     // must stay open until the last AddWaterMark().
     bool InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
                  const PdfCommon::PassWordTD& sourcePassword, const ImageType& type);
+    // The same with what is open already: the document, and a picture or a PDF file whose first page is the
+    // mark.
+    bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document, std::istream& picture);
+    bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document,
+                 std::shared_ptr<PDF_Base::OpenedDocument> markFile);
     // Of the PDF file that is the mark, or of the document.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
@@ -106,6 +118,8 @@ public:
     // Marks the pages and writes the document; true when all of it arrived. Later calls write the same again.
     // The option and the flag have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
+    // With these settings instead of those above.
+    [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
     // Why the last call gave false; may be empty.
     const std::string& failure() const { return failure_; }
 
@@ -114,7 +128,7 @@ private:
     struct Area;
     void markPages();
     Area areaOn(int page) const;
-    PLEXO_ENCRYPT::CPDFEncryptFile* fileOf(PDFType which) const;
+    PDF_Base::OpenedDocument* fileOf(PDFType which) const;
 
     std::unique_ptr<Sources> sources_;  // null before InitPDF()
     enum { UNMARKED, MARKED, FAILED } state_ = UNMARKED;

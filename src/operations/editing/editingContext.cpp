@@ -4,8 +4,7 @@
 
 #include "operations/documentFrame.h"
 #include "operations/editing/descriptionRecords.h"
-#include "operations/settings/applySettings.h"
-#include "pdfbase/security/pdfEncrypt.h"
+#include "operations/inputFile.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -13,50 +12,28 @@ namespace QMPlexaCP {
 using PDF_Base::CAnnotsOperation;
 using PdfCommon::OutlineTD;
 
-namespace {
-
-constexpr std::size_t longestPassword = 32;
-
-}  // namespace
-
 // --- the document
 
 void EditingContext::open(std::shared_ptr<InputDocument> source, const std::string& password) {
     close();
-    source_ = {std::move(source), password.substr(0, longestPassword)};
-    PDFOLAnnotsEdit::PDFSTATE state = PDFOLAnnotsEdit::STATE_LOAD_ERROR;
-    editor_ = std::make_unique<Editor>(source_.source->fromStart(), state,
-                                       reinterpret_cast<const unsigned char*>(password.c_str()),
-                                       static_cast<unsigned>(password.size()));
-    try {
-        throwError(state == PDFOLAnnotsEdit::STATE_LOAD_ERROR       ? QM_ERROR_NO_PDF
-                   : state == PDFOLAnnotsEdit::STATE_WRONG_PASSWORD ? QM_ERROR_DECIPHER
-                   : state == PDFOLAnnotsEdit::STATE_PASSWORD_ERROR ? QM_ERROR_PASSWORD
-                                                                    : QM_ERROR_NONE);
-        checkOwner();
-    } catch (const QmToolException&) {
-        close();
-        throw;
-    }
+    const SharedDocument document = openDocument(source->fromStart(), password, NeededPassword::ANY);
+    source_ = std::move(source);
+    document_ = document;
+    editor_ = std::make_unique<Editor>(document->document());
+    mayEdit_ = document->isOpenedByOwner();
 }
 
-void EditingContext::attach(PDF_Base::PDFDocument& document, const std::string& password) {
+void EditingContext::attach(PDF_Base::PDFDocument& document) {
     close();
-    source_.password = password.substr(0, longestPassword);
     editor_ = std::make_unique<Editor>(document);
+    mayEdit_ = true;
     isAttached_ = true;
-    checkOwner();
-}
-
-void EditingContext::checkOwner() {
-    const PdfCommon::PassWordTypeOU state = editor_->SetSourcePassword();
-    checkSourcePassword(state, false);
-    mayEdit_ = state != PdfCommon::PASSWORD_USER && state != PdfCommon::PASSWORD_WRONG_NO_USER;
 }
 
 void EditingContext::close() {
     known_.clear();
-    editor_.reset();  // before the source that it reads from
+    editor_.reset();  // before the document
+    document_.reset();
     *this = EditingContext();
 }
 
@@ -77,15 +54,9 @@ EditingContext::Editor& EditingContext::editorForChanges() const {
 
 void EditingContext::write(std::ostream& output, const QmFileInfo& settings) {
     Editor& editor = editorForChanges();
-    // An earlier output may have had other wishes.
-    editor.getDocument()->getEncrypt()->clearOutputRequest();
-    editor.getDocument()->setVersion("");
-    if (!settings.getWebOptimize()) {
-        applySettings(editor, settings);
-    }
-    if (editor.PDFOLAnnotsOutput(output) != 0) {
-        throwError(QM_ERROR_OUTLINE);
-    }
+    PDF_Base::OutputRequest request = requestFor(settings);
+    request.encryptEntries = editor.getEncryptEntries();
+    saveDocument(*editor.getDocument(), output, request, failures::settings);
 }
 
 // --- bookmarks

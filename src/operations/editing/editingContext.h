@@ -9,8 +9,7 @@
 
 #include "editing/outline/olAnnotsEdit.h"
 #include "operations/editing/collections.h"
-#include "operations/inputFile.h"
-#include "operations/settings/fileInfo.h"
+#include "operations/settings/outputSettings.h"
 
 namespace QMPlexaCP {
 
@@ -26,12 +25,11 @@ public:
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
     // The document must outlive this. Annotations that were described by another editor of the same file are
     // then found, too.
-    void attach(PDF_Base::PDFDocument& document, const std::string& password);
+    void attach(PDF_Base::PDFDocument& document);
     void close();
 
     Editor& editor() const;
-    const std::string& password() const { return source_.password; }
-    // The whole document anew. With web optimisation the caller still has to apply the settings.
+    // The whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
 
     bool enumOutline(int index, const QmOutlineInfo& info);
@@ -56,7 +54,6 @@ private:
     using Operation = std::shared_ptr<PDF_Base::CAnnotsOperation>;
 
     Editor& editorForChanges() const;
-    void checkOwner();
     bool hasPage(int page) const;
     bool readAnnot(PDF_Base::CAnnotsOperation& first, qm_AnnotInfo& record);
     Operation operationOf(int page, const qm_AnnotInfo& record);
@@ -69,7 +66,8 @@ private:
         std::map<PDF_Base::IndirectObj, Operation> byReference;
     };
 
-    qm_Pdffile source_;  // open as long as the editor reads from it
+    std::shared_ptr<InputDocument> source_;  // each reads from the one above
+    SharedDocument document_;
     std::unique_ptr<Editor> editor_;
     bool mayEdit_ = false;
     bool isAttached_ = false;

@@ -6,34 +6,18 @@
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
-#include "pdfbase/document/document.h"
 
 namespace QMPlexaCP {
 
-using PDF_Base::PDFDocument;
-
 namespace {
 
-void load(PDFDocument& document, std::istream& input, const std::string& password) {
-    document.acceptLaterVersions();
-    const int result = document.load(input, reinterpret_cast<const unsigned char*>(password.c_str()),
-                                     static_cast<unsigned>(password.size()));
-    if (result != PDF_Base::LOAD_DONE) {
-        throwError(result == PDF_Base::LOAD_WRONG_PASSWORD ? QM_ERROR_PASSWORD : QM_ERROR_NO_PDF);
-    }
-}
-
-}  // namespace
-
-void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
-                           const QmEditItem& edits, const QmFileInfo& settings) {
+void edit(std::istream& input, const std::string& password, std::ostream& output, const QmEditItem& edits,
+          const QmFileInfo& settings) {
+    const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
-        const std::string used = usedPassword(password, length);
-        PDFDocument document;
-        load(document, input, used);
-        PDFPageEdit::CPDFPageEdit pages(document);
+        PDFPageEdit::CPDFPageEdit pages(source->document());
         EditingContext context;
-        context.attach(document, used);
+        context.attach(source->document());
         EditedDocument edited{pages, context};
         int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {
@@ -45,21 +29,22 @@ void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int
             }
         }
         pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
-        writeEdited(context, output, settings);
+        context.write(output, settings);
     });
 }
 
 // The work of the exported members.
-auto QmToolkit::editWith(const QmEditItem& edits, const QmFileInfo& settings) {
+auto editWith(const QmEditItem& edits, const QmFileInfo& settings) {
     return [&](InputDocument& document, const std::string& password, std::ostream& result) {
-        const int length = static_cast<int>(password.size());
-        QmFileInfo found;
-        getFileInfoSub(document.fromStart(), password, length, found);
-        if (found.getHaveOwnerPassword() && !found.getHaveOpenOwnerPassword()) {
-            throwError(QM_ERROR_OWNER_PASSWORD);
-        }
-        editPDFSub(document.fromStart(), password, length, result, edits, settings);
+        edit(document.fromStart(), password, result, edits, settings);
     };
+}
+
+}  // namespace
+
+void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
+                           const QmEditItem& edits, const QmFileInfo& settings) {
+    edit(input, usedPassword(password, length), output, edits, settings);
 }
 
 void QmToolkit::editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,

@@ -15,69 +15,54 @@ auto edit(Step&& step) {
 }
 
 template <typename Input, typename Password>
-void open(QmToolkit& toolkit, EditingContext& context, Input& input, const Password& password) {
+void open(EditingContext& context, Input& input, const Password& password) {
     edit([&] {
         context.close();
-        const auto source = std::make_shared<InputDocument>(input);
-        const std::string text = callerText(password);
-        QmFileInfo ignored;
-        toolkit.getFileInfoSub(source->fromStart(), text, static_cast<int>(text.size()), ignored);
-        context.open(source, text);
+        context.open(std::make_shared<InputDocument>(input), callerText(password));
     });
 }
 
 }  // namespace
 
 void QmToolkit::inputOutline(const char* path, const char* password) {
-    open(*this, *outlineEditing_, path, password);
+    open(*outlineEditing_, path, password);
 }
 void QmToolkit::inputOutline(const char16_t* path, const char16_t* password) {
-    open(*this, *outlineEditing_, path, password);
+    open(*outlineEditing_, path, password);
 }
 void QmToolkit::inputOutline(const std::string& path, const std::string& password) {
-    open(*this, *outlineEditing_, path, password);
+    open(*outlineEditing_, path, password);
 }
 void QmToolkit::inputOutline(const std::u16string& path, const std::u16string& password) {
-    open(*this, *outlineEditing_, path, password);
+    open(*outlineEditing_, path, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const std::string& password) {
-    open(*this, *outlineEditing_, input, password);
+    open(*outlineEditing_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const std::u16string& password) {
-    open(*this, *outlineEditing_, input, password);
+    open(*outlineEditing_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const char* password) {
-    open(*this, *outlineEditing_, input, password);
+    open(*outlineEditing_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const char16_t* password) {
-    open(*this, *outlineEditing_, input, password);
+    open(*outlineEditing_, input, password);
 }
 void QmToolkit::inputOutline(const char* path, const unsigned char* password, int length) {
-    open(*this, *outlineEditing_, path, PasswordBytes{password, length});
+    open(*outlineEditing_, path, PasswordBytes{password, length});
 }
 void QmToolkit::inputOutline(const char16_t* path, const unsigned char* password, int length) {
-    open(*this, *outlineEditing_, path, PasswordBytes{password, length});
+    open(*outlineEditing_, path, PasswordBytes{password, length});
 }
 void QmToolkit::inputOutline(std::istream& input, const unsigned char* password, int length) {
-    open(*this, *outlineEditing_, input, PasswordBytes{password, length});
+    open(*outlineEditing_, input, PasswordBytes{password, length});
 }
 void QmToolkit::closeOutline() {
     edit([&] { outlineEditing_->close(); });
 }
 
-void QmToolkit::writeEdited(EditingContext& context, std::ostream& output, const QmFileInfo& settings) {
-    if (!settings.getWebOptimize()) {
-        context.write(output, settings);
-        return;
-    }
-    TrelCommon::LxMemStream plain;  // protected like the source
-    context.write(plain, settings);
-    plain.seekg(0);
-    const std::string& password = context.password();
-    changeInformationSub(plain, password, static_cast<int>(password.size()), output, settings);
-}
 void QmToolkit::outputOutlineSub(std::ostream& output, const QmFileInfo& settings) {
-    withFailures(failures::settings, [&] { writeEdited(*outlineEditing_, output, settings); });
+    withFailures(failures::settings, [&] { outlineEditing_->write(output, settings); });
 }
 void QmToolkit::outputOutline(const char* path, const QmFileInfo& settings) {
     writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });

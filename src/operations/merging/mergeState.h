@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "operations/inputFile.h"
+#include "operations/settings/outputSettings.h"
 
 namespace QMPlexaCP {
 
@@ -13,7 +13,11 @@ namespace QMPlexaCP {
 struct MergeState {
     static constexpr std::size_t mostSelections = 500;
 
-    std::vector<qm_Pdffile> inputs;
+    struct Input {
+        std::shared_ptr<InputDocument> source;
+        SharedDocument document;  // reads from it
+    };
+    std::vector<Input> inputs;
     std::vector<std::string> selections;  // see selectPages()
 };
 

@@ -1,11 +1,10 @@
 // The members of the toolkit that read the settings of a document.
 
-#include <string_view>
-
 #include "editing/guard/encryptFile.h"
 #include "editing/guard/encryptScreenShow.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
+#include "operations/settings/outputSettings.h"
 #include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
 
@@ -32,15 +31,6 @@ auto readAll(QmToolkit& toolkit, QmFileInfo& info) {
     return [&](InputDocument& document, const std::string& password) {
         toolkit.getFileInfoSub(document.fromStart(), password, static_cast<int>(password.size()), info);
     };
-}
-
-PDF_VERSION_TYPE versionOf(const PdfCommon::SFileInfo& summary) {
-    for (int version = VERSION_1_0; version <= VERSION_1_7; ++version) {
-        if (std::string_view(pdfHeaderOfVersion(version)).substr(1) == summary.version) {
-            return static_cast<PDF_VERSION_TYPE>(version);
-        }
-    }
-    return VERSION_OF_SOURCE;
 }
 
 // Hands on what the document has of a setting.
@@ -75,7 +65,9 @@ void readSettings(const CPDFEncryptFile& source, QmFileInfo& info) {
 void QmToolkit::getFileInfoSimpleSub(std::istream& input, const std::string& password, int length,
                                      QmFileInfo& info) {
     withFailures(failures::readInfo, [&] {
-        const auto source = openWithPassword<CPDFEncryptScreenShow>(input, password, length);
+        const std::string used = usedPassword(password, length);
+        const CPDFEncryptScreenShow source(input, reinterpret_cast<const unsigned char*>(used.c_str()),
+                                           static_cast<unsigned>(used.size()));
         PdfCommon::ScreenInfoTD found;
         if (!source.GetScreenInfo(found)) {
             throwError(QM_ERROR_NO_PDF);
@@ -98,14 +90,16 @@ void QmToolkit::getFileInfoSimpleSub(std::istream& input, const std::string& pas
 
 void QmToolkit::getFileInfoSub(std::istream& input, const std::string& password, int length,
                                QmFileInfo& info) {
-    withFailures(failures::readInfo, [&] {
-        const auto source = openWithPassword<CPDFEncryptFile>(input, password, length);
-        const PassWordTypeOU state = source.SetSourcePassword();
+    describe(openDocument(input, usedPassword(password, length), NeededPassword::ANY, failures::readInfo,
+                          PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION),
+             info);
+}
+
+void describe(const SharedDocument& document, QmFileInfo& info) {
+    withFailures(failures::readSecurity, [&] {
+        const CPDFEncryptFile source(document);
         PdfCommon::SFileInfo summary;
-        checkSourcePassword(state, false);
-        if (!source.GetSourceFileInfo(summary)) {
-            throwError(QM_ERROR_NO_PDF);
-        }
+        source.GetSourceFileInfo(summary);
 
         qm_Pdfinfo fresh;
         qm_Pdfinfo& record = *info.getPdfInfo();
@@ -115,11 +109,12 @@ void QmToolkit::getFileInfoSub(std::istream& input, const std::string& password,
         fresh.haveUserPassword = summary.hasUserPassword;
         fresh.haveOwnerPassword = summary.hasOwnerPassword;
         fresh.haveOpenOwnerPassword =
-            isOneOf(state, PdfCommon::PASSWORD_OWNER_NO_USER, PdfCommon::PASSWORD_OWNER);
+            isOneOf(document->passwordState(), PdfCommon::PASSWORD_OWNER_NO_USER, PdfCommon::PASSWORD_OWNER);
         fresh.webOptimize = source.PDFIsLinearized();
-        fresh.pdfVersion = versionOf(summary);
+        // A later version than 1.7 is none that could be asked for.
+        fresh.pdfVersion = static_cast<PDF_VERSION_TYPE>(PdfCommon::versionIn(summary.version));
         record = fresh;
-        withFailures(failures::readSecurity, [&] { readSettings(source, info); });
+        readSettings(source, info);
     });
 }
 

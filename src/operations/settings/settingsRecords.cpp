@@ -274,27 +274,4 @@ PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings) {
             record.uriActionsType == URI_HEX_DIGITS ? 1 : 0};
 }
 
-const char* pdfHeaderOfVersion(int version) {
-    static constexpr const char* headers[] = {"%PDF-1.0", "%PDF-1.1", "%PDF-1.2", "%PDF-1.3",
-                                              "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"};
-    return headers[version >= VERSION_1_0 && version <= VERSION_1_7 ? version - 1 : 5];
-}
-
-void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner) {
-    switch (state) {
-        case PdfCommon::PASSWORD_NONE_FITS:
-            throwError(QM_ERROR_NO_PDF);
-            break;
-        case PdfCommon::PASSWORD_WRONG:
-            throwError(QM_ERROR_PASSWORD);
-            break;
-        case PdfCommon::PASSWORD_USER:
-        case PdfCommon::PASSWORD_WRONG_NO_USER:
-            throwError(needsOwner ? QM_ERROR_OWNER_PASSWORD : 0);
-            break;
-        default:
-            break;
-    }
-}
-
 }  // namespace QMPlexaCP

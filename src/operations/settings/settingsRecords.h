@@ -3,7 +3,6 @@
 // Between the settings value and the records of the libraries below; only for this library's sources.
 
 #include <algorithm>
-#include <istream>
 #include <optional>
 #include <string>
 
@@ -42,23 +41,8 @@ void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri);
 // The text is that of the settings.
 PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings);
 
-// "%PDF-1.4"; that of PDF 1.5 for a number that stands for no version.
-const char* pdfHeaderOfVersion(int version);
-
-// Throws 1000 without a document, 5002 for a wrong password, and 3002 when the owner's is needed and wasn't
-// given.
-void checkSourcePassword(PdfCommon::PassWordTypeOU state, bool needsOwner);
-
 inline std::string usedPassword(const std::string& password, int length) {
     return password.substr(0, static_cast<std::size_t>(std::max(length, 0)));
-}
-
-// Opens a document with one of the classes that read it.
-template <typename Source>
-Source openWithPassword(std::istream& input, const std::string& password, int length) {
-    const std::string used = usedPassword(password, length);
-    return Source(input, reinterpret_cast<const unsigned char*>(used.c_str()),
-                  static_cast<unsigned>(used.size()));
 }
 
 }  // namespace QMPlexaCP

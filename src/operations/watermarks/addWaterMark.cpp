@@ -5,7 +5,9 @@
 
 #include "editing/stamp/waterMark.h"
 #include "operations/documentFrame.h"
-#include "operations/settings/applySettings.h"
+#include "operations/settings/fileInfoRecord.h"
+#include "operations/settings/outputSettings.h"
+#include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
 #include "operations/watermarks/waterMarkRecord.h"
 
@@ -14,62 +16,6 @@ namespace QMPlexaCP {
 using PDFWaterMark::CWaterMark;
 
 namespace {
-
-// Who may edit the document may also mark it, but not take its protection away.
-void checkDocument(QmToolkit& toolkit, InputDocument& document, const std::string& password,
-                   const QmFileInfo& settings) {
-    QmFileInfo found;
-    toolkit.getFileInfoSub(document.fromStart(), password, static_cast<int>(password.size()), found);
-    const bool isEditable = found.getDocEdit() == EDIT_ALL_BUT_ASSEMBLE || found.getDocEdit() == EDIT_ALL;
-    if (found.getHaveOwnerPassword() && !found.getHaveOpenOwnerPassword() &&
-        (!isEditable || settings.getEncryption())) {
-        throwError(QM_ERROR_OWNER_PASSWORD);
-    }
-}
-
-// These two give the work of the exported members.
-template <typename Source, typename Password>
-auto stampPage(QmToolkit& toolkit, Source& source, const Password& sourcePassword,
-               const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    return [&, markPassword = callerText(sourcePassword)](InputDocument& document,
-                                                          const std::string& password, std::ostream& result) {
-        checkDocument(toolkit, document, password, settings);
-        InputDocument mark(source);
-        const int markLength = static_cast<int>(markPassword.size());
-        QmFileInfo found;
-        toolkit.getFileInfoSub(mark.fromStart(), markPassword, markLength, found);
-        if (found.getHaveOwnerPassword() && !found.getHaveOpenOwnerPassword()) {
-            throwError(QM_ERROR_OWNER_PASSWORD);
-        }
-        toolkit.addWaterMarkSub(document.fromStart(), password, static_cast<int>(password.size()),
-                                WATERMARK_PDF, mark.fromStart(), markPassword, markLength, result, info,
-                                settings);
-    };
-}
-
-template <typename Source>
-auto stampImage(QmToolkit& toolkit, Source& source, WATERMARK_IMAGE_TYPE type, const QmWaterMarkInfo& info,
-                const QmFileInfo& settings) {
-    return [&, type](InputDocument& document, const std::string& password, std::ostream& result) {
-        checkDocument(toolkit, document, password, settings);
-        InputDocument mark(source);
-        toolkit.addWaterMarkSub(document.fromStart(), password, static_cast<int>(password.size()), type,
-                                mark.fromStart(), "", 0, result, info, settings);
-    };
-}
-
-PDFWaterMark::ImageType sourceKind(WATERMARK_IMAGE_TYPE type) {
-    return type >= WATERMARK_RASTER && type <= WATERMARK_BMP
-               ? static_cast<PDFWaterMark::ImageType>(0x1000 | 1 << (type - WATERMARK_RASTER))
-               : PDFWaterMark::PDF_FILE;
-}
-
-PdfCommon::PassWordTD passwordRecord(const std::string& password, int length) {
-    PdfCommon::PassWordTD record;
-    record.assign(usedPassword(password, length));
-    record.length = 0;
-    return record;
-}
 
 PDFWaterMark::DestPageInfoTD pagesOf(const qm_WaterMarkInfo& info) {
     PDFWaterMark::DestPageInfoTD pages;
@@ -114,184 +60,199 @@ void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     }
 }
 
-}  // namespace
-
-void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password, int length,
-                                WATERMARK_IMAGE_TYPE type, std::istream& source,
-                                const std::string& sourcePassword, int sourceLength, std::ostream& output,
-                                const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+// The source is a picture, or a PDF file with this password.
+void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istream& source,
+           const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
+           const QmFileInfo& settings) {
     withFailures(failures::stamp, [&] {
         CWaterMark stamp;
-        const PDFWaterMark::ImageType kind = sourceKind(type);
-        if (!stamp.InitPDF(input, passwordRecord(password, length), source,
-                           passwordRecord(sourcePassword, sourceLength), kind)) {
+        const bool isPicture = type >= WATERMARK_RASTER && type <= WATERMARK_BMP;
+        if (!(isPicture ? stamp.InitPDF(document, source)
+                        : stamp.InitPDF(document,
+                                        openDocument(source, sourcePassword, NeededPassword::OF_OWNER)))) {
             throwFailure(stamp);
-        }
-        if (kind == PDFWaterMark::PDF_FILE) {
-            checkSourcePassword(stamp.SetSourcePassword(PDFWaterMark::MARK_SOURCE), true);
-            PdfCommon::SFileInfo summary;
-            throwError(stamp.GetSourceFileInfo(PDFWaterMark::MARK_SOURCE, summary) ? 0
-                                                                                   : QM_ERROR_OWNER_PASSWORD);
         }
         describeMark(stamp, *info.getWaterMarkInfo());
         const qm_Pdfinfo& record = *settings.getPdfInfo();
         if (!record.catalogAppName.empty() && !record.catalogAppKey.empty()) {
             stamp.setCatalogAppData(record.catalogAppName, record.catalogAppKey, record.catalogAppDataString);
         }
-        const bool isOptimized = settings.getWebOptimize();
-        if (!isOptimized) {
-            applySettings(stamp, settings);
-        }
-        const int version = settings.getPdfVersion();
-        stamp.SetPDFVersion(pdfHeaderOfVersion(std::max<int>(version, VERSION_1_5)));
-
-        TrelCommon::LxMemStream whole;
-        if (!stamp.AddWaterMark(isOptimized ? whole : output, info.getWaterMarkInfo()->writeOption, true)) {
+        if (!stamp.AddWaterMark(output, requestFor(settings))) {
             throwFailure(stamp);
         }
-        if (isOptimized) {
-            changeInformationSub(whole, password, length, output, settings);
-        }
     });
+}
+
+SharedDocument openMarked(std::istream& input, const std::string& password) {
+    return openDocument(input, password, NeededPassword::ANY, failures::readInfo,
+                        PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
+}
+
+// Who may edit the document may also mark it, but not take its protection away.
+void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
+    QmFileInfo found;
+    describe(document, found);
+    const bool isEditable = found.getDocEdit() == EDIT_ALL_BUT_ASSEMBLE || found.getDocEdit() == EDIT_ALL;
+    if (!document->isOpenedByOwner() && (!isEditable || settings.getEncryption())) {
+        throwError(QM_ERROR_OWNER_PASSWORD);
+    }
+}
+
+// The work of the exported members.
+template <typename Source, typename Password>
+auto stampWith(WATERMARK_IMAGE_TYPE type, Source& source, const Password& sourcePassword,
+               const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+    return [&, type, markPassword = callerText(sourcePassword)](
+               InputDocument& input, const std::string& password, std::ostream& result) {
+        const auto document = openMarked(input.fromStart(), password);
+        checkRights(document, settings);
+        InputDocument mark(source);
+        stamp(document, type, mark.fromStart(), markPassword, result, info, settings);
+    };
+}
+
+}  // namespace
+
+void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password, int length,
+                                WATERMARK_IMAGE_TYPE type, std::istream& source,
+                                const std::string& sourcePassword, int sourceLength, std::ostream& output,
+                                const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+    stamp(openMarked(input, usedPassword(password, length)), type, source,
+          usedPassword(sourcePassword, sourceLength), output, info, settings);
 }
 
 void QmToolkit::addPDFWaterMark(const char* input, const char* password, const char* source,
                                 const char* sourcePassword, const char* output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(const char16_t* input, const char16_t* password, const char16_t* source,
                                 const char16_t* sourcePassword, const char16_t* output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(const std::string& input, const std::string& password,
                                 const std::string& source, const std::string& sourcePassword,
                                 const std::string& output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(const std::u16string& input, const std::u16string& password,
                                 const std::u16string& source, const std::u16string& sourcePassword,
                                 const std::u16string& output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(std::istream& input, const std::string& password, std::istream& source,
                                 const std::string& sourcePassword, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(std::istream& input, const std::u16string& password, std::istream& source,
                                 const std::u16string& sourcePassword, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(std::istream& input, const char* password, std::istream& source,
                                 const char* sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(std::istream& input, const char16_t* password, std::istream& source,
                                 const char16_t* sourcePassword, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, password, output,
-                    stampPage(*this, source, sourcePassword, info, settings));
+                    stampWith(WATERMARK_PDF, source, sourcePassword, info, settings));
 }
 void QmToolkit::addPDFWaterMark(const char* input, const unsigned char* password, int length,
                                 const char* source, const unsigned char* sourcePassword, int sourceLength,
                                 const char* output, const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampPage(*this, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
+    rewriteDocument(
+        failures::waterMark, input, PasswordBytes{password, length}, output,
+        stampWith(WATERMARK_PDF, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
 }
 void QmToolkit::addPDFWaterMark(const char16_t* input, const unsigned char* password, int length,
                                 const char16_t* source, const unsigned char* sourcePassword, int sourceLength,
                                 const char16_t* output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampPage(*this, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
+    rewriteDocument(
+        failures::waterMark, input, PasswordBytes{password, length}, output,
+        stampWith(WATERMARK_PDF, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
 }
 void QmToolkit::addPDFWaterMark(std::istream& input, const unsigned char* password, int length,
                                 std::istream& source, const unsigned char* sourcePassword, int sourceLength,
                                 std::ostream& output, const QmWaterMarkInfo& info,
                                 const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampPage(*this, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
+    rewriteDocument(
+        failures::waterMark, input, PasswordBytes{password, length}, output,
+        stampWith(WATERMARK_PDF, source, PasswordBytes{sourcePassword, sourceLength}, info, settings));
 }
 void QmToolkit::addImageWaterMark(const char* input, const char* password, WATERMARK_IMAGE_TYPE type,
                                   const char* image, const char* output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(const char16_t* input, const char16_t* password, WATERMARK_IMAGE_TYPE type,
                                   const char16_t* image, const char16_t* output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(const std::string& input, const std::string& password,
                                   WATERMARK_IMAGE_TYPE type, const std::string& image,
                                   const std::string& output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(const std::u16string& input, const std::u16string& password,
                                   WATERMARK_IMAGE_TYPE type, const std::u16string& image,
                                   const std::u16string& output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(std::istream& input, const std::string& password, WATERMARK_IMAGE_TYPE type,
                                   std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(std::istream& input, const std::u16string& password,
                                   WATERMARK_IMAGE_TYPE type, std::istream& image, std::ostream& output,
                                   const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(std::istream& input, const char* password, WATERMARK_IMAGE_TYPE type,
                                   std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(std::istream& input, const char16_t* password, WATERMARK_IMAGE_TYPE type,
                                   std::istream& image, std::ostream& output, const QmWaterMarkInfo& info,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::waterMark, input, password, output,
-                    stampImage(*this, image, type, info, settings));
+    rewriteDocument(failures::waterMark, input, password, output, stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(const char* input, const unsigned char* password, int length,
                                   WATERMARK_IMAGE_TYPE type, const char* image, const char* output,
                                   const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampImage(*this, image, type, info, settings));
+                    stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(const char16_t* input, const unsigned char* password, int length,
                                   WATERMARK_IMAGE_TYPE type, const char16_t* image, const char16_t* output,
                                   const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampImage(*this, image, type, info, settings));
+                    stampWith(type, image, "", info, settings));
 }
 void QmToolkit::addImageWaterMark(std::istream& input, const unsigned char* password, int length,
                                   WATERMARK_IMAGE_TYPE type, std::istream& image, std::ostream& output,
                                   const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     rewriteDocument(failures::waterMark, input, PasswordBytes{password, length}, output,
-                    stampImage(*this, image, type, info, settings));
+                    stampWith(type, image, "", info, settings));
 }
 
 }  // namespace QMPlexaCP

@@ -109,7 +109,9 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
         }
     }
     PDFDictionary& top = *changes.dictionary(root->getReference());
-    top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
+    if (!numberIn(followed(top.getValueOf("/Count")))) {
+        top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
+    }
 }
 
 }  // namespace

@@ -3,8 +3,6 @@
 
 #include "pdfbase/document/document.h"
 
-#include <string_view>
-
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/reader.h"
@@ -151,24 +149,25 @@ void PDFDocument::setVersion(const char* header) {
     impl_->output.destVersion = header ? header : "";
 }
 
+namespace {
+
+int codeOf(PdfCommon::PdfVersion version) {
+    return version == PdfCommon::PdfVersion::UNKNOWN ? 0 : 99 + static_cast<int>(version);
+}
+
+}  // namespace
+
 int PDFDocument::CheckPDFVersion(const char* text) {
-    if (text) {
-        const std::string_view searched(text);
-        for (int minor = 0; minor <= 7; ++minor) {
-            if (searched.find("PDF-1." + std::to_string(minor)) != std::string_view::npos) {
-                return 100 + minor;
-            }
-        }
-    }
-    return 0;
+    return codeOf(PdfCommon::versionIn(text ? text : ""));
 }
 
 int PDFDocument::CheckSourceFilePDFVersion() {
-    return impl_->versionCode(getVersion());
+    return codeOf(impl_->versionOf(getVersion()));
 }
 
 int PDFDocument::CheckDestFilePDFVersion() {
-    return impl_->versionCode(impl_->getDestVersion());
+    const std::string& wanted = impl_->output.destVersion;
+    return wanted.empty() ? CheckSourceFilePDFVersion() : codeOf(impl_->versionOf(wanted));
 }
 
 int PDFDocument::CheckPDFVersion() {
@@ -196,7 +195,8 @@ bool PDFDocument::isLinearized() const {
 }
 
 bool PDFDocument::readViewPreference() {
-    return impl_->readViewPreference();
+    B_ViewPreference preference;
+    return impl_->getViewPreference(preference);
 }
 
 bool PDFDocument::getViewPreference(B_ViewPreference& preference) {
@@ -308,20 +308,37 @@ Font* PDFDocument::createFont(const char16_t* family, int weight, bool italic, b
     return font->good() ? impl_->cacheFont(std::move(font)) : nullptr;
 }
 
+namespace {
+
+// The arrangement belongs to the caller.
+OutputRequest arrangedBy(FileArrangement& arrangement) {
+    return {.arrangement = {std::shared_ptr<void>(), &arrangement}};
+}
+
+}  // namespace
+
 void PDFDocument::save(std::ostream& output, bool incremental) {
-    impl_->save(output, incremental);
+    save(output, OutputRequest{.isUpdate = incremental});
 }
 
 void PDFDocument::save(const char* path, bool incremental) {
-    impl_->save(path, incremental);
+    save(path, OutputRequest{.isUpdate = incremental});
 }
 
 void PDFDocument::save(std::ostream& output, FileArrangement& arrangement) {
-    impl_->save(output, false, &arrangement);
+    save(output, arrangedBy(arrangement));
 }
 
 void PDFDocument::save(const char* path, FileArrangement& arrangement) {
-    impl_->save(path, false, &arrangement);
+    save(path, arrangedBy(arrangement));
+}
+
+void PDFDocument::save(std::ostream& output, const OutputRequest& request) {
+    impl_->save(output, request);
+}
+
+void PDFDocument::save(const char* path, const OutputRequest& request) {
+    impl_->save(path, request);
 }
 
 }  // namespace PDF_Base

@@ -23,6 +23,7 @@ class PDFPage;
 class PDFTree;
 class TimeStamp;
 struct CFileKey;
+struct OutputRequest;
 
 // What every load() returns.
 enum B_LoadResult : std::int32_t {
@@ -128,7 +129,7 @@ public:
 
     // --- view settings. Getters give false, and leave their argument, when the document doesn't say.
 
-    bool readViewPreference();
+    bool readViewPreference();  // whether it says anything of them
     bool getViewPreference(B_ViewPreference& preference);
     void setViewPreference(const B_ViewPreference& preference);
     bool getPDFPageMode(B_PDFPageMode& mode);
@@ -173,6 +174,9 @@ public:
     // The whole document, arranged in another way.
     void save(std::ostream& output, FileArrangement& arrangement);
     void save(const char* path, FileArrangement& arrangement);
+    // With all that can be said about one output; see outputRequest.h.
+    void save(std::ostream& output, const OutputRequest& request);
+    void save(const char* path, const OutputRequest& request);
 
     // Fill the signature placeholder behind `offset` of a file that was saved with one; see SignatureContext.
     void signaturesave(std::iostream& file, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,

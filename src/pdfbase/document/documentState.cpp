@@ -86,7 +86,7 @@ std::string& PDFDocImpl::getVersion() {
         const auto* const name = catalog ? objectAs<PDFName>(catalog->getValueOf("/Version")) : nullptr;
         if (name && name->text().size() == 4) {  // "/1.6"
             const std::string stated = "%PDF-" + name->text().substr(1);
-            if (versionCode(stated) > versionCode(sourceVersion_)) {
+            if (versionOf(stated) > versionOf(sourceVersion_)) {
                 sourceVersion_ = stated;
             }
         }
@@ -94,16 +94,9 @@ std::string& PDFDocImpl::getVersion() {
     return sourceVersion_;
 }
 
-int PDFDocImpl::versionCode(const std::string& version) const {
+PdfCommon::PdfVersion PDFDocImpl::versionOf(const std::string& version) const {
     const bool isLater = version == source.headerVersion && version > "%PDF-1.7";
-    return isLater ? 107 : owner->CheckPDFVersion(version.c_str());
-}
-
-std::string& PDFDocImpl::getDestVersion() {
-    if (output.destVersion.empty()) {
-        output.destVersion = getVersion();
-    }
-    return output.destVersion;
+    return isLater ? PdfCommon::PdfVersion::V1_7 : PdfCommon::versionIn(version);
 }
 
 }  // namespace PDF_Base

@@ -16,6 +16,7 @@
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/tree.h"
@@ -26,8 +27,8 @@
 
 namespace PDF_Base {
 
-class FileArrangement;
 class PDFReader;
+class PlannedChanges;
 struct SavePlan;
 struct ObjectExtents;
 class PDFThreadList;
@@ -115,17 +116,17 @@ struct MergeState {
     std::set<IndirectObj> pageClones;
 };
 
-// Values read from the catalog or to be written into it; each with the mark that a caller set it.
+// What callers set, and where the document opens.
 struct ViewState {
-    B_PDFPageLayout pageLayout = PdfCommon::LAYOUT_SINGLE_PAGE;
-    bool pageLayoutSet = false;
-    B_PDFPageMode pageMode = PdfCommon::MODE_USE_NONE;
-    bool pageModeSet = false;
-    B_ViewPreference viewPreference;
-    bool viewPreferenceSet = false;
-    std::string uriText;  // as the caller gave it, or as handed out
-    bool uriIsHex = false;
-    bool uriSet = false;
+    std::optional<B_PDFPageLayout> pageLayout = {};
+    std::optional<B_PDFPageMode> pageMode = {};
+    std::optional<B_ViewPreference> viewPreference = {};
+    struct BaseUri {
+        std::string text;
+        bool isHex;
+    };
+    std::optional<BaseUri> baseUri = {};
+    std::string uriOfSource;  // as handed out
 
     bool openActionPresent = false;
     bool openActionChanged = false;  // to be rebuilt when the document is written
@@ -151,7 +152,7 @@ struct OutputState {
     OutputState();
     ~OutputState();
 
-    std::string destVersion;  // empty until set or first asked for
+    std::string destVersion;  // empty: that of the source
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
@@ -193,9 +194,7 @@ public:
     std::istream* getIstream();
     std::int64_t getSourceFileIndPos(const PDFIndirect* reference) const;
     std::string& getVersion();
-    std::string& getDestVersion();
-    // 100 to 107; a source's later version counts as 1.7.
-    int versionCode(const std::string& version) const;
+    PdfCommon::PdfVersion versionOf(const std::string& version) const;
 
     // pageList.cpp
     bool loadPages();
@@ -231,9 +230,9 @@ public:
     bool getinfoDic(InfoDic& information);
     void setinfoDic(const InfoDic& information);
     PDFDictionary& needFileInfo();  // makes one if there is none
+    static void putInformation(PDFDictionary& dictionary, const InfoDic& information);
 
     // viewSettings.cpp
-    bool readViewPreference();
     bool getViewPreference(B_ViewPreference& preference);
     void setViewPreference(const B_ViewPreference& preference);
     bool getPDFPageMode(B_PDFPageMode& mode);
@@ -246,8 +245,6 @@ public:
     void setDisplayPos(const B_DisplayPos& position);
     bool getPageNo(unsigned& number);
     void setPageNo(int number);
-    // Writes what the catalog gets only when the document is saved.
-    void completeViewSettings(PDFDictionary& catalog);
 
     // outputOptions.cpp
     bool hasMDPSig();
@@ -255,9 +252,8 @@ public:
     Font* cacheFont(std::unique_ptr<Font> font);
 
     // saving.cpp
-    // The arrangement is for whole files; without one they become plain.
-    void save(std::ostream& stream, bool incremental, FileArrangement* arrangement = nullptr);
-    void save(const char* path, bool incremental, FileArrangement* arrangement = nullptr);
+    void save(std::ostream& stream, const OutputRequest& request);
+    void save(const char* path, const OutputRequest& request);
     void makeCatalog();  // for a new document, which has none
 
     // signatureForm.cpp; saving calls it
@@ -265,15 +261,19 @@ public:
 
 private:
     int openSource(std::unique_ptr<PDFReader> reader);
-    void replaceOpenAction();
-    void putOpenAction(PDFDictionary& catalog);
-    PDFDictionary& needDictionary(PDFDictionary& catalog, const char* key);
-    void checkUpdate() const;
+    void chooseDisplay(ViewState& chosen, const B_DisplayPos& position) const;
+    void choosePage(ViewState& chosen, int number);
+    void putViewSettings(PlannedChanges& changes, const PdfCommon::ViewRequest& request);
+    void putOpenAction(PDFDictionary& catalog, const ViewState& chosen);
+    void checkUpdate(const PDFEncrypt& outputSecurity) const;
     void prepareFonts() const;
-    void raiseVersion();
-    void planSave(SavePlan& plan, bool incremental);
-    void putEncryptEntries(PDFDictionary& encrypt) const;
-    void protectOutput(SavePlan& plan, PDFDictionary& information);
+    void needIdentity();
+    PdfCommon::PdfVersion outputVersion(const OutputRequest& request);
+    void planSave(SavePlan& plan, const OutputRequest& request);
+    PDFDictionary& planInformation(SavePlan& plan, const OutputRequest& request);
+    void planSecurity(SavePlan& plan, const OutputRequest& request, PDFDictionary& information);
+    void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) const;
+    void protectOutput(SavePlan& plan, const OutputRequest& request, PDFDictionary& information);
     void putIdentifiers(SavePlan& plan, PDFDictionary& information);
 
     std::string sourceVersion_;  // what getVersion() found out

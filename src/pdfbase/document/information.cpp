@@ -32,7 +32,10 @@ bool PDFDocImpl::getinfoDic(InfoDic& information) {
 
 // What the record leaves as it was told stays in its bytes, too.
 void PDFDocImpl::setinfoDic(const InfoDic& information) {
-    PDFDictionary& dictionary = needFileInfo();
+    putInformation(needFileInfo(), information);
+}
+
+void PDFDocImpl::putInformation(PDFDictionary& dictionary, const InfoDic& information) {
     PDFInfoObj values;
     values.readInfo(&dictionary);  // a record may leave the dates as they are
     PDFInfoObj told = values;

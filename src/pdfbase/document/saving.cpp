@@ -1,6 +1,6 @@
-// A save first completes the document (fonts, catalog, form, /Info), then decides what belongs to this output
-// alone (trailer, identifiers, security), and then writes. Whatever makes it impossible throws before the
-// first byte.
+// A save first completes the document (fonts, pages, form), then decides what belongs to this output alone
+// (settings, information, identifiers, security), and then writes. Whatever makes it impossible throws before
+// the first byte.
 
 #include <algorithm>
 #include <set>
@@ -18,6 +18,8 @@
 
 namespace PDF_Base {
 
+using PdfCommon::PdfVersion;
+
 namespace {
 
 // "%PDF-1.4" out of a text that contains "PDF-1.4". The source's own version may be one that we cannot ask
@@ -33,9 +35,48 @@ std::string versionIn(const std::string& text, const SourceState& source) {
     return "%" + text.substr(at, 7);
 }
 
+// The first one in which viewers know these settings.
+PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
+    if (view.pageMode == PdfCommon::MODE_USE_ATTACHMENTS) {
+        return PdfVersion::V1_6;
+    }
+    return view.pageMode == PdfCommon::MODE_USE_OC || view.pageLayout >= PdfCommon::LAYOUT_TWO_PAGE_LEFT
+               ? PdfVersion::V1_5
+               : PdfVersion::UNKNOWN;
+}
+
+void requestSecurity(PDFEncrypt& security, const PdfCommon::Protection& protection) {
+    security.clearOutputRequest();
+    if (protection.isPlain()) {
+        security.setNoneEncrypt();
+        return;
+    }
+    security.setEncryptMode(static_cast<B_EncryptType>(protection.method));
+    security.setMetaDataflag(protection.encryptsMetadata);
+    if (protection.recipients) {
+        security.setFilterType(FILTER_PUBLIC_KEY);
+        security.setPKIEnkey(protection.recipients->data(), static_cast<int>(protection.recipients->size()));
+        return;
+    }
+    security.setFilterType(FILTER_STANDARD);
+    const auto bytes = [](const std::string& text) {
+        return reinterpret_cast<const unsigned char*>(text.data());
+    };
+    if (!protection.userPassword.empty()) {
+        security.setUserPwd(bytes(protection.userPassword),
+                            static_cast<unsigned>(protection.userPassword.size()));
+    }
+    // An empty one would open the document to everybody; without one the user's counts.
+    if (!protection.ownerPassword.empty()) {
+        security.setOwnerPwd(bytes(protection.ownerPassword),
+                             static_cast<unsigned>(protection.ownerPassword.size()));
+    }
+    security.setPermission(PdfCommon::permissionWord(protection.denied));
+}
+
 }  // namespace
 
-void PDFDocImpl::save(const char* path, bool incremental, FileArrangement* arrangement) {
+void PDFDocImpl::save(const char* path, const OutputRequest& request) {
     if (!path) {
         return;
     }
@@ -43,52 +84,54 @@ void PDFDocImpl::save(const char* path, bool incremental, FileArrangement* arran
     if (!file.isOpen()) {
         throw Failure(Failure::WRITING, "can not write!");
     }
-    save(file.stream(), incremental, arrangement);
+    save(file.stream(), request);
     if (!file.commit()) {
         throw Failure(Failure::WRITING, "wrong write!");
     }
 }
 
-void PDFDocImpl::save(std::ostream& stream, bool incremental, FileArrangement* arrangement) {
+void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     const bool isOwnSource = getIstream() && getIstream()->rdbuf() == stream.rdbuf();
     if (source.loadResult != LOAD_DONE || !stream || isOwnSource) {
         throw Failure(Failure::WRITING, "can not write!");
     }
-    incremental = incremental && source.reader;
+    OutputRequest request = wanted;
+    request.isUpdate = wanted.isUpdate && source.reader;
     if (!output.destVersion.empty()) {
         versionIn(output.destVersion, source);
     }
-    if (incremental) {
-        checkUpdate();
+    SavePlan plan;
+    plan.security = std::make_unique<PDFEncrypt>(security);
+    if (request.protection) {
+        requestSecurity(*plan.security, *request.protection);
+    }
+    if (request.isUpdate) {
+        checkUpdate(*plan.security);
     }
 
     prepareFonts();
     if (!getCatalog()) {
         makeCatalog();
     }
+    needIdentity();
     preparePages(*this);
-    completeViewSettings(*getCatalog());
     if (output.checkAnnotation) {
         PDFCheck::initPagesAnnotation(*owner);
         PDFCheck::removeInvalidAnnotation_Link(*owner);
     }
-    prepareOutline(incremental);
+    prepareOutline(request.isUpdate);
     prepareSignatureForm();
-    if (incremental) {
-        raiseVersion();
-    }
-    SavePlan plan;
-    planSave(plan, incremental);
+    planSave(plan, request);
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
     }
     for (const IndirectObj& deleted : objectsOfDeletedPages()) {
         plan.replacements.emplace(deleted, nullptr);
     }
-    if (incremental) {
+    if (request.isUpdate) {
         writeUpdate(stream, *this, plan);
     } else {
-        writeFile(stream, *this, plan, arrangement);
+        writeFile(stream, *this, plan, request.arrangement.get());
     }
 }
 
@@ -109,9 +152,10 @@ void PDFDocImpl::prepareFonts() const {
 }
 
 // An update shares the security of the bytes before it.
-void PDFDocImpl::checkUpdate() const {
-    const bool isPossible = source.encrypted ? !security.wantsPlainOutput()
-                                             : !security.wantsEncryption() || security.wantsPlainOutput();
+void PDFDocImpl::checkUpdate(const PDFEncrypt& outputSecurity) const {
+    const bool isPossible = source.encrypted
+                                ? !outputSecurity.wantsPlainOutput()
+                                : !outputSecurity.wantsEncryption() || outputSecurity.wantsPlainOutput();
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
                                              [this](const auto& page) { return page->getOwner() != owner; });
     if (!isPossible || hasForeignPages) {
@@ -134,42 +178,78 @@ void PDFDocImpl::makeCatalog() {
     source.trailer->store("/Root", addObject(catalog.get()).get());
 
     // What was set while there was no catalog.
-    if (view.pageLayoutSet) {
-        setPDFPageLayout(view.pageLayout);
+    if (view.pageLayout) {
+        setPDFPageLayout(*view.pageLayout);
     }
-    if (view.viewPreferenceSet) {
-        setViewPreference(view.viewPreference);
+    if (view.viewPreference) {
+        setViewPreference(*view.viewPreference);
     }
-    if (view.pageModeSet) {
-        setPDFPageMode(view.pageMode);
-    }
-}
-
-// The header of the source stays, so the catalog tells a higher version.
-void PDFDocImpl::raiseVersion() {
-    if (output.destVersion.empty()) {
-        return;
-    }
-    const std::string wanted = versionIn(output.destVersion, source);
-    if (wanted > getVersion()) {
-        getCatalog()->put("/Version", new PDFName("/" + wanted.substr(5)));
+    if (view.pageMode) {
+        setPDFPageMode(*view.pageMode);
     }
 }
 
-void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
+// A document that has none gets one, which all its outputs have.
+void PDFDocImpl::needIdentity() {
     PDFDictionary& information = needFileInfo();
+    if (source.fileId1.empty()) {
+        std::string date;
+        security.calcFileID(source.fileId1, date);
+        if (!information.getValueOf("/CreationDate")) {
+            information.setValue("/CreationDate", date.c_str(), false);
+        }
+    }
+}
+
+// Unknown for a new document of which nobody said anything.
+PdfVersion PDFDocImpl::outputVersion(const OutputRequest& request) {
+    const PdfVersion own = versionOf(getVersion());
+    const PdfVersion wish = output.destVersion.empty() ? own : versionOf(output.destVersion);
+    const PdfVersion asked = std::max(request.version, versionFor(request.view));
+    return asked == PdfVersion::UNKNOWN ? wish : std::max({asked, wish, own});
+}
+
+void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     plan.trailer = source.trailer->clone(true).get();
     plan.version = source.headerVersion;
+    plan.preamble = request.preamble.empty() ? source.preamble : request.preamble;
     plan.copier = std::make_unique<ObjectCopier>(*this, plan);
     pruneThreads(*this, plan);
     mergeSources(*this, plan);
     plan.nextNumber = source.nextObjectNumber;
-    security.keepSourceSecurity();
-    if (!incremental && security.wantsPlainOutput()) {
-        plan.keepsSourceSecurity = false;
-    } else if (!incremental && security.wantsEncryption()) {
-        plan.keepsSourceSecurity = false;
+
+    PlannedChanges changes(*this, plan);
+    putViewSettings(changes, request.view);
+    const std::string version = headerOf(outputVersion(request));
+    if (request.isUpdate && version > getVersion()) {
+        // The header of the source stays, so the catalog tells a higher version.
+        changes.catalog().put("/Version", new PDFName("/" + version.substr(5)));
     }
+    plan.version = std::max(plan.version, version);
+    PDFDictionary& information = planInformation(plan, request);
+    planSecurity(plan, request, information);
+    putIdentifiers(plan, information);
+}
+
+PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& request) {
+    PlannedChanges changes(*this, plan);
+    PDFDictionary* const information = changes.entry(*plan.trailer, "/Info");
+    if (request.information) {
+        const auto adjusted = std::make_unique<InfoDic>(*request.information);
+        for (B_DateDic* const date : {&adjusted->creationDate, &adjusted->modDate}) {
+            const bool isEmpty = date->year == 0 && date->month == 0 && date->day == 0 && date->hour == 0 &&
+                                 date->minute == 0 && date->second == 0;
+            *date = isEmpty ? B_DateDic() : *date;
+        }
+        putInformation(*information, *adjusted);
+    }
+    return *information;
+}
+
+void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request, PDFDictionary& information) {
+    PDFEncrypt& wanted = *plan.security;
+    wanted.keepSourceSecurity();
+    plan.keepsSourceSecurity = request.isUpdate || (!wanted.wantsPlainOutput() && !wanted.wantsEncryption());
 
     const PDFSmartPtr<PDFObject> sourceEncrypt(source.trailer->getValueOf("/Encrypt"));
     const auto* const reference = objectAs<PDFIndirect>(sourceEncrypt.get());
@@ -178,81 +258,76 @@ void PDFDocImpl::planSave(SavePlan& plan, bool incremental) {
         if (reference) {
             plan.replacements[reference->getReference()] = nullptr;
         }
-        if (!security.wantsPlainOutput()) {
-            protectOutput(plan, information);
+        if (!wanted.wantsPlainOutput()) {
+            protectOutput(plan, request, information);
         }
     } else if (auto* const encrypt = followed<PDFDictionary>(sourceEncrypt.get());
-               encrypt && !(output.encryptStrings.empty() && output.encryptArrays.empty())) {
+               encrypt && !(output.encryptStrings.empty() && output.encryptArrays.empty() &&
+                            request.encryptEntries.empty())) {
         const PDFSmartPtr<PDFDictionary> copy(encrypt->clone(true).get());
-        putEncryptEntries(*copy);
+        putEncryptEntries(*copy, request);
         if (reference) {
             plan.replacements[reference->getReference()] = copy;
         } else {
             plan.trailer->put("/Encrypt", copy.get());
         }
     }
-    if (!output.destVersion.empty()) {
-        plan.version = std::max(plan.version, versionIn(output.destVersion, source));
-    }
-    putIdentifiers(plan, information);
 }
 
-void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt) const {
+void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) const {
     for (const auto& [name, text] : output.encryptStrings) {
         encrypt.put(name, new PDFString(std::string_view(text)));
     }
     for (const auto& [name, value] : output.encryptArrays) {
         encrypt.put(name, value ? value->clone(true) : value);
     }
+    for (const auto& [name, values] : request.encryptEntries) {
+        const auto array = makeObject<PDFObjectArray>();
+        for (const std::string& value : values) {
+            storeIn(*array, new PDFString(std::string_view(value)));
+        }
+        encrypt.put(name, values.size() == 1 ? array->elements.front() : PDFSmartPtr<PDFObject>(array.get()));
+    }
 }
 
-void PDFDocImpl::protectOutput(SavePlan& plan, PDFDictionary& information) {
-    security.calcFileID(source.fileId1, information);
-    source.fileId1 = security.fileIdentifier();
+void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request, PDFDictionary& information) {
+    PDFEncrypt& wanted = *plan.security;
+    wanted.calcFileID(source.fileId1, information);
 
-    int version = owner->CheckDestFilePDFVersion();
-    if (version == 0) {
-        version = 103;
-        plan.version = "%PDF-1.3";
+    const PdfVersion version = std::max(outputVersion(request), PdfVersion::V1_3);
+    plan.version = std::max<std::string>(plan.version, "%PDF-1.3");
+    if (version >= PdfVersion::V1_6) {
+        wanted.setEncryptMode(ENCRYPT_AES);
     }
-    if (version >= 106) {
-        security.setEncryptMode(ENCRYPT_AES);
-    }
-    if (security.getFilterType() == FILTER_STANDARD) {
-        security.setRevision(version >= 104 ? 3 : 2);
+    if (wanted.getFilterType() == FILTER_STANDARD) {
+        wanted.setRevision(version >= PdfVersion::V1_4 ? 3 : 2);
     }
     const auto encrypt = makeObject<PDFDictionary>();
     const unsigned number = plan.nextNumber++;
-    security.setValue(number, 0);
-    security.doEncryption(*encrypt);
-    putEncryptEntries(*encrypt);
+    wanted.setValue(number, 0);
+    wanted.doEncryption(*encrypt);
+    putEncryptEntries(*encrypt, request);
     plan.replacements[IndirectObj(number, 0)] = encrypt;
     plan.trailer->put("/Encrypt", new PDFIndirect(number, 0, nullptr));
 
-    if (security.getDestEncryptMode() == ENCRYPT_AES) {
+    if (wanted.getDestEncryptMode() == ENCRYPT_AES) {
         plan.version = std::max<std::string>(plan.version, "%PDF-1.6");
-    } else if (security.getRivision() >= 3) {
+    } else if (wanted.getRivision() >= 3) {
         plan.version =
-            std::max<std::string>(plan.version, security.getRivision() == 3 ? "%PDF-1.4" : "%PDF-1.5");
+            std::max<std::string>(plan.version, wanted.getRivision() == 3 ? "%PDF-1.4" : "%PDF-1.5");
     }
 }
 
 void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
-    std::string date;
-    if (source.fileId1.empty()) {
-        security.calcFileID(source.fileId1, date);
-        if (!information.getValueOf("/CreationDate")) {
-            information.setValue("/CreationDate", date.c_str(), false);
-        }
-    }
-    security.calcFileID(source.fileId2, date);
+    std::string date, now;
+    plan.security->calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
 
     // The first one is a part of the source's key.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;
+    const std::string& first = isKeyPart ? plan.security->fileIdentifier() : source.fileId1;
     const auto identifiers = makeObject<PDFObjectArray>();
-    for (const std::string& bytes :
-         {isKeyPart ? security.fileIdentifier() : source.fileId1, source.fileId2}) {
+    for (const std::string& bytes : {first, now}) {
         const auto identifier = makeObject<PDFString>(std::string_view(bytes));
         identifier->putStringType(true);
         identifier->setWirteNotToBigEndian(true);

@@ -1,10 +1,12 @@
-// How a viewer is to open the document. Layout, mode and preferences go into the catalog at once, or with the
-// catalog when a new document gets one; the base address and the open action when the document is saved.
+// How a viewer is to open the document. What callers set for the document: layout, mode and preferences go
+// into its catalog at once, or with the catalog when a new document gets one; the base address and the open
+// action into each output, like all that an output is asked for.
 
 #include <algorithm>
 #include <array>
 #include <string_view>
 
+#include "pdfbase/copy/plannedChanges.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/uriText.h"
@@ -63,31 +65,45 @@ constexpr FitKind fitKinds[] = {
 };
 constexpr FitKind keepZoom = {"/XYZ", nullptr, 3};
 
+// Entries that the record doesn't know stay.
+void putPreference(PDFDictionary& values, const B_ViewPreference& preference) {
+    const auto put = [&values](const char* key, bool isSet, PDFObject* value) {
+        const PDFSmartPtr<PDFObject> held(value);
+        isSet ? values.put(key, value) : values.remove(key);
+    };
+    for (const Flag& flag : flags) {
+        put(flag.key, preference.*flag.value, new PDFBoolean(true));
+    }
+    put("/Direction", preference.rightToLeft, new PDFName("/R2L"));
+    putName(values, "/NonFullScreenPageMode", modesBesideFullScreen, preference.nonFullScreenPageMode);
+}
+
 }  // namespace
 
 bool PDFDocImpl::getPDFPageLayout(B_PDFPageLayout& layout) {
     PDFDictionary* const catalog = getCatalog();
     const auto* const name = entry<PDFName>(catalog, "/PageLayout", owner);
-    view.pageLayout = static_cast<B_PDFPageLayout>(name ? codeOf(layouts, *name) : 0);
     if (name) {
-        layout = view.pageLayout;
+        layout = static_cast<B_PDFPageLayout>(codeOf(layouts, *name));
+    } else if (!catalog && view.pageLayout) {
+        layout = *view.pageLayout;
     }
-    return name != nullptr;
+    return name || (!catalog && view.pageLayout);
 }
 
 bool PDFDocImpl::getPDFPageMode(B_PDFPageMode& mode) {
     PDFDictionary* const catalog = getCatalog();
     const auto* const name = entry<PDFName>(catalog, "/PageMode", owner);
-    view.pageMode = static_cast<B_PDFPageMode>(name ? codeOf(modes, *name) : 0);
     if (name) {
-        mode = view.pageMode;
+        mode = static_cast<B_PDFPageMode>(codeOf(modes, *name));
+    } else if (!catalog && view.pageMode) {
+        mode = *view.pageMode;
     }
-    return name != nullptr;
+    return name || (!catalog && view.pageMode);
 }
 
 void PDFDocImpl::setPDFPageLayout(B_PDFPageLayout layout) {
     view.pageLayout = layout;
-    view.pageLayoutSet = true;
     if (PDFDictionary* const catalog = getCatalog()) {
         putName(*catalog, "/PageLayout", layouts, layout);
     }
@@ -95,79 +111,69 @@ void PDFDocImpl::setPDFPageLayout(B_PDFPageLayout layout) {
 
 void PDFDocImpl::setPDFPageMode(B_PDFPageMode mode) {
     view.pageMode = mode;
-    view.pageModeSet = true;
     if (PDFDictionary* const catalog = getCatalog()) {
         putName(*catalog, "/PageMode", modes, mode);
     }
 }
 
-bool PDFDocImpl::readViewPreference() {
+bool PDFDocImpl::getViewPreference(B_ViewPreference& preference) {
     PDFDictionary* const catalog = getCatalog();
     auto* const values = entry<PDFDictionary>(catalog, "/ViewerPreferences", owner);
     if (!values) {
-        return false;
+        if (!catalog && view.viewPreference) {
+            preference = *view.viewPreference;
+        }
+        return !catalog && view.viewPreference;
     }
+    preference = {};
     for (const Flag& flag : flags) {
         if (const auto* const value = entry<PDFBoolean>(values, flag.key, owner)) {
-            view.viewPreference.*flag.value = value->getValue();
+            preference.*flag.value = value->getValue();
         }
     }
     if (const auto* const mode = entry<PDFName>(values, "/NonFullScreenPageMode", owner)) {
-        view.viewPreference.nonFullScreenPageMode = codeOf(modesBesideFullScreen, *mode);
+        preference.nonFullScreenPageMode = codeOf(modesBesideFullScreen, *mode);
     }
     if (const auto* const direction = entry<PDFName>(values, "/Direction", owner)) {
-        view.viewPreference.rightToLeft = direction->text() == "/R2L";
+        preference.rightToLeft = direction->text() == "/R2L";
     }
-    return true;
-}
-
-bool PDFDocImpl::getViewPreference(B_ViewPreference& preference) {
-    if (!readViewPreference()) {
-        return false;
-    }
-    preference = view.viewPreference;
     return true;
 }
 
 void PDFDocImpl::setViewPreference(const B_ViewPreference& preference) {
     view.viewPreference = preference;
-    view.viewPreferenceSet = true;
     PDFDictionary* const catalog = getCatalog();
     if (!catalog) {
         return;
     }
-    const auto values = makeObject<PDFDictionary>();
-    for (const Flag& flag : flags) {
-        if (preference.*flag.value) {
-            values->setValue(flag.key, true);
-        }
+    if (!entry<PDFDictionary>(catalog, "/ViewerPreferences", owner)) {
+        catalog->put("/ViewerPreferences", new PDFDictionary);
     }
-    if (preference.rightToLeft) {
-        values->setValue("/Direction", "/R2L", true);
-    }
-    putName(*values, "/NonFullScreenPageMode", modesBesideFullScreen, preference.nonFullScreenPageMode);
-    catalog->put("/ViewerPreferences", values.get());
+    putPreference(*entry<PDFDictionary>(catalog, "/ViewerPreferences", owner), preference);
 }
 
 bool PDFDocImpl::getURIEntry(B_URIEntry& entry) {
+    if (view.baseUri) {
+        entry = {view.baseUri->text.c_str(), static_cast<std::int32_t>(view.baseUri->text.size()),
+                 view.baseUri->isHex ? 1 : 0};
+        return true;
+    }
     PDFDictionary* const catalog = getCatalog();
     auto* const uri = PDF_Base::entry<PDFDictionary>(catalog, "/URI", owner);
     const auto* const base = uri ? objectAs<PDFString>(uri->getValueOf("/Base")) : nullptr;
     if (!base) {
         return false;
     }
-    view.uriText = uriToText(base->bytes());
-    view.uriIsHex = false;  // whatever the form in the file, these are no digits
-    entry = {view.uriText.c_str(), static_cast<std::int32_t>(view.uriText.size()), 0};
+    view.uriOfSource = uriToText(base->bytes());
+    // Whatever the form in the file, these are no digits.
+    entry = {view.uriOfSource.c_str(), static_cast<std::int32_t>(view.uriOfSource.size()), 0};
     return true;
 }
 
 void PDFDocImpl::setURIEntry(const B_URIEntry& entry) {
     const std::size_t length =
         entry.uriText && entry.uriLength > 0 ? static_cast<std::size_t>(entry.uriLength) : 0;
-    view.uriText = std::string(entry.uriText ? entry.uriText : "", length);
-    view.uriIsHex = entry.uriIsHex == 1;
-    view.uriSet = true;
+    view.baseUri = {std::string(entry.uriText ? entry.uriText : "", length), entry.uriIsHex == 1};
 }
 
 bool PDFDocImpl::getDisplayPos(B_DisplayPos& position) {
@@ -177,14 +183,6 @@ bool PDFDocImpl::getDisplayPos(B_DisplayPos& position) {
     return view.openActionPresent;
 }
 
-void PDFDocImpl::setDisplayPos(const B_DisplayPos& position) {
-    if (position == view.displayPos) {
-        return;
-    }
-    view.displayPos = position;
-    replaceOpenAction();
-}
-
 bool PDFDocImpl::getPageNo(unsigned& number) {
     if (view.openActionPresent) {
         number = static_cast<unsigned>(view.openPageNo);
@@ -192,7 +190,20 @@ bool PDFDocImpl::getPageNo(unsigned& number) {
     return view.openActionPresent;
 }
 
+void PDFDocImpl::setDisplayPos(const B_DisplayPos& position) {
+    chooseDisplay(view, position);
+}
+
 void PDFDocImpl::setPageNo(int number) {
+    choosePage(view, number);
+}
+
+void PDFDocImpl::chooseDisplay(ViewState& chosen, const B_DisplayPos& position) const {
+    chosen.openActionChanged = chosen.openActionChanged || position != chosen.displayPos;
+    chosen.displayPos = position;
+}
+
+void PDFDocImpl::choosePage(ViewState& chosen, int number) {
     loadPages();
     if (number < 1 || number > static_cast<int>(pages.pageList.size())) {
         return;
@@ -200,57 +211,56 @@ void PDFDocImpl::setPageNo(int number) {
     const PDFPage& page = *pages.pageList[static_cast<std::size_t>(number) - 1];
     const auto* const reference = objectAs<PDFIndirect>(page.getPageIndObj());
     const PDFDocImpl* const pageOwner = page.getOwner()->getDocImpl();
-    const bool isOpenPage = reference && reference->getReference() == view.openPageRef &&
-                            pageOwner == (view.openPageDoc ? view.openPageDoc : this);
-    if (isOpenPage && view.openActionPresent) {
+    const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&
+                            pageOwner == (chosen.openPageDoc ? chosen.openPageDoc : this);
+    if (isOpenPage && chosen.openActionPresent) {
         return;  // it may open at a place there
     }
-    view.openPageNo = number;
-    view.openPageRef = reference ? reference->getReference() : IndirectObj();
-    view.openPageDoc = pageOwner;
-    replaceOpenAction();
+    chosen.openPageNo = number;
+    chosen.openPageRef = reference ? reference->getReference() : IndirectObj();
+    chosen.openPageDoc = pageOwner;
+    chosen.openActionChanged = true;
 }
 
-void PDFDocImpl::replaceOpenAction() {
-    view.openActionChanged = true;
-    if (PDFDictionary* const catalog = getCatalog()) {
-        catalog->remove("/OpenAction");
+void PDFDocImpl::putViewSettings(PlannedChanges& changes, const PdfCommon::ViewRequest& request) {
+    if (request.pageLayout) {
+        putName(changes.catalog(), "/PageLayout", layouts, *request.pageLayout);
     }
-}
-
-void PDFDocImpl::completeViewSettings(PDFDictionary& catalog) {
-    if (view.openActionChanged) {
-        putOpenAction(catalog);
+    if (request.pageMode) {
+        putName(changes.catalog(), "/PageMode", modes, *request.pageMode);
     }
-    if (view.uriSet) {
-        const auto base = makeObject<PDFString>();
-        if (view.uriIsHex) {
-            base->setHexStr(view.uriText.data(), static_cast<int>(view.uriText.size()));
-        } else {
-            base->putString(view.uriText);
-        }
+    if (request.preference) {
+        putPreference(changes.neededEntry(changes.catalog(), "/ViewerPreferences"), *request.preference);
+    }
+    const auto base = makeObject<PDFString>();
+    if (request.baseUri || !view.baseUri || !view.baseUri->isHex) {
+        base->putString(request.baseUri ? *request.baseUri : view.baseUri ? view.baseUri->text : "");
+    } else {
+        base->setHexStr(view.baseUri->text.data(), static_cast<int>(view.baseUri->text.size()));
+    }
+    if (request.baseUri || view.baseUri) {
         base->toURIEncode();
-        needDictionary(catalog, "/URI").put("/Base", base.get());
+        changes.neededEntry(changes.catalog(), "/URI").put("/Base", base.get());
+    }
+    ViewState chosen = view;
+    if (request.displayPosition) {
+        chooseDisplay(chosen, *request.displayPosition);
+    }
+    if (request.firstPage) {
+        choosePage(chosen, *request.firstPage);
+    }
+    if (chosen.openActionChanged) {
+        putOpenAction(changes.catalog(), chosen);
     }
 }
 
-// The dictionary under this key; a new object when there is none.
-PDFDictionary& PDFDocImpl::needDictionary(PDFDictionary& catalog, const char* key) {
-    auto* dictionary = entry<PDFDictionary>(&catalog, key, owner);
-    if (!dictionary) {
-        dictionary = PDFDictionary::create();
-        catalog.put(key, addObject(dictionary).get());
-    }
-    return *dictionary;
-}
-
-void PDFDocImpl::putOpenAction(PDFDictionary& catalog) {
+void PDFDocImpl::putOpenAction(PDFDictionary& catalog, const ViewState& chosen) {
     loadPages();
-    const PDFDocImpl* const pageOwner = view.openPageDoc ? view.openPageDoc : this;
+    const PDFDocImpl* const pageOwner = chosen.openPageDoc ? chosen.openPageDoc : this;
     const PDFIndirect* target = nullptr;  // the first page when the one asked for has gone
     for (const auto& page : pages.pageList) {
         const auto* const reference = objectAs<PDFIndirect>(page->getPageIndObj());
-        const bool isOpenPage = reference && reference->getReference() == view.openPageRef &&
+        const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&
                                 page->getOwner()->getDocImpl() == pageOwner;
         if (reference && (!target || isOpenPage)) {
             target = reference;
@@ -262,8 +272,9 @@ void PDFDocImpl::putOpenAction(PDFDictionary& catalog) {
     if (!target) {
         return;
     }
-    const FitKind* fit = std::find_if(std::begin(fitKinds), std::end(fitKinds),
-                                      [this](const FitKind& kind) { return view.displayPos.*kind.flag; });
+    const FitKind* fit =
+        std::find_if(std::begin(fitKinds), std::end(fitKinds),
+                     [&chosen](const FitKind& kind) { return chosen.displayPos.*kind.flag; });
     if (fit == std::end(fitKinds)) {
         fit = &keepZoom;
     }
@@ -273,9 +284,10 @@ void PDFDocImpl::putOpenAction(PDFDictionary& catalog) {
     for (int i = 0; i < fit->arguments; ++i) {
         appendTo(*destination, new PDFNull);
     }
-    PDFDictionary& action = needDictionary(catalog, "/OpenAction");
-    action.put("/D", destination.get());
-    action.setValue("/S", "/GoTo", true);
+    const auto action = makeObject<PDFDictionary>();
+    action->put("/D", destination.get());
+    action->setValue("/S", "/GoTo", true);
+    catalog.put("/OpenAction", action.get());
 }
 
 }  // namespace PDF_Base

@@ -7,9 +7,9 @@
 
 #include <algorithm>
 #include <array>
-#include <memory>
 #include <optional>
 #include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -18,6 +18,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/copyStream.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
@@ -31,15 +32,8 @@ namespace PDF_Base {
 
 namespace {
 
-struct Diagnosis {
-    enum { SOUND, LACKS_OBJECTS, BROKEN } state = BROKEN;
-    std::unique_ptr<PDFDocument> document = nullptr;  // when it lacks objects
-    std::set<unsigned> misplaced = {};
-};
-
-// Writing the document anew would lose the objects that it lacks. A signed one is only added to.
-Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& source) {
-    const SourceState& state = document->getDocImpl()->source;
+// The numbers of objects that stand elsewhere than the cross references say.
+std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
     std::vector<std::pair<std::int64_t, unsigned>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
         if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
@@ -55,30 +49,24 @@ Diagnosis findMisplaced(std::unique_ptr<PDFDocument> document, std::istream& sou
             misplaced.insert(number);
         }
     }
-    if (misplaced.empty() || !signaturesIn(*document).empty()) {
-        return {Diagnosis::SOUND};
-    }
-    return {Diagnosis::LACKS_OBJECTS, std::move(document), std::move(misplaced)};
+    return misplaced;
 }
 
-Diagnosis diagnose(std::istream& source) {
+// A protected document that wants another key is none: the references have led somewhere.
+bool isBroken(PDFDocument& document, int loadResult) {
+    return loadResult == LOAD_DONE ? !document.getPage(1)
+                                   : loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG ||
+                                         loadResult == LOAD_NOT_READABLE;
+}
+
+int load(PDFDocument& document, std::istream& source) {
     source.clear();
+    document.acceptLaterVersions();
+    document.setLoadOption(0);
     try {
-        auto document = std::make_unique<PDFDocument>();
-        document->acceptLaterVersions();
-        document->setLoadOption(0);
-        switch (document->load(source)) {
-            case LOAD_NO_PDF:
-            case LOAD_NO_CATALOG:
-            case LOAD_NOT_READABLE:
-                return {};
-            case LOAD_DONE:
-                return document->getPage(1) ? findMisplaced(std::move(document), source) : Diagnosis();
-            default:  // protected, and so the references have led somewhere
-                return {Diagnosis::SOUND};
-        }
+        return document.load(source);
     } catch (B_PlexaErr) {
-        return {};
+        return LOAD_NOT_READABLE;
     }
 }
 
@@ -305,37 +293,67 @@ public:
 
 }  // namespace
 
-bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
-    const Diagnosis diagnosis = diagnose(source);
-    if (diagnosis.state == Diagnosis::SOUND) {
-        return false;
+std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
+                                   SignedDocuments signedOnes) {
+    const SourceState& state = document.getDocImpl()->source;
+    const bool isUpdate = !isBroken(document, loadResult);
+    std::set<unsigned> misplaced;
+    if (isUpdate) {
+        misplaced = loadResult == LOAD_DONE ? misplacedObjects(state, source) : misplaced;
+        if (misplaced.empty() ||
+            (signedOnes == SignedDocuments::LEFT_ALONE && !signaturesIn(document).empty())) {
+            return {};
+        }
     }
     source.clear();
     SourceScan scan(source);
-    if (!scan.run()) {
-        return false;
+    if (!scan.run() || (isUpdate && !scan.keepOnly(misplaced, state))) {
+        return {};
     }
-    const bool isUpdate = diagnosis.state == Diagnosis::LACKS_OBJECTS;
-    if (isUpdate && !scan.keepOnly(diagnosis.misplaced, diagnosis.document->getDocImpl()->source)) {
-        return false;
-    }
-    const SameNumbers numbers;
-    const PDFEncrypt plain;
-    PDFWriter writer(repaired, numbers, plain, {});
-    source.clear();
-    source.seekg(0);
-    writer.getStream() << source.rdbuf() << '\n';
     unsigned next = scan.objects.rbegin()->first + 1;
     if (isUpdate) {
-        next = std::max(next, diagnosis.document->getDocImpl()->source.nextObjectNumber);
+        next = std::max(next, state.nextObjectNumber);
     } else {
         scan.objects[0] = {0, 0, 65'535};
     }
     if (scan.hasObjectStreams) {
         scan.trailer->put("/Type", new PDFName("/XRef"));
     }
-    writeSectionEnd(writer, *scan.trailer, scan.headerOffset(), std::move(scan.objects), next);
-    return repaired.good() && diagnose(repaired).state != Diagnosis::BROKEN;
+    source.clear();
+    source.seekg(0, std::ios::end);
+    const std::int64_t length = source.tellg();
+    std::ostringstream section;
+    const SameNumbers numbers;
+    const PDFEncrypt plain;
+    PDFWriter writer(section, numbers, plain, {});
+    writer.put("\n");
+    writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);
+    return length < 0 ? std::string() : section.str();
+}
+
+std::set<unsigned> numbersOfObjectsIn(std::istream& source) {
+    source.clear();
+    SourceScan scan(source);
+    static_cast<void>(scan.run());  // whether a document can be made of them
+    std::set<unsigned> numbers;
+    for (const auto& [number, row] : scan.objects) {
+        numbers.insert(number);
+    }
+    return numbers;
+}
+
+bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
+    PDFDocument document;
+    const int result = load(document, source);
+    const std::string missing = missingCrossReferences(document, result, source, SignedDocuments::LEFT_ALONE);
+    source.clear();
+    source.seekg(0);
+    if (missing.empty() || !copyAll(source, repaired) ||
+        !repaired.write(missing.data(), std::ssize(missing))) {
+        return false;
+    }
+    PDFDocument whole;
+    return !isBroken(whole, load(whole, repaired));
 }
 
 }  // namespace PDF_Base

@@ -1,16 +1,30 @@
 #pragma once
 
 #include <iosfwd>
+#include <set>
+#include <string>
 
 #include "pdfbase/export.h"
 
 namespace PDF_Base {
 
-// Makes a document readable whose cross references are damaged or name the wrong places: `repaired` gets the
-// bytes of the source, unchanged, and behind them cross references to everything that was found there. The
-// last object of a number counts, as for other readers. False when the document opens as it is, with all its
-// objects unless it is signed, and when the repair did not help; then `repaired`, which must be empty, is
-// good for nothing.
+class PDFDocument;
+
+// Whoever signs a signed document only adds to it: what was signed must go on looking as it did.
+enum class SignedDocuments { LEFT_ALONE, REPAIRED };
+
+// What has to stand behind the bytes of a source so that it shows everything that was found there: cross
+// references, where its own are damaged or name the wrong places. The last object of a number counts, as for
+// other readers. Empty when the document shows it all, and when nothing helps. `document` was loaded from the
+// source with this result.
+std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
+                                   SignedDocuments signedOnes);
+
+// Those that a look at the whole source finds.
+std::set<unsigned> numbersOfObjectsIn(std::istream& source);
+
+// Writes the bytes of the source, and that behind them. False when there is nothing to repair, or when it did
+// not help; then `repaired`, which must be empty, is good for nothing.
 PDFCORE_EXPORT bool repairCrossReferences(std::istream& source, std::iostream& repaired);
 
 }  // namespace PDF_Base

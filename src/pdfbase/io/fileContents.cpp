@@ -2,8 +2,10 @@
 
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -89,12 +91,12 @@ std::vector<FileContents::Object> FileContents::objects() const {
             objects.push_back({reference, true});
         }
     }
+    addFromSource(true);
     for (const auto& [reference, object] : plan_.replacements) {
         if (object) {
             objects.push_back({reference, true});
         }
     }
-    addFromSource(true);
     return objects;
 }
 
@@ -126,6 +128,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     const bool wasLoaded = found->second.object != nullptr;
     PDFSmartPtr<PDFObject> object(document_.parseIndirectObj(reference));
     loaded_ = wasLoaded ? nullptr : &found->second;
+    if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
+        return loadMisplaced(reference);
+    }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         return loadNamed(reference, object);
     }
@@ -136,6 +141,18 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
         return nullptr;
     }
     return object;
+}
+
+// Other readers would show the one that has this number, so nothing may take its place. Who opens documents
+// with care (see openedDocument.h) never comes here.
+PDFSmartPtr<PDFObject> FileContents::loadMisplaced(const IndirectObj& reference) {
+    if (!numbersInSource_) {
+        numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());
+    }
+    if (numbersInSource_->contains(reference.number)) {
+        throw Failure(Failure::READING, "The cross references are damaged.");
+    }
+    return nullptr;
 }
 
 // Some readers don't follow an object that is nothing but a reference, so the file gets what it names in its
@@ -204,16 +221,17 @@ std::optional<std::string> FileContents::storedString(const IndirectObj& referen
 }
 
 PDFDictionary& FileContents::trailer() {
+    plan_.copier->select(IndirectObj());  // its references are the document's own
     return *plan_.trailer;
 }
 const std::string& FileContents::version() const {
     return plan_.version;
 }
 const std::string& FileContents::preamble() const {
-    return document_.source.preamble;
+    return plan_.preamble;
 }
 PDFEncrypt& FileContents::security() {
-    return document_.security;
+    return *plan_.security;
 }
 
 void FileContents::write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number,

@@ -49,6 +49,7 @@ public:
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
     // Without the entries that depend on the arrangement: /Size, /Prev and those of cross-reference streams.
+    // numberOf() then answers for the references in it.
     PDFDictionary& trailer();
     const std::string& version() const;   // "%PDF-1.4"
     const std::string& preamble() const;  // the bytes in front of that
@@ -61,6 +62,7 @@ public:
 private:
     bool isLeftOut(const IndirectObj& reference) const;
     PDFSmartPtr<PDFObject> loadFromSource(const IndirectObj& reference);
+    PDFSmartPtr<PDFObject> loadMisplaced(const IndirectObj& reference);
     PDFSmartPtr<PDFObject> loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object);
     void dropLoaded();
 
@@ -70,6 +72,7 @@ private:
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
     std::optional<std::set<IndirectObj>> secondNumbers_;  // of nodes of the page tree
+    std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
     XRefEntry* loaded_ = nullptr;                         // to be dropped again
 };
 

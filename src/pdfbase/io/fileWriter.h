@@ -13,6 +13,7 @@ namespace PDF_Base {
 class FileArrangement;
 class ObjectCopier;
 class PDFDocImpl;
+class PDFEncrypt;
 
 // What was decided for one save. Nothing of it stays with the document, so the next save, of either kind,
 // starts from the same objects.
@@ -22,7 +23,9 @@ struct SavePlan {
 
     // A copy; /Size, /Prev and the keys of cross-reference streams are the writer's.
     PDFSmartPtr<PDFDictionary> trailer;
-    std::string version;  // of the header of a whole file: "%PDF-1.4"
+    std::string version;   // of the header of a whole file: "%PDF-1.4"
+    std::string preamble;  // the bytes in front of that
+    std::unique_ptr<PDFEncrypt> security;
     // Objects that this save writes in place of the document's own; those without an object are left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
     // Holds what comes from other documents, and numbers all references.

@@ -283,7 +283,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     const LoadingMark mark(entry);
     const CursorUse use(*cursor_, cursorInUse_);
     if (entry.kind == XRefEntry::AT_OFFSET) {
-        slot = readAtOffset(reference, entry.location, decrypt);
+        slot = readAtOffset(reference, entry, decrypt);
     } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
         slot = readFromObjectStream(reference.number, entry);
     }
@@ -295,11 +295,13 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     return slot.get();
 }
 
-PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, std::int64_t offset,
-                                               bool decrypt) {
+PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt) {
     constexpr std::int64_t farthestKeyword = 256;
+    const std::int64_t offset = entry.location;
     cursor_->seek(offset);
-    if (!readInteger(*cursor_) || !readInteger(*cursor_)) {
+    const auto number = readInteger(*cursor_);
+    entry.isMisplaced = number != reference.number;
+    if (!number || !readInteger(*cursor_)) {
         return nullptr;
     }
     for (std::string token = readToken(*cursor_); token != "obj"; token = readToken(*cursor_)) {

@@ -16,9 +16,6 @@ class PDFDictionary;
 class PDFDocImpl;
 class SourceContents;
 
-// Whether readers find the header of a document behind these bytes.
-bool canPrecedeHeader(const std::string& bytes);
-
 // Reads a document's source: at loading its header and cross references, afterwards each object when it is
 // first asked for. The document's state receives everything; the reader keeps the source and where it stands.
 class PDFReader {
@@ -46,7 +43,7 @@ public:
 private:
     int openSecurity();
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
-    PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, std::int64_t offset, bool decrypt);
+    PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);

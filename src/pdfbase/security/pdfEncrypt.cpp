@@ -167,6 +167,9 @@ void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
     } else if (!handler.empty()) {
         filterType_ = FILTER_UNSUPPORTED;
     }
+    if (version_ > 4) {  // 256-bit AES, for example: no password could be tried
+        filterType_ = FILTER_UNSUPPORTED;
+    }
 
     if (version_ == 4) {
         if (source_.keyLength < 40 || source_.keyLength > 128 || source_.keyLength % 8 != 0) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <sstream>
 
+#include "editing/guard/encryptFile.h"
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
 #include "support/protectedPdf.h"

@@ -1,0 +1,96 @@
+#include "operations/settings/outputSettings.h"
+
+#include "editing/guard/callerRecords.h"
+#include "linearizer/linearization.h"
+#include "operations/settings/fileInfoRecord.h"
+#include "operations/settings/settingsRecords.h"
+#include "pdfbase/object/failure.h"
+
+namespace QMPlexaCP {
+
+using PDF_Base::OpenedDocument;
+using PDF_Base::OutputRequest;
+
+SharedDocument openDocument(std::istream& input, const std::string& password, NeededPassword needed,
+                            const FailureCodes& codes, std::optional<int> loadOptions) {
+    return withFailures(codes, [&] {
+        auto document = std::make_shared<OpenedDocument>(input, PDF_Base::DocumentKey{.password = password},
+                                                         PDF_Base::OpenedFor::REWRITING, loadOptions);
+        switch (document->result()) {
+            case PDF_Base::LOAD_DONE:
+                break;
+            case PDF_Base::LOAD_WRONG_PASSWORD:
+                throwError(QM_ERROR_PASSWORD);
+                break;
+            case PDF_Base::LOAD_UNSUPPORTED_SECURITY:
+                throw QmToolException(
+                    QM_ERROR_DECIPHER,
+                    "The document is protected in a way that isn't supported, such as 256-bit "
+                    "AES.");
+            case PDF_Base::LOAD_NO_MATCHING_KEY:
+                throw QmToolException(QM_ERROR_DECIPHER,
+                                      "The document is protected for owners of certificates.");
+            default:
+                throwError(QM_ERROR_NO_PDF);
+        }
+        if (needed == NeededPassword::OF_OWNER && !document->isOpenedByOwner()) {
+            throwError(QM_ERROR_OWNER_PASSWORD);
+        }
+        return document;
+    });
+}
+
+OutputRequest requestFor(const QmFileInfo& settings) {
+    using PdfCommon::PdfVersion;
+    OutputRequest request;
+    if (const int version = settings.getPdfVersion(); version != VERSION_OF_SOURCE) {
+        const bool isKnown = version >= VERSION_1_0 && version <= VERSION_1_7;
+        request.version = isKnown ? static_cast<PdfVersion>(version) : PdfVersion::V1_5;
+    }
+    if (settings.getDocInfo()) {
+        auto information = std::make_shared<PdfCommon::PdfInfoDic>();
+        fileInfoToInfoDic(*information, settings);
+        request.information = std::move(information);
+    }
+    if (settings.getEncryption()) {
+        PdfCommon::EncryptOptionTD option;
+        fileInfoToEncryptOption(option, settings);
+        request.protection = PLEXO_ENCRYPT::protectionFor(option);
+    }
+    request.view.pageLayout = fileInfoToPageLayout(settings);
+    request.view.pageMode = fileInfoToPageMode(settings);
+    const PdfCommon::ViewPreference preference = fileInfoToViewPreference(settings);
+    if (PLEXO_ENCRYPT::saysAnything(preference)) {
+        request.view.preference = preference;
+    }
+    if (settings.getOpenFirstPage() != 0) {
+        request.view.firstPage = settings.getOpenFirstPage();
+    }
+    if (const auto position = fileInfoToDisplayPos(settings); position != PdfCommon::DisplayPos()) {
+        request.view.displayPosition = position;
+    }
+    request.view.baseUri = PLEXO_ENCRYPT::baseUriOf(fileInfoToUriEntry(settings));
+    PLEXO_ENCRYPT::setPreamble(request, settings.getPDFHeaderString());
+    if (settings.getWebOptimize()) {
+        request.arrangement =
+            std::make_shared<PDF_Linearizer::Linearization>(PDF_Linearizer::LinearizationOptions{
+                .firstPage = static_cast<std::size_t>(std::max(settings.getOpenFirstPage(), 0))});
+    }
+    return request;
+}
+
+void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output, const OutputRequest& request,
+                  const FailureCodes& codes) {
+    withFailures(request.arrangement ? failures::linearize : codes, [&] {
+        try {
+            document.save(output, request);
+        } catch (const PDF_Base::Failure& failure) {
+            const bool isTooLarge = failure.kind() == PDF_Base::Failure::UNSUPPORTED;
+            throwError(isTooLarge || !output ? QM_ERROR_WRITE : 0);
+            throw;
+        }
+        throwError(output ? 0 : QM_ERROR_WRITE);
+    });
+}
+
+}  // namespace QMPlexaCP

@@ -1,0 +1,106 @@
+#include "pdfbase/document/openedDocument.h"
+
+#include <fstream>
+
+#include "pdfbase/io/crossReferenceRepair.h"
+#include "pdfbase/io/extendedSource.h"
+#include "pdfbase/page/page.h"
+#include "pdfbase/security/pdfEncrypt.h"
+
+namespace PDF_Base {
+
+namespace {
+
+std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
+                                         std::optional<int> loadOptions) {
+    auto document = std::make_unique<PDFDocument>();
+    document->acceptLaterVersions();
+    document->setScreenShowLoad(use == OpenedFor::LOOKING && !loadOptions);
+    if (use == OpenedFor::LOOKING || loadOptions) {
+        document->setLoadOption(loadOptions.value_or(0));
+    }
+    PDFEncrypt& security = *document->getEncrypt();
+    security.setOpenPwd(reinterpret_cast<const unsigned char*>(key.password.c_str()),
+                        static_cast<unsigned>(key.password.size()));
+    security.setPKIDekey(key.privateKey, key.certificate);
+    return document;
+}
+
+}  // namespace
+
+OpenedDocument::OpenedDocument(std::istream& source, const DocumentKey& key, OpenedFor use,
+                               std::optional<int> loadOptions) {
+    load(source, key, use, loadOptions);
+}
+
+OpenedDocument::OpenedDocument(const char* path, const DocumentKey& key, OpenedFor use,
+                               std::optional<int> loadOptions)
+    : file_(std::make_unique<std::ifstream>(path ? path : "", std::ios::binary)) {
+    load(*file_, key, use, loadOptions);
+}
+
+OpenedDocument::~OpenedDocument() = default;
+
+void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFor use,
+                          std::optional<int> loadOptions) {
+    document_ = documentFor(key, use, loadOptions);
+    std::optional<B_PlexaErr> error;
+    try {
+        result_ = static_cast<B_LoadResult>(document_->load(source));
+    } catch (B_PlexaErr thrown) {
+        error = thrown;
+    }
+    if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
+        std::string missing = missingCrossReferences(
+            *document_, result_, source,
+            use == OpenedFor::UPDATING ? SignedDocuments::LEFT_ALONE : SignedDocuments::REPAIRED);
+        if (!missing.empty()) {
+            auto repaired = std::make_unique<ExtendedSource>(source, std::move(missing));
+            auto document = documentFor(key, use, loadOptions);
+            const int result = document->load(*repaired);
+            if (result != LOAD_NO_PDF && result != LOAD_NO_CATALOG) {
+                document_ = std::move(document);
+                repaired_ = std::move(repaired);
+                result_ = static_cast<B_LoadResult>(result);
+                error.reset();
+            }
+        }
+    }
+    if (error) {
+        throw *error;
+    }
+    describe();
+}
+
+void OpenedDocument::describe() {
+    const PDFEncrypt& security = *document_->getEncrypt();
+    if (result_ == LOAD_DONE || result_ == LOAD_WRONG_PASSWORD) {
+        passwordState_ =
+            document_->isEncrypted() ? security.GetPassWordState() : PdfCommon::PASSWORD_NOT_TESTED;
+    }
+    if (result_ != LOAD_DONE) {
+        return;
+    }
+    if (document_->isEncrypted()) {
+        const int permissions = security.getAllowFlag();
+        denied_ = PdfCommon::deniedRights(
+            security.getFilterType() == FILTER_PUBLIC_KEY ? recipientPermission(permissions) : permissions);
+    }
+    pageCount_ = document_->getPageNum();
+    const int version = document_->CheckSourceFilePDFVersion();  // 100 for PDF 1.0
+    version_ = static_cast<PdfCommon::PdfVersion>(version >= 100 ? version - 99 : 0);
+}
+
+bool OpenedDocument::isOpenedByOwner() const {
+    switch (passwordState_) {
+        case PASSWORD_OWNER_NO_USER:
+        case PASSWORD_OWNER:
+        case PASSWORD_USER_AND_OWNER:
+        case PASSWORD_NOT_TESTED:
+            return true;
+        default:
+            return false;
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <iosfwd>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "pdfbase/document/document.h"
+#include "pdfcommon/deniedRights.h"
+#include "pdfcommon/pdfVersion.h"
+#include "pdfcommon/protection.h"
+
+namespace PDF_Base {
+
+// What opens a protected document. Whatever doesn't apply to it has no influence.
+struct DocumentKey {
+    std::string password = {};
+    CryptoHandle privateKey = 0;  // of a recipient, with his certificate
+    CryptoHandle certificate = 0;
+};
+
+enum class OpenedFor {
+    LOOKING,    // tells what the summary below says, and little else
+    REWRITING,  // by whole saves
+    UPDATING,   // signed documents stay as they are, and can only be added to
+};
+
+// A document that was opened with care: later versions than 1.7 are accepted, and where the cross references
+// are damaged or name the wrong places, everything that was found in the file is there all the same. So
+// nobody loses what other readers show. Every operation on documents begins here.
+//
+// The source must stay open and unchanged as long as this lives.
+class PDFCORE_EXPORT OpenedDocument {
+public:
+    // Throw B_PlexaErr when the source fails while it is read. `loadOptions` are those of PDFDocument.
+    OpenedDocument(std::istream& source, const DocumentKey& key, OpenedFor use,
+                   std::optional<int> loadOptions = std::nullopt);
+    OpenedDocument(const char* path, const DocumentKey& key, OpenedFor use,
+                   std::optional<int> loadOptions = std::nullopt);
+    ~OpenedDocument();
+    OpenedDocument(const OpenedDocument&) = delete;
+    OpenedDocument& operator=(const OpenedDocument&) = delete;
+
+    B_LoadResult result() const { return result_; }
+    bool isOpen() const { return result_ == LOAD_DONE; }
+    PDFDocument& document() const { return *document_; }  // of little use unless it is open
+
+    // --- what was found, whatever is changed since
+
+    // Which password opened it. PASSWORD_NONE_FITS when it can't be read at all.
+    PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
+    // Whether that was the owner's, or there is none: only he may change the protection.
+    bool isOpenedByOwner() const;
+    const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
+    int pageCount() const { return pageCount_; }
+    PdfCommon::PdfVersion version() const { return version_; }
+
+private:
+    void load(std::istream& source, const DocumentKey& key, OpenedFor use, std::optional<int> loadOptions);
+    void describe();
+
+    // Each reads from those above.
+    std::unique_ptr<std::istream> file_;
+    std::unique_ptr<std::istream> repaired_;
+    std::unique_ptr<PDFDocument> document_;
+
+    B_LoadResult result_ = LOAD_NOT_READABLE;
+    PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
+    PdfCommon::DeniedRights denied_;
+    int pageCount_ = 0;
+    PdfCommon::PdfVersion version_ = PdfCommon::PdfVersion::UNKNOWN;
+};
+
+}  // namespace PDF_Base

@@ -1,0 +1,265 @@
+// What holds for every operation that writes a document, plain and for the web. Another tool says what became
+// of the settings.
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <regex>
+#include <sstream>
+
+#include "operations/editing/collections.h"
+#include "operations/editing/editItem.h"
+#include "operations/signing/signedFile.h"
+#include "operations/watermarks/waterMarkInfo.h"
+#include "support/pdfBuilder.h"
+#include "support/pictureFiles.h"
+#include "support/protectedPdf.h"
+#include "support/qpdfCheck.h"
+#include "support/runTool.h"
+#include "support/temporaryFolder.h"
+
+using namespace QMPlexaCP;
+using testing::HasSubstr;
+
+namespace {
+
+struct Operation {
+    const char* name;
+    void (*run)(std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings);
+    bool isNewDocument = false;  // has nothing of its source but the pages
+};
+
+const Operation operations[] = {
+    {"changeInformation",
+     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
+         QmToolkit().changeInformation(input, password, output, settings);
+     }},
+    {"outputOutline",
+     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
+         QmToolkit toolkit;
+         toolkit.inputOutline(input, password);
+         toolkit.outputOutline(output, settings);
+     }},
+    {"editPDF",
+     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
+         QmToolkit().editPDF(input, password, output, QmEditItem(), settings);
+     }},
+    {"addImageWaterMark",
+     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
+         static const std::string png = runPipeline({{"pnmtopng"}}, flagPicture());
+         std::istringstream picture(png);
+         QmToolkit().addImageWaterMark(input, password, WATERMARK_PNG, picture, output, QmWaterMarkInfo(),
+                                       settings);
+     }},
+    {"mergeFile",
+     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
+         QmToolkit toolkit;
+         toolkit.appendMergeFile(input, password, "");
+         toolkit.mergeFile(output, settings);
+     },
+     true},
+};
+
+std::string written(const Operation& operation, const std::string& file, const char* password,
+                    const QmFileInfo& settings) {
+    std::istringstream input(file);
+    std::ostringstream output;
+    operation.run(input, password, output, settings);
+    return output.str();
+}
+
+std::string toolOutput(const std::string& file, std::vector<std::string> command) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), file);
+    command.push_back(folder.file("in.pdf"));
+    return runTool(command).output;
+}
+
+// The version, the protection, and what the catalog says about the view; object numbers are left out.
+std::string settingsOf(const std::string& file, const std::string& password) {
+    const std::string access = "--password=" + password;
+    const std::string trailer = toolOutput(file, {"qpdf", access, "--show-object=trailer"});
+    std::smatch root, information;
+    std::regex_search(trailer, root, std::regex("/Root (\\d+) "));
+    std::regex_search(trailer, information, std::regex("/Info (\\d+) "));
+    const auto object = [&](const std::smatch& number) {
+        return toolOutput(file, {"qpdf", access, "--show-object=" + number.str(1)});
+    };
+    const std::string catalog = object(root), texts = object(information);
+    std::string found = file.substr(file.find("%PDF-"), 8) + '\n' +
+                        toolOutput(file, {"qpdf", access, "--show-encryption"}) +
+                        (file.find("/EncryptMetadata false") == std::string::npos ? "" : "plain metadata\n");
+    for (const char* const entry : {"/PageLayout /\\w+", "/PageMode /\\w+", "/ViewerPreferences <<.*?>>",
+                                    "/URI <<.*?>>", "/OpenAction (<<.*?>>|\\[.*?\\])"}) {
+        std::smatch value;
+        if (std::regex_search(catalog, value, std::regex(entry))) {
+            found += std::regex_replace(value.str(), std::regex("\\d+ 0 R"), "R") + '\n';
+        }
+    }
+    std::smatch title;
+    return std::regex_search(texts, title, std::regex("/Title (\\(.*?\\)|<.*?>)")) ? found + title.str()
+                                                                                   : found;
+}
+
+PdfBuilder sourcePdf() {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/ViewerPreferences<</HideMenubar true/PrintScaling/None>>"
+        "/OpenAction[5 0 R/XYZ 1 2 3]>>";
+    pdf.objects[20] = "<</Title(Old)>>";
+    pdf.trailer += "/Info 20 0 R";
+    return pdf;
+}
+
+QmFileInfo settingsWith(const std::function<void(QmFileInfo&)>& set) {
+    QmFileInfo settings = plain();
+    settings.setDocInfo(false);
+    settings.setEncryption(false);
+    set(settings);
+    return settings;
+}
+
+void protect(QmFileInfo& settings) {
+    settings.setEncryption(true);
+    settings.setHaveUserPassword(true);
+    settings.setUserPassword("u");
+    settings.setHaveOwnerPassword(true);
+    settings.setOwnerPassword("o");
+    settings.setDocPrint(PRINT_LOW_RESOLUTION);
+}
+
+}  // namespace
+
+TEST(EveryOperation, GivesTheSameSettings) {
+    const struct {
+        const char* what;
+        std::function<void(QmFileInfo&)> set;
+        std::vector<std::string> told;
+        bool isNewDocumentAlike = false;
+        bool isProtectedSource = false;
+    } cases[] = {
+        {"nothing",
+         [](QmFileInfo&) {},
+         {"/HideMenubar true", "/PrintScaling /None", "/OpenAction [ R /XYZ 1 2 3 ]", "(Old)",
+          "not encrypted"}},
+        {"one preference",
+         [](QmFileInfo& settings) { settings.setViewPreference(1); },
+         {"/HideToolbar true", "/PrintScaling /None", "/OpenAction [ R /XYZ 1 2 3 ]"}},
+        {"view",
+         [](QmFileInfo& settings) {
+             settings.setPageLayout(PAGE_LAYOUT_TWO_PAGE_LEFT);
+             settings.setPageMode(PAGE_MODE_ATTACHMENTS);
+             settings.setOpenFirstPage(1);
+             settings.setOpenActionFirstPage(OPEN_ACTION_FIT_WIDTH);
+             settings.setURIActionsURI("6162");
+             settings.setURIActionsType(URI_HEX_DIGITS);
+         },
+         {"%PDF-1.6", "/TwoPageLeft", "/UseAttachments", "/FitH", "/Base (ab)"}},
+        {"information",
+         [](QmFileInfo& settings) {
+             settings.setDocInfo(true);
+             settings.setStringData(STRING_TITLE, "New");
+         },
+         {"/Title <feff004e00650077>"}},
+        {"passwords",
+         [](QmFileInfo& settings) {
+             protect(settings);
+             settings.setPdfVersion(VERSION_1_5);
+         },
+         {"R = 3", "print low resolution: allowed", "print high resolution: not allowed"},
+         true},
+        {"AES",
+         [](QmFileInfo& settings) {
+             protect(settings);
+             settings.setPdfVersion(VERSION_1_7);
+         },
+         {"%PDF-1.7", "R = 4", "AESv2", "plain metadata"},
+         true},
+        {"kept protection", [](QmFileInfo&) {}, {"R = 3", "(Old)"}, false, true},
+        {"removed protection",
+         [](QmFileInfo& settings) { settings.setEncryption(true); },
+         {"not encrypted", "(Old)"},
+         false,
+         true},
+    };
+    for (const auto& c : cases) {
+        const std::string source =
+            c.isProtectedSource ? protectPdf(sourcePdf().build(), "u", "o") : sourcePdf().build();
+        std::string first;
+        for (const Operation& operation : operations) {
+            if (operation.isNewDocument && !c.isNewDocumentAlike) {
+                continue;
+            }
+            for (const bool isOptimized : {false, true}) {
+                SCOPED_TRACE(std::string(c.what) + ", " + operation.name + (isOptimized ? ", web" : ""));
+                QmFileInfo settings = settingsWith(c.set);
+                settings.setWebOptimize(isOptimized);
+                const std::string file = written(operation, source, "o", settings);
+                const bool isOpen = file.find("/Encrypt") == std::string::npos;
+                expectClean(file, isOpen ? "" : "o");
+                std::string told = settingsOf(file, isOpen ? "" : "o");
+                if (operation.isNewDocument) {
+                    told = told.substr(0, told.find("/ViewerPreferences"));
+                }
+                for (const std::string& text : c.told) {
+                    EXPECT_THAT(told, HasSubstr(text));
+                }
+                first = first.empty() ? told : first;
+                EXPECT_TRUE(first.starts_with(told)) << told << "\n---\n" << first;
+            }
+        }
+    }
+}
+
+// The table leads from the first page's contents to the second's, and from the second page to nowhere.
+TEST(EveryOperation, KeepsWhatDamagedCrossReferencesHide) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[4] = streamObject("", "BT /F 20 Tf 20 40 Td (Hello) Tj ET");
+    pdf.objects[3] =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R"
+        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>";
+    const std::string good = pdf.build();
+    pdf.wrongOffsets[4] = static_cast<int>(good.find("\n6 0 obj") - good.find("\n4 0 obj"));
+    const std::string damaged = pdf.build();
+    for (const Operation& operation : operations) {
+        for (const bool isOptimized : {false, true}) {
+            SCOPED_TRACE(operation.name);
+            QmFileInfo settings = plain();
+            settings.setWebOptimize(isOptimized);
+            const std::string file = written(operation, damaged, "", settings);
+            expectClean(file);
+            const TemporaryFolder folder;
+            writeFile(folder.file("out.pdf"), file);
+            EXPECT_THAT(runTool({"pdftotext", folder.file("out.pdf"), "-"}).output, HasSubstr("Hello"));
+        }
+    }
+}
+
+TEST(EveryOperation, TellsWhatItCannotOpen) {
+    PdfBuilder noPage = PdfBuilder::withPages(1);
+    noPage.objects[2] = "<</Type/Pages/Count 0/Kids[]>>";
+    const std::string strong = protectPdf(PdfBuilder::withPages(1).build(), "u", "o", {"256"});
+    for (const Operation& operation : operations) {
+        SCOPED_TRACE(operation.name);
+        EXPECT_EQ(codeOf([&] { written(operation, strong, "o", plain()); }), 3000);
+        if (operation.isNewDocument) {
+            EXPECT_EQ(codeOf([&] { written(operation, noPage.build(), "", plain()); }), 1000);
+        }
+    }
+}
+
+TEST(EveryOperation, WritesEntriesForTheProtectionEitherWay) {
+    for (const bool isOptimized : {false, true}) {
+        std::istringstream input(protectPdf(PdfBuilder::withPages(1).build(), "u", "o"));
+        std::ostringstream output;
+        QmToolkit toolkit;
+        toolkit.inputOutline(input, "o");
+        QmStringObject values;
+        values.push(u"mine");
+        EXPECT_TRUE(toolkit.addEncryptDictionaryData("Mark", values));
+        QmFileInfo settings = settingsWith([](QmFileInfo&) {});
+        settings.setWebOptimize(isOptimized);
+        toolkit.outputOutline(output, settings);
+        EXPECT_THAT(output.str(), HasSubstr("/Mark (mine)"));
+    }
+}
