@@ -1,5 +1,6 @@
-// Reads 100 MB of records and of running text event by event, loads them as a tree and saves that, and does
-// the same with libxml2. Then the time to find names that are known already.
+// Reads 100 MB of records, of running text and of one line of attributes with references event by event,
+// loads them as a tree and saves that, and does the same with libxml2. Then the time to find names that are
+// known already.
 
 #include <libxml/parser.h>
 #include <libxml/xmlreader.h>
@@ -24,13 +25,17 @@ using namespace TrelCommon;
 
 namespace {
 
-std::string makeDocument(bool isText) {
+enum class Kind { records, text, line };
+
+std::string makeDocument(Kind kind) {
     constexpr std::size_t size = 100'000'000;
     std::string document = "<all>\n";
     document.reserve(size + 1000);
     for (int i = 0; document.size() < size; ++i) {
         const std::string number = std::to_string(i);
-        if (isText) {
+        if (kind == Kind::line) {
+            document += "<firm name=\"Smith &amp; Sons " + number + "\"/>";
+        } else if (kind == Kind::text) {
             document += "<p>";
             for (int line = 0; line < 10; ++line) {
                 document +=
@@ -162,11 +167,12 @@ void internNames() {
 }  // namespace
 
 int main() {
-    for (const bool isText : {false, true}) {
-        const std::string document = makeDocument(isText);
+    for (const auto& [kind, name] : {std::pair(Kind::records, "records"),
+                                     {Kind::text, "running text"},
+                                     {Kind::line, "references in one line"}}) {
+        const std::string document = makeDocument(kind);
         std::size_t sums[2] = {readOurs(document), readTheirs(document)};
-        std::printf("%s, %s characters\n", isText ? "running text" : "records",
-                    sums[0] == sums[1] ? "the same" : "DIFFERENT");
+        std::printf("%s, %s characters\n", name, sums[0] == sums[1] ? "the same" : "DIFFERENT");
         const Cost nothing = costOf([&] { _exit(document.find('\1') == document.npos ? 0 : 1); });
         compare("read", costsInTurn([&] { readOurs(document); }, [&] { readTheirs(document); }), nothing);
         const auto loaded =

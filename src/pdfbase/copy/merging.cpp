@@ -109,9 +109,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
         }
     }
     PDFDictionary& top = *changes.dictionary(root->getReference());
-    if (!numberIn(followed(top.getValueOf("/Count")))) {
-        top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
-    }
+    top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
 }
 
 }  // namespace

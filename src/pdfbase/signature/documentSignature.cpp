@@ -36,6 +36,25 @@ bool keepsContents(PDFDictionary& dictionary) {
            !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
 }
 
+// Some programs encrypt the zeros of the hole and put the value over their beginning. The key alone decides
+// what the others look like, so nobody can hide anything there.
+bool isEncryptedPadding(PDFDocument& document, const PDFDictionary& dictionary, std::string_view contents,
+                        std::size_t start) {
+    const PDFDocImpl& state = *document.getDocImpl();
+    const auto own = std::ranges::find_if(state.source.xrefEntries, [&](const auto& entry) {
+        return entry.second.storedObject.get() == &dictionary;
+    });
+    if (own == state.source.xrefEntries.end()) {
+        return false;
+    }
+    if (state.security.sourceMethod(own->first) == ENCRYPT_AES) {  // the value also spoils what it cuts
+        constexpr std::size_t block = 16;
+        start = (start + block - 1) / block * block;
+    }
+    const auto plain = state.security.decrypt(own->first, contents);
+    return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
+}
+
 }  // namespace
 
 std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary) {
@@ -46,7 +65,9 @@ std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, 
     DocumentSignature signature;
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
-    signature.data = SignedData::read(signature.contents);
+    signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
+        return document.isEncrypted() && isEncryptedPadding(document, dictionary, signature.contents, start);
+    });
     if (keepsContents(dictionary)) {
         signature.range = checkedByteRange(document, dictionary, signature.contents);
     }

@@ -75,7 +75,8 @@ bool statesType(const CMS_SignerInfo& info, int type) {
 
 }  // namespace
 
-std::unique_ptr<SignedData> SignedData::read(std::string_view bytes) {
+std::unique_ptr<SignedData> SignedData::read(std::string_view bytes,
+                                             const std::function<bool(std::size_t)>& isPadding) {
     quillmark::startCrypto();
     const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
     const unsigned char* end = start;
@@ -83,9 +84,10 @@ std::unique_ptr<SignedData> SignedData::read(std::string_view bytes) {
     if (!data || OBJ_obj2nid(CMS_get0_type(data.get())) != NID_pkcs7_signed) {
         return nullptr;
     }
-    const std::string_view rest = bytes.substr(static_cast<std::size_t>(end - start));
-    return std::unique_ptr<SignedData>(
-        new SignedData(std::move(data), rest.find_first_not_of('\0') != std::string_view::npos));
+    const auto size = static_cast<std::size_t>(end - start);
+    const bool hasTrailingBytes =
+        bytes.find_first_not_of('\0', size) != std::string_view::npos && !(isPadding && isPadding(size));
+    return std::unique_ptr<SignedData>(new SignedData(std::move(data), hasTrailingBytes));
 }
 
 SignedData::SignedData(ContentInfoOwner data, bool hasTrailingBytes)

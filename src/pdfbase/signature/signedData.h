@@ -4,6 +4,7 @@
 
 #include <openssl/cms.h>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -33,8 +34,10 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // decides whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
 public:
-    // Null when the bytes begin with something else.
-    static std::unique_ptr<SignedData> read(std::string_view bytes);
+    // Null when the bytes begin with something else. `isPadding` is asked about what follows them from an
+    // offset on, unless that is zeros.
+    static std::unique_ptr<SignedData> read(std::string_view bytes,
+                                            const std::function<bool(std::size_t)>& isPadding = nullptr);
 
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.

@@ -134,6 +134,21 @@ TEST(Merging, PagesKeepTheirOrder) {
 }
 
 // Own pages of two nodes, new own ones and those of another document are edited like a plain list.
+TEST(Merging, CountsThePages) {
+    PdfBuilder wrong = textPages("T", 2);
+    wrong.objects[2] = replaced(wrong.objects[2], "/Count 2", "/Count 2147483647");
+    LoadedFile target(wrong.build());
+    LoadedFile a(textPages("A", 1).build());
+    PDFPage& added = *a.document.getPage(1);
+    EXPECT_EQ(added.getNewObjNo()->getReference(), IndirectObj(3, 0));
+    addPages(target.document, a.document);
+    EXPECT_EQ(added.getNewObjNo(), nullptr);
+    const std::string file = saved(target.document, false);
+    EXPECT_NE(file.find("/Count 3 "), std::string::npos);
+    EXPECT_NE(file.find('\n' + std::to_string(added.getNewObjNo()->getNumber()) + " 0 obj"),
+              std::string::npos);
+}
+
 TEST(Merging, EditedPageListsKeepTheirOrder) {
     LoadedFile a(textPages("A", 3).build());
     const std::string before = saved(a.document, false);

@@ -1,4 +1,5 @@
 #include "mergedFile.h"
+#include "pdfbase/copy/commObject.h"
 #include "pdfbase/object/entries.h"
 
 using namespace PDF_Base;
@@ -51,4 +52,30 @@ TEST(PutObject, CopiesEachObjectOnce) {
     }
     const std::string after = saved(source.document, false);
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+}
+
+// What putObject() does, step by step.
+TEST(PutObject, InSteps) {
+    LoadedFile source(textPages("A", 1).build());
+    LoadedFile target(textPages("T", 1).build());
+    PDFIndirect font(50, 0, &source.document);
+    PDFCommObject object(&source.document, &font);
+    EXPECT_EQ(object.getNewObjNo(), nullptr);
+    object.setAddOwner(&target.document);
+    EXPECT_FALSE(object.setNewObjNo(0, 0));
+    EXPECT_TRUE(object.setNewObjNo(70, 0));
+    EXPECT_STREQ(objectAs<PDFName>(object.getObject("/BaseFont", true))->getName(), "/Helvetica");
+    long next = 60;
+    ASSERT_TRUE(object.treat(next));
+    EXPECT_EQ(next, 71);
+    EXPECT_EQ(object.getNewObjNo()->getReference(), IndirectObj(70, 0));
+    EXPECT_TRUE(object.treat(next));  // it has its number
+    EXPECT_EQ(next, 71);
+    EXPECT_FALSE(PDFCommObject(&source.document, new PDFIndirect(99, 0, nullptr)).treat(next));
+    target.document.getCatalog()->put("/Test", object.getNewObjNo().get());
+    for (const bool incremental : {true, false}) {
+        const std::string file = saved(target.document, incremental);
+        EXPECT_EQ(wordsOf(file), "T1 ");
+        EXPECT_NE(file.find("\n70 0 obj"), std::string::npos);
+    }
 }

@@ -32,6 +32,7 @@ TEST(StandardFont, NeedsNeitherFilesNorLibraries) {
         const BaseFont& base = *font.getFontDetail()->getBaseFont();
         EXPECT_EQ(base.getBaseFontName(), name);
         EXPECT_EQ(base.getWidth(text), static_cast<float>(width)) << name;
+        EXPECT_EQ(base.getRawWidth(text[0], nullptr), base.getWidth(text[0])) << name;
     }
     for (const char* const library : {"libfreetype.so.6", "libfontconfig.so.1", "libharfbuzz.so.0"}) {
         EXPECT_EQ(dlopen(library, RTLD_NOLOAD | RTLD_LAZY), nullptr) << library;

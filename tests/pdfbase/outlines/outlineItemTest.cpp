@@ -164,3 +164,26 @@ TEST(OutlineItem, RewritesTheSharedDestination) {
     item.returnPageDest(destination);
     EXPECT_EQ(destination.dest.parameters[1].value, 35);
 }
+
+TEST(OutlineItem, ChangesItsHalvesAlone) {
+    const struct {
+        std::string target;
+        std::string expected;
+    } cases[] = {{"/Dest[3 0 R/Fit]", "page 2 /FitB"},
+                 {"/A<</S/GoTo/D[3 0 R/Fit]>>", "/GoTo page 2 /FitB"},
+                 {"/A<</S/URI/URI(http://a/)>>", "/URI http://a/"}};
+    for (const auto& [target, expected] : cases) {
+        LoadedFile file(withBookmarks({{0, "(A)", target}}).build());
+        PDFOutline& item = *file.document.getOutlineEdit()->getFirst();
+        item.setOL_DestTD({DEST_FIT_B, {}, 2});
+        EXPECT_EQ(outlineOf(saved(file.document, true)), "A: " + expected + "\n");
+        OutlineTD record;
+        item.getOutlineTD(record);
+        record.common.style = 2;
+        item.setOLCommTD(record.common);
+        EXPECT_EQ(objectAs<PDFString>(item.getOutlineDic()->getValueOf("/Title"))->bytes(), "A");
+        record.common.title = u"B";
+        item.setOLCommTD(record.common);
+        EXPECT_EQ(outlineOf(saved(file.document, true)), "B: " + expected + "\n");
+    }
+}

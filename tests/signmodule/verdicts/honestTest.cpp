@@ -137,6 +137,26 @@ TEST_F(HonestSignatures, OfPdfBox) {
     }
 }
 
+// PDFBox also encrypts the rest of the hole.
+TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
+    writeFile(folder.file("in.pdf"), plain);
+    writeFile(folder.file("key.p12"), makePkcs12(TestPki::signer(), "secret", {&TestPki::intermediate()}));
+    for (const std::string cipher : {"n", "y"}) {
+        SCOPED_TRACE("AES " + cipher);
+        ASSERT_EQ(runTool({"qpdf", "--allow-weak-crypto", "--encrypt", "", "owner", "128",
+                           "--use-aes=" + cipher, "--", folder.file("in.pdf"), folder.file("protected.pdf")})
+                      .exitCode,
+                  0);
+        runPdfBox({"sign", folder.file("protected.pdf"), folder.file("out.pdf"), folder.file("key.p12"),
+                   "secret", "SHA256withRSA"});
+        std::string file = readFile(folder.file("out.pdf"));
+        expectValid(file);
+        char& digit = file[file.find("/ByteRange") - 200];
+        digit = digit == '0' ? '1' : '0';
+        EXPECT_EQ(verify(file), WYN_VERIFY_INVALID);
+    }
+}
+
 TEST_F(HonestSignatures, WithOtherKindsOfCertificates) {
     SignedFile file;
     file.sign([&](const std::string& content) {
