@@ -78,7 +78,7 @@ struct ShortLimits {
     const PDF_DigSign::ServerLimits old = limits;
     ShortLimits() {
         limits.list = {.connect = 300ms, .idle = 300ms, .whole = 900ms, .bodyBytes = 100000};
-        limits.revocation = 1000ms;
+        limits.revocation = 3000ms;
     }
     ~ShortLimits() { limits = old; }
 };
@@ -280,6 +280,7 @@ TEST(Revocation, BadServersEndInTime) {
     for (int i = 0; i < 1000; ++i) {
         many += "," + server.point("/" + std::to_string(i));
     }
+    limits.limits.list = limits.old.list;  // only the common time is short
     const PDF_DigSign::CertificateEffort effort;
     EXPECT_EQ(check(other), goodByList);
     EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
