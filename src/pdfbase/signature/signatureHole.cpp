@@ -1,5 +1,29 @@
 // Every place where a reader may find an object is looked at: those that any cross-reference section names,
 // and those that somebody finds who reconstructs damaged references. Only one object may reach over the hole.
+//
+// Readers differ. Each row is a rule of this file; verdictsTest.cpp has a forgery of that name, and an honest
+// file beside it. Whoever changes a rule changes all three.
+//
+//   rule              some readers                             so here
+//   length too long   believe /Length, whatever follows        contents reach that far
+//   two lengths       take the first, others the last          each counts
+//   escaped name      take /L#65ngth for /Length               isReadAs()
+//   odd blank         end names at the bytes 80 and FF         isReadAs(), readBehindKeyword()
+//   odd number        take 20.0 or +20                         numberIn(), mayFollowNumber()
+//   early end         go on behind ">>" in place of a value    the end is unknown: isOrderly
+//   next line         begin behind the line of "stream"        skipRestOfLine()
+//   other object      ignore generations, take the last one    addLengths(): all of that number
+//   packed twice      take the first in an object stream       readObjectStream(): both count
+//   lost object       find what nothing refers to              findParts()
+//   led inside        begin in a text, led by the references   nothing begins in front of the hole
+//   rows by twenties  skip 20 bytes a row, and read on there   readTable()
+//   compressed        (all see where such data end)            endOfCompressed()
+//   other sections    take /Pr#65v, or /XRefStm 9.0            hasDoubtfulSections
+//   other filter      know short names, undo escapes           isReadOtherwise()
+//   out of sight      look only near the end for references    hasFindableReferences()
+//
+// To ask instead whether everything in front of the hole is one sound object after the other was tried, too:
+// it refuses 65 of 2,265 honest files that these rules accept.
 
 #include "pdfbase/signature/signatureHole.h"
 

@@ -222,7 +222,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict);
     };
 
-    // Nothing refers to the second contents, until nobody finds the cross references any more.
+    // "out of sight": nothing refers to the second contents, until nobody finds the cross references any
+    // more.
     SignedFile file;
     file.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
     file.sign();
@@ -240,7 +241,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(padded.bytes + "\r\n").signature, verdict) << distance;
     }
 
-    // The cross references lead into a comment, where the page's contents begin. Then comes the hole.
+    // "led inside": the cross references lead into a comment, where the page's contents begin. Then comes the
+    // hole.
     SignedFile led;
     const std::string head = "<</Length 20010/Filter/ASCIIHexDecode>>stream";
     led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n/X 28");
@@ -255,7 +257,6 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
 
     // The page's contents are longer than they look, to all readers or to some.
     const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>";
-    const std::string unseen = "4%\n+0 obj<<" + longer + data;
     const std::string compressed("\170\234\063\120\110\347\002\000\001\374\000\302", 12);
     const auto table = [](int rows, const std::string& lastRow) {
         std::string text = "\nendobj\nxref\n0 " + std::to_string(rows) + "\n";
@@ -264,57 +265,57 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         }
         return text + lastRow + "trailer<<>>";
     };
+    const std::string honest = "<</Length 2>>" + data, more = honest + "\nendobj\n";
+    const std::string packed = "stream\n" + compressed + "\nendstream";
+    constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID;
+    // The names are those of the table in signatureHole.cpp.
     const struct {
+        const char* rule;
+        int verdict;
         std::string contents;
-        int verdict = WYN_VERIFY_INVALID;
         std::string trailer = "";
     } lengths[] = {
-        {"<</Length 2>>" + data, WYN_VERIFY_VALID},
-        {"<</X\b(a)/Length 2>>" + data, WYN_VERIFY_VALID},
-        {"<</Length 2.0>>stream \n20\nendstream", WYN_VERIFY_VALID},
-        {"<<" + longer + data},
-        {"<</Length 2" + longer + data},
-        {"<</Length 21500/L#65ngth 2>>" + data},
-        {"<</L#65ngth 21500>>" + data},
-        {"<</Length\xFF"
-         "21500]>>" +
-         data},
-        {"<</Length 21500.0>>" + data},
-        {"<</Length 5 1 R>>" + data},
-        {"<</X>>" + longer + data},
-        {"<</X[>>]" + longer + data},
-        {"<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
-        {"<<" + longer + "\x80" + data},
-        {"<</Length 2>>" + data + "\nendobj\n" + unseen},
+        {"length too long", valid, honest},
+        {"length too long", valid, "<</X\b(a)/Length 2>>" + data},
+        {"length too long", invalid, "<<" + longer + data},
+        {"two lengths", invalid, "<</Length 2" + longer + data},
+        {"escaped name", invalid, "<</L#65ngth 21500>>" + data},
+        {"escaped name", invalid, "<</Length 21500/L#65ngth 2>>" + data},
+        {"odd blank", invalid, "<</Length\xFF" + ("21500]>>" + data)},
+        {"odd blank", invalid, "<<" + longer + "\x80" + data},
+        {"odd number", valid, "<</Length 2.0>>stream \n20\nendstream"},
+        {"odd number", invalid, "<</Length 21500.0>>" + data},
+        {"early end", invalid, "<</X>>" + longer + data},
+        {"early end", invalid, "<</X[>>]" + longer + data},
+        {"next line", invalid,
+         "<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
+        {"other object", valid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"},
+        {"other object", invalid, "<</Length 5 1 R>>" + data},
+        {"other object", invalid,
+         "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
         // An attached file, whose references mean nothing here; the source of a program.
-        {"<</Length 2>>" + data + "\nendobj\n9 0 obj<</Length 99 0 R>>" + data, WYN_VERIFY_VALID},
-        {"<</Length 2>>" + data + "\nendobj\nout << obj << next;", WYN_VERIFY_VALID},
-        // Some readers ignore generations.
-        {"<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj", WYN_VERIFY_VALID},
-        {"<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
-        // Some count 20 bytes for each row of a table, and go on where that leads.
-        {"<</Length 2>>" + data + "\nendobj\nxref\n0 2\n0 0 f 0 0 f trailer<<>>", WYN_VERIFY_VALID},
-        {"<</Length 2>>" + data + "\nendobj\nxref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
-        {"<</Length 2>>" + data + "\nendobj\nstartxref\n0 1000\n"},
-        {"<</Length 2>>" + data + "\nendobj\nstartxref\n9\n%%EOF\n1000 0 obj null endobj", WYN_VERIFY_VALID},
-        // Where all rows are a byte too short, none can.
-        {"<</Length 2>>" + data + table(2000, "0000000000 65535 f\n"), WYN_VERIFY_VALID},
-        {"<</Length 2>>" + data + table(2000, "0000000000 65535 f \n")},
-        // Compressed data end by themselves, whatever length is stated.
-        {"<</Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream", WYN_VERIFY_VALID},
-        {"<</Filter[/FlateDecode/ASCIIHexDecode]" + longer + "stream\r\n" + compressed + "\nendstream",
-         WYN_VERIFY_VALID},
-        {"<</Filter[/ASCIIHexDecode/FlateDecode]" + longer + "stream\n" + compressed + "\nendstream"},
-        {"<</Filter/ASCIIHexDecode/Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream"},
-        {"<</F#69lter/ASCIIHexDecode/Filter/FlateDecode" + longer + "stream\n" + compressed + "\nendstream"},
-        {"<</Filter/FlateDecode" + longer + "stream \n" + compressed + "\nendstream"},
-        {"<</Filter/FlateDecode" + longer + "stream\n" + compressed.substr(0, 8) + "\nendstream"},
-        {"<</Length 2>>" + data, WYN_VERIFY_VALID, "/Order#9 1/Sent#20by 2"},
-        {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/Pr#65v 9"},
-        {"<</Length 2>>" + data, WYN_VERIFY_INVALID, "/XRefStm 9.0"},
+        {"lost object", valid, more + "9 0 obj<</Length 99 0 R>>" + data},
+        {"lost object", valid, more + "out << obj << next;"},
+        {"lost object", invalid, more + "4%\n+0 obj<<" + longer + data},
+        {"rows by twenties", valid, more + "xref\n0 2\n0 0 f 0 0 f trailer<<>>"},
+        {"rows by twenties", invalid, more + "xref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
+        {"rows by twenties", valid, more + "startxref\n9\n%%EOF\n1000 0 obj null endobj"},
+        {"rows by twenties", invalid, more + "startxref\n0 1000\n"},
+        {"rows by twenties", valid, honest + table(2000, "0000000000 65535 f\n")},
+        {"rows by twenties", invalid, honest + table(2000, "0000000000 65535 f \n")},
+        {"compressed", valid, "<</Filter/FlateDecode" + longer + packed},
+        {"compressed", valid, "<</Filter[/FlateDecode/ASCIIHexDecode]" + longer + packed},
+        {"compressed", invalid, "<</Filter[/ASCIIHexDecode/FlateDecode]" + longer + packed},
+        {"compressed", invalid, "<</Filter/ASCIIHexDecode/Filter/FlateDecode" + longer + packed},
+        {"compressed", invalid, "<</F#69lter/ASCIIHexDecode/Filter/FlateDecode" + longer + packed},
+        {"compressed", invalid, "<</Filter/FlateDecode" + longer + "stream \n" + packed.substr(7)},
+        {"compressed", invalid, "<</Filter/FlateDecode" + longer + packed.substr(0, 15) + "\nendstream"},
+        {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
+        {"other sections", invalid, honest, "/Pr#65v 9"},
+        {"other sections", invalid, honest, "/XRefStm 9.0"},
     };
     PdfBuilder pages = PdfBuilder::withPages(1);
-    for (const auto& [contents, verdict, trailer] : lengths) {
+    for (const auto& [rule, verdict, contents, trailer] : lengths) {
         SignedFile stretched;
         PdfBuilder builder = pages;
         builder.objects[4] = contents;
@@ -323,11 +324,12 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         stretched.bytes = builder.build();
         stretched.addField();
         signWhole(stretched);
-        EXPECT_EQ(judge(stretched.bytes).signature, verdict) << contents.substr(0, 60) << trailer;
+        EXPECT_EQ(judge(stretched.bytes).signature, verdict)
+            << rule << ": " << contents.substr(0, 60) << trailer;
     }
 
-    // In an object stream some take the first object of a number, others the one that the references name.
-    // Whoever undoes escapes, or knows short names of filters, reads other references and objects.
+    // "packed twice": the first object of a number, or the one that the references name. "other filter":
+    // whoever undoes escapes, or knows short names, reads other references and objects.
     const struct {
         std::string from, to;  // of the same length
         std::string trailer;
@@ -355,8 +357,9 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(inStreams.bytes).signature, verdict) << to << trailer;
     }
 
-    // A text of the signature looks like contents without an end, to readers who search for objects because
-    // they find no cross references. What they show stands in a part of the value that nobody signs.
+    // "out of sight", too: a text of the signature looks like contents without an end, to readers who search
+    // for objects because they find no cross references. What they show stands in a part of the value that
+    // nobody signs.
     SignedFile endless;
     endless.addField(std::string(detachedEntries) +
                      "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n28.)");
