@@ -5,6 +5,8 @@
 #include "forms/acroformEdit.h"
 #include "forms/signaturePlaceholder.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/signature/documentSignature.h"
+#include "pdfbase/signature/signatureContext.h"
 
 namespace PDF_Acroform {
 
@@ -44,7 +46,13 @@ void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t of
     if (!hasPlaceholder(output, offset)) {
         throw Failure(Failure::SIGNATURE, "signature placeholder not found");
     }
-    document_->signaturesave(output, offset, key, certificate, timeStamp, chain, count, digestKind);
+    SignatureContext context(timeStamp, chain, count, digestKind);
+    context.signByteRange(output, offset, key, certificate);
+    const bool isSound = key && certificate ? isValidSignatureAt(output, offset, &context.signedRange())
+                                            : canBeSignedAt(output, offset);
+    if (!isSound) {
+        throw Failure(Failure::UNSUPPORTED, "readers may not agree on what was signed");
+    }
 }
 
 }  // namespace PDF_Acroform

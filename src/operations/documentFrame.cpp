@@ -149,6 +149,14 @@ void OutputDocument::writeTo(std::ostream* target) {
     }
 }
 
+void OutputDocument::erase(std::iostream& document) {
+    if (auto* const memory = dynamic_cast<LxMemStream*>(&document)) {
+        memory->erase();
+    } else if (!quillmark::FileReplacement::erase(document)) {
+        throwError(QM_ERROR_WRITE);
+    }
+}
+
 void OutputDocument::handOut() {
     bool isComplete =
         target_ && (isDirect_ ? document_->flush().good() : PDF_Base::copyAll(*document_, *target_));

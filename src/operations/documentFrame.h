@@ -121,6 +121,8 @@ public:
 
     // Empty; can be read and sought.
     std::iostream& stream() { return *document_; }
+    // Of that stream, for who has to begin again.
+    static void erase(std::iostream& document);
     // True when the new file refused something.
     bool hasFailed() const { return isDirect_ && document_->bad(); }
     // Throws 1003 when the document did not arrive.

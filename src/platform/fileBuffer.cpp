@@ -14,6 +14,12 @@ bool FileBuffer::finish() {
     return leave() && error_ == 0;
 }
 
+bool FileBuffer::erase() {
+    const bool isErased = leave() && ftruncate(descriptor_, 0) == 0;
+    start_ = 0;
+    return isErased;
+}
+
 std::int64_t FileBuffer::position() const {
     return start_ + (pptr() ? pptr() - pbase() : gptr() ? gptr() - eback() : 0);
 }

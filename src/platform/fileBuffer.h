@@ -19,6 +19,7 @@ public:
     // The errno of the first failure, or 0.
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
+    bool erase();  // everything so far; only what can be sought
 
 protected:
     int_type overflow(int_type character) override;

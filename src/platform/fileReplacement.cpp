@@ -230,6 +230,10 @@ bool FileReplacement::isHidden(const std::ostream& stream) {
     return buffer && buffer->canSeek();
 }
 
+bool FileReplacement::erase(std::ostream& stream) {
+    return isHidden(stream) && static_cast<FileBuffer*>(stream.rdbuf())->erase();
+}
+
 bool FileReplacement::commit() {
     State& state = *state_;
     const auto noteFailure = [&](bool isDone) {

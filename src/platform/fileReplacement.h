@@ -32,6 +32,8 @@ public:
 
     // Whether this is such a stream, and nobody sees what it gets before a commit().
     static bool isHidden(const std::ostream& stream);
+    // Takes back what such a stream got; false when that is impossible.
+    [[nodiscard]] static bool erase(std::ostream& stream);
 
     // False when anything failed since the beginning, a full disk included. Ends the writing either way.
     [[nodiscard]] bool commit();

@@ -123,6 +123,7 @@ void checkKey(const QmCertInfo& signer) {
 }  // namespace
 
 constexpr std::size_t largestSignature = 32000;
+constexpr int mostAttempts = 4;
 
 // Who signs: key and certificate, and the certificates that go with them. A signature that is made elsewhere
 // has neither here.
@@ -135,6 +136,9 @@ struct SigningContext::Signer {
         const PDF_DigSign::PDFCert& holder = info.certificate.getCertInfo()->certificate;
         key = holder.getPKey();
         certificate = holder.getX509();
+        if (!key || !certificate) {
+            throw QmToolException(QM_ERROR_SIGNATURE, "There is no certificate with its key to sign with.");
+        }
         if (info.chain & CERTADD_CHAIN &&
             QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
             // A part of the chain would look like the whole.
@@ -196,10 +200,12 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     }
 }
 
-void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
+// The source is kept as it is where that may be; `isAnew`: only if it must.
+void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
+                           bool isAnew) {
     FormEdit& document = form();
     setSecurity(settings, recipients);
-    const bool isUpdate = state_.isSigned || (!state_.isEncrypted() && !state_.hasSignatureFields);
+    const bool isUpdate = state_.isSigned || (!isAnew && !state_.isEncrypted() && !state_.hasSignatureFields);
     if (!settings.getWebOptimize()) {
         document.PDFAcroformOutput(output, isUpdate);
         return;
@@ -320,20 +326,33 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
     state_.prepared = field;
     prepare(*field, info, mode);
-    field->setSignatureSize(signer.expectedSize(timeStamp != nullptr));
-    write(output, settings, recipients);
-    throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
-    try {
-        complete(output, *field, signer, timeStamp.get(), info.digestMethod);
-    } catch (const PDF_Base::SignatureTooLong& signature) {
-        if (signature.size > largestSignature) {
-            throw QmToolException(QM_ERROR_SIGNATURE,
-                                  "The signature with its certificates has more than 32,000 bytes.");
+
+    std::size_t size = signer.expectedSize(timeStamp != nullptr);
+    bool isAnew = false;
+    for (int attempts = 1;; ++attempts) {
+        field->setSignatureSize(size);
+        write(output, settings, recipients, isAnew);
+        throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
+        try {
+            complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+            return;
+        } catch (const PDF_Base::SignatureTooLong& signature) {
+            if (signature.size > largestSignature || attempts == mostAttempts) {
+                throw QmToolException(QM_ERROR_SIGNATURE,
+                                      "The signature with its certificates has more than 32,000 bytes.");
+            }
+            // The authority's time stamp is larger than usual, and the next one may differ a little.
+            size = signature.size + 500;
+        } catch (const PDF_Base::Failure&) {  // see PDFSignatureOutput()
+            if (isAnew || state_.isSigned) {
+                throw QmToolException(
+                    QM_ERROR_SIGNATURE,
+                    "The document is damaged or odd: readers wouldn't agree on what was signed.");
+            }
+            isAnew = true;
+            document.getDoc()->compressAllStreams();
         }
-        // The authority's time stamp is larger than usual, and the next one may differ a little.
-        field->setSignatureSize(signature.size + 500);
-        write(output, settings, recipients);
-        complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+        OutputDocument::erase(output);
     }
 }
 
@@ -348,6 +367,9 @@ void SigningContext::complete(std::iostream& output, const CSigField& field, con
     } catch (const PDF_Base::SignatureTooLong&) {
         throw;
     } catch (const PDF_Base::Failure& failure) {
+        if (failure.kind() == PDF_Base::Failure::UNSUPPORTED) {
+            throw;
+        }
         if (failure.kind() == PDF_Base::Failure::TIME_STAMP) {
             throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
         }

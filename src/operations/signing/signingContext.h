@@ -52,7 +52,8 @@ public:
     // --- signatureOutput.cpp. The document goes into `output`, which can be read again and is to be handed
     // out after success.
 
-    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
+    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
+               bool isAnew = false);
     const std::string& warning() const { return warning_; }  // of the last signature
     void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);

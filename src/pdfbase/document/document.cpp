@@ -296,6 +296,9 @@ void PDFDocument::setCheckAnnotation(bool check) {
     impl_->output.checkAnnotation = check;
 }
 
+void PDFDocument::compressAllStreams() {
+    impl_->output.compressesAll = true;
+}
 void PDFDocument::SetTextAndLineArtCompress(bool compress) {
     impl_->output.textAndLineArtCompress = compress ? OutputState::COMPRESS : OutputState::LEAVE;
 }

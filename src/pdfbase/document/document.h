@@ -163,6 +163,7 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
+    void compressAllStreams();  // in whole files, whatever they hold
     // The same font for the same request; null when it cannot be had.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 

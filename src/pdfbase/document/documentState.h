@@ -156,6 +156,7 @@ struct OutputState {
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
+    bool compressesAll = false;
     APLangType annotAPLang = APPEARANCE_JAPANESE;
     std::vector<std::pair<std::string, std::string>> encryptStrings;
     std::vector<std::pair<std::string, PDFSmartPtr<PDFObject>>> encryptArrays;

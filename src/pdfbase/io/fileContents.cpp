@@ -36,7 +36,9 @@ FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
     : document_(document),
       plan_(plan),
       extent_(extent),
-      streamForm_{.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS,
+      streamForm_{.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS ||
+                              document.output.compressesAll,
+                  .compressTyped = document.output.compressesAll,
                   .dropCryptFilters = !plan.keepsSourceSecurity} {
     if (extent == UPDATE) {
         return;

@@ -35,4 +35,17 @@ namespace PDF_Base {
     return any && in.eof() && !in.bad();
 }
 
+// What a chain of filters has digested so far.
+inline EVP_MD_CTX* digestIn(BIO& content) {
+    BIO* const filter = BIO_find_type(&content, BIO_TYPE_MD);
+    EVP_MD_CTX* digest = nullptr;
+    return filter && BIO_get_md_ctx(filter, &digest) == 1 ? digest : nullptr;
+}
+
+inline quillmark::DigestContextOwner copyOfDigest(BIO& content) {
+    const EVP_MD_CTX* const digest = digestIn(content);
+    quillmark::DigestContextOwner copy(digest ? EVP_MD_CTX_new() : nullptr);
+    return copy && EVP_MD_CTX_copy_ex(copy.get(), digest) == 1 ? std::move(copy) : nullptr;
+}
+
 }  // namespace PDF_Base

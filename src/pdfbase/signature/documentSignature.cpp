@@ -6,6 +6,7 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signatureHole.h"
 
 namespace PDF_Base {
@@ -85,7 +86,11 @@ SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
         *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
 }
 
-bool isValidSignatureAt(std::istream& file, std::int64_t position) {
+namespace {
+
+// `judge(PDFDocument&, DocumentSignature&)` about the signature in the object that begins there.
+template <typename Judge>
+bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
     PDFDocument document;
     document.acceptLaterVersions();
     document.setLoadOption(0);
@@ -105,12 +110,31 @@ bool isValidSignatureAt(std::istream& file, std::int64_t position) {
         }
         PDFIndirect reference(found->first);
         const PDFSmartPtr<PDFDictionary> dictionary(document.parseIndirectObj(&reference, false));
-        const auto signature = dictionary ? DocumentSignature::read(document, *dictionary) : std::nullopt;
-        return signature && signature->judge(document) == SignatureVerdict::VALID;
+        auto signature = dictionary ? DocumentSignature::read(document, *dictionary) : std::nullopt;
+        return signature && signature->range && judge(document, *signature);
     } catch (const std::exception&) {
     } catch (B_PlexaErr) {
     }
     return false;
+}
+
+}  // namespace
+
+bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedRange* digested) {
+    return judgeAt(file, position, [&](PDFDocument& document, DocumentSignature& signature) {
+        const CheckedByteRange& range = *signature.range;
+        if (signature.data && digested && digested->digest && range.length1 == digested->range.length1 &&
+            range.offset2 == digested->range.offset2 && range.length2 == digested->range.length2) {
+            signature.data->useDigest(*digested->digest);
+        }
+        return signature.judge(document) == SignatureVerdict::VALID;
+    });
+}
+
+bool canBeSignedAt(std::istream& file, std::int64_t position) {
+    return judgeAt(file, position, [](PDFDocument& document, DocumentSignature& signature) {
+        return !isReadAsContent(document, *signature.range);
+    });
 }
 
 }  // namespace PDF_Base

@@ -13,6 +13,8 @@
 
 namespace PDF_Base {
 
+struct SignedRange;
+
 // What a signature dictionary says, and whether it is a signature over the document that it stands in.
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
@@ -30,7 +32,11 @@ struct PDFCORE_EXPORT DocumentSignature {
 
 // For whoever has just signed: whether everybody who verifies the file will call it valid. `position` is that
 // of the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it. The file is
-// read in blocks, and a protected one needs no password.
-[[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position);
+// read in blocks, and a protected one needs no password. What was `digested` when signing isn't read for that
+// again.
+[[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position,
+                                                     const SignedRange* digested = nullptr);
+// Whether they will do so once somebody has made the signature that is still missing there.
+[[nodiscard]] PDFCORE_EXPORT bool canBeSignedAt(std::istream& file, std::int64_t position);
 
 }  // namespace PDF_Base

@@ -112,9 +112,11 @@ int PDFEncryptionSignature::signContent(const GiveContent& content, int digestKi
     if (!digest) {
         return 0;
     }
-    return content([&](std::string_view block) { return feedContent(digest.get(), block); })
-               ? finishSignature(digest.get())
-               : fail("BIO write message data error");
+    if (!content([&](std::string_view block) { return feedContent(digest.get(), block); })) {
+        return fail("BIO write message data error");
+    }
+    contentDigest_ = copyOfDigest(*digest);
+    return finishSignature(digest.get());
 }
 
 int PDFEncryptionSignature::signFile(const char* path, int digestKind) {

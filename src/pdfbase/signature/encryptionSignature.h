@@ -38,6 +38,8 @@ public:
     // `digestKind` is that of quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
+    // The digest of what signContent() was given, before its end; null when that didn't go well.
+    quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 
     [[nodiscard]] int writeSignature(std::ostream& out);
@@ -98,6 +100,7 @@ private:
     quillmark::Pkcs7Owner unfinished_;
     std::string encoding_;  // as it was made or read; empty: there is none
     std::string errorText_;
+    quillmark::DigestContextOwner contentDigest_;
 };
 
 }  // namespace PDF_Base

@@ -146,9 +146,9 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
     const std::string_view beforeHole(part->bytes.data(),
                                       static_cast<std::size_t>(hole - part->bytes.data()));
     const std::int64_t end = part->start + static_cast<std::int64_t>(part->bytes.size());
-    const std::string rangeText =
-        byteRangeText({part->start + static_cast<std::int64_t>(beforeHole.size()), part->behind, part->room},
-                      part->room.rangeField);
+    signedRange_.range = {part->start + static_cast<std::int64_t>(beforeHole.size()), part->behind,
+                          part->room};
+    const std::string rangeText = byteRangeText(signedRange_.range, part->room.rangeField);
     hole[-1] = ' ';
     hole[0] = '<';
     hole[part->room.hole - 1] = '>';
@@ -204,6 +204,7 @@ bool SignatureContext::signContent(CryptoHandle key, CryptoHandle certificate, c
     if (!signature.signContent(content, digestKind_)) {
         return false;
     }
+    signedRange_.digest = signature.takeContentDigest();
     if (timeStamp_) {
         (*timeStamp_)(signature);
     }

@@ -8,6 +8,7 @@
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/placeholder.h"
 #include "platform/cryptoHandle.h"
+#include "platform/cryptoObjects.h"
 
 namespace PDF_Base {
 
@@ -29,6 +30,12 @@ struct SignatureByteRange {
     std::int64_t offset1, length1, offset2, length2;
 };
 
+// What was signed, for those who judge it.
+struct SignedRange {
+    SignatureByteRange range{0, 0};
+    quillmark::DigestContextOwner digest;  // null when nothing was
+};
+
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
 // makePlaceholder() gives. Also checks signatures over given bytes. Lives for one call and owns nothing it is
 // given.
@@ -45,6 +52,8 @@ public:
     // made or placed; the file is then as it was, unless writing it back is what failed. Without key or
     // certificate only /ByteRange is written, and a missing placeholder is no error.
     void signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key, CryptoHandle certificate);
+
+    const SignedRange& signedRange() const { return signedRange_; }  // by the above
 
     // Signs the two ranges of `output` and writes the signature's DER. False when key and certificate do not
     // belong together or signing fails; exceptions of the time stamp pass through.
@@ -71,6 +80,7 @@ private:
     const CryptoHandle* certificates_ = nullptr;
     unsigned count_ = 0;
     int digestKind_ = 0;
+    SignedRange signedRange_;
 };
 
 }  // namespace PDF_Base

@@ -155,6 +155,11 @@ quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
 bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
     const auto embedded = embeddedContent();
     if (CMS_is_detached(data_.get())) {
+        EVP_MD_CTX* const digest = digestIn(digests);
+        if (contentDigest_ && kind != SignedContent::TIME_STAMP &&
+            EVP_MD_CTX_get_type(contentDigest_) == EVP_MD_CTX_get_type(digest)) {
+            return EVP_MD_CTX_copy_ex(digest, contentDigest_) == 1;
+        }
         return kind != SignedContent::TIME_STAMP &&
                content([&](std::string_view block) { return feedContent(&digests, block); });
     }

@@ -42,6 +42,9 @@ public:
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
+    // From whoever has just read the whole content of a detached signature, and lives longer: judge() then
+    // doesn't read it again.
+    void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
     // The same of a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
 
@@ -70,6 +73,7 @@ private:
     ContentInfoOwner data_;
     std::vector<quillmark::X509Owner> certificates_;
     bool hasTrailingBytes_;
+    const EVP_MD_CTX* contentDigest_ = nullptr;
     std::optional<SignatureVerdict> verdict_;
     X509* signer_ = nullptr;  // one of the certificates
 };

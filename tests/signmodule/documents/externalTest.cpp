@@ -8,6 +8,7 @@
 #include "operations/signing/signedFile.h"
 #include "pdfbase/signature/byteRange.h"
 #include "platform/hexText.h"
+#include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 #include "signmodule/documents/documents.h"
 #include "support/runTool.h"
@@ -218,6 +219,42 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     const Written tooLarge = addTimeStamp(signedFile, largeServer.address());
     EXPECT_EQ(tooLarge.code, WYN_ERROR_ADD_TIME_STAMP);
     EXPECT_EQ(tooLarge.bytes, "");
+}
+
+// Files in which readers may find other objects than we do are written anew, so that what we sign is valid
+// for all.
+TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
+    PdfBuilder longStream = PdfBuilder::withPages(2), attached = longStream;
+    longStream.objects[10] = "<</Length 300000>>stream\nshort\nendstream";
+    attached.objects[10] = streamObject("/Type/EmbeddedFile", longStream.build());
+    const struct {
+        const char* what;
+        std::string file;
+    } cases[] = {{"a length beyond the end", longStream.build()},
+                 {"the same in an attached file", attached.build()}};
+    for (const auto& [what, file] : cases) {
+        SCOPED_TRACE(what);
+        SigningJob invisible(certificateOf(TestPki::signer()));
+        invisible.settings.sigField = WynSigField();
+        invisible.settings.sigField.name = u"Signature";
+        const std::string once = add(file, invisible).bytes;
+        EXPECT_FALSE(once.starts_with(file));
+        EXPECT_EQ(complaintsAbout(once, 1), "");
+        EXPECT_EQ(verifyAll(once), WYN_VERIFY_VALID);
+
+        const std::string dummy = makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes;
+        EXPECT_EQ(embed(dummy, signatureFor(target(dummy).bytes, WYN_DATA_CADES)).code, 0);
+    }
+
+    // What is signed already can't be written anew.
+    PdfBuilder later;
+    later.objects[500] = longStream.objects[10];
+    SigningJob second(certificateOf(TestPki::secondSigner()));
+    second.settings.sigField = visibleField(u"Second");
+    const Written refused = add(later.update(sign(plain)), second);
+    EXPECT_EQ(refused.code, WYN_ERROR_SIGN_DATA);
+    EXPECT_EQ(refused.bytes, "");
+    EXPECT_NE(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(), "");
 }
 
 // What real authorities give out needs more than the usual room.
