@@ -503,14 +503,15 @@ bool hasFindableReferences(std::istream& file, std::int64_t end) {
 bool isReadAs(std::string name, std::string_view meant) {
     name.resize(std::min(name.find_first_of("\x80\xFF"), name.size()));
     std::ranges::replace(name, '#', '%');  // which cannot stand in a name
-    return quillmark::withoutEscapes(name) == meant;
+    name = quillmark::withoutEscapes(name);
+    return name.substr(0, name.find('\0')) == meant;  // "/Length#00" ends there, too
 }
 
 bool hidesLetters(std::string_view name) {
     for (std::size_t at = name.find('#'); at != std::string_view::npos; at = name.find('#', at + 1)) {
         const auto bytes = quillmark::bytesOfHex(name.substr(at + 1, 2));
-        const int c = bytes && bytes->size() == 1 ? bytes->front() : 0;
-        if (isDecimalDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')) {
+        const int c = bytes && bytes->size() == 1 ? bytes->front() : ' ';
+        if (c == 0 || isDecimalDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')) {
             return true;
         }
     }

@@ -13,9 +13,8 @@ namespace PDF_Base {
 // "/L#65ngth" is "/Length", or end it earlier.
 bool isReadAs(std::string name, std::string_view meant);
 
-// Whether escapes in the name stand for letters or digits, of which all names consist that matter to a
-// reader. Nobody needs that to write one; other escapes are honest, and before PDF 1.2 "#" is a character
-// like others.
+// Whether the name has escapes that nobody needs to write one: for letters and digits, of which all names
+// consist that matter to a reader, or for its end. Before PDF 1.2 "#" is a character like others.
 bool hidesLetters(std::string_view name);
 
 // Whether other readers may decode this stream in another way: they undo escapes, and know short names of the

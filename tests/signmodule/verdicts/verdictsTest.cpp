@@ -281,6 +281,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"two lengths", invalid, "<</Length 2" + longer + data},
         {"escaped name", invalid, "<</L#65ngth 21500>>" + data},
         {"escaped name", invalid, "<</Length 21500/L#65ngth 2>>" + data},
+        {"escaped name", invalid, "<</Length#00 21500/Length 2>>" + data},
         {"odd blank", invalid, "<</Length\xFF" + ("21500]>>" + data)},
         {"odd blank", invalid, "<<" + longer + "\x80" + data},
         {"odd number", valid, "<</Length 2.0>>stream \n20\nendstream"},
@@ -312,6 +313,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"compressed", invalid, "<</Filter/FlateDecode" + longer + packed.substr(0, 15) + "\nendstream"},
         {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
         {"other sections", invalid, honest, "/Pr#65v 9"},
+        {"other sections", invalid, honest, "/Prev#00 9"},
         {"other sections", invalid, honest, "/XRefStm 9.0"},
     };
     PdfBuilder pages = PdfBuilder::withPages(1);
