@@ -7,12 +7,10 @@
 #include <regex>
 #include <sstream>
 
+#include "everyOperation.h"
 #include "operations/editing/collections.h"
-#include "operations/editing/editItem.h"
 #include "operations/signing/signedFile.h"
-#include "operations/watermarks/waterMarkInfo.h"
 #include "support/pdfBuilder.h"
-#include "support/pictureFiles.h"
 #include "support/protectedPdf.h"
 #include "support/qpdfCheck.h"
 #include "support/runTool.h"
@@ -22,51 +20,6 @@ using namespace QMPlexaCP;
 using testing::HasSubstr;
 
 namespace {
-
-struct Operation {
-    const char* name;
-    void (*run)(std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings);
-    bool isNewDocument = false;  // has nothing of its source but the pages
-};
-
-const Operation operations[] = {
-    {"changeInformation",
-     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
-         QmToolkit().changeInformation(input, password, output, settings);
-     }},
-    {"outputOutline",
-     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
-         QmToolkit toolkit;
-         toolkit.inputOutline(input, password);
-         toolkit.outputOutline(output, settings);
-     }},
-    {"editPDF",
-     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
-         QmToolkit().editPDF(input, password, output, QmEditItem(), settings);
-     }},
-    {"addImageWaterMark",
-     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
-         static const std::string png = runPipeline({{"pnmtopng"}}, flagPicture());
-         std::istringstream picture(png);
-         QmToolkit().addImageWaterMark(input, password, WATERMARK_PNG, picture, output, QmWaterMarkInfo(),
-                                       settings);
-     }},
-    {"mergeFile",
-     [](std::istream& input, const char* password, std::ostream& output, const QmFileInfo& settings) {
-         QmToolkit toolkit;
-         toolkit.appendMergeFile(input, password, "");
-         toolkit.mergeFile(output, settings);
-     },
-     true},
-};
-
-std::string written(const Operation& operation, const std::string& file, const char* password,
-                    const QmFileInfo& settings) {
-    std::istringstream input(file);
-    std::ostringstream output;
-    operation.run(input, password, output, settings);
-    return output.str();
-}
 
 std::string toolOutput(const std::string& file, std::vector<std::string> command) {
     const TemporaryFolder folder;

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <sstream>
+#include <string>
+
+#include "operations/editing/editItem.h"
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
+#include "operations/watermarks/waterMarkInfo.h"
+#include "support/pdfBuilder.h"
+
+// The operations of the toolkit that write a document, each with as little to do as possible.
+
+struct Operation {
+    const char* name;
+    void (*run)(std::istream& input, const char* password, std::ostream& output,
+                const QMPlexaCP::QmFileInfo& settings);
+    bool isNewDocument = false;  // has nothing of its source but the pages
+};
+
+inline const Operation operations[] = {
+    {"changeInformation",
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         QMPlexaCP::QmToolkit().changeInformation(input, password, output, settings);
+     }},
+    {"outputOutline",
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.inputOutline(input, password);
+         toolkit.outputOutline(output, settings);
+     }},
+    {"editPDF",
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         QMPlexaCP::QmToolkit().editPDF(input, password, output, QMPlexaCP::QmEditItem(), settings);
+     }},
+    {"addPDFWaterMark",  // an empty page
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         PdfBuilder empty = PdfBuilder::withPages(1);
+         empty.objects[4] = streamObject("", "");
+         std::istringstream mark(empty.build());
+         QMPlexaCP::QmToolkit().addPDFWaterMark(input, password, mark, "", output,
+                                                QMPlexaCP::QmWaterMarkInfo(), settings);
+     }},
+    {"mergeFile",
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.appendMergeFile(input, password, "");
+         toolkit.mergeFile(output, settings);
+     },
+     true},
+};
+
+inline std::string written(const Operation& operation, const std::string& file, const char* password,
+                           const QMPlexaCP::QmFileInfo& settings) {
+    std::istringstream input(file);
+    std::ostringstream output;
+    operation.run(input, password, output, settings);
+    return output.str();
+}
