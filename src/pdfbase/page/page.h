@@ -140,6 +140,23 @@ public:
     bool changeDestPageOutlines(float horizontal, float vertical);
 
 private:
+    // These would be about its own entries, of which it has none: ask getPageDic(), getObject() and
+    // putObject().
+    using PDFDictionary::clear;
+    using PDFDictionary::entries;
+    using PDFDictionary::getMacroParsedValueOf;
+    using PDFDictionary::getObjValue;
+    using PDFDictionary::getParsedValueOf;
+    using PDFDictionary::getValueOf;
+    using PDFDictionary::merge;
+    using PDFDictionary::mergeDifferent;
+    using PDFDictionary::put;
+    using PDFDictionary::remove;
+    using PDFDictionary::setContent;
+    using PDFDictionary::setValue;
+    using PDFDictionary::size;
+    using PDFDictionary::store;
+
     // The entry of the page's dictionary or of the nearest node above that has it as a T.
     template <class T>
     T* inherited(const PDFName& key, bool remember);
