@@ -10,8 +10,8 @@ namespace PDF_Base {
 class PDFCORE_EXPORT PDFCommObject {
 public:
     PDFCommObject() = default;
-    // `root` is a reference, or the object itself.
-    PDFCommObject(PDFDocument* owner, PDFObject* root) : owner_(owner), root_(root) {}
+    // `root` is a reference, which may end with the call, or the object itself.
+    PDFCommObject(PDFDocument* owner, PDFObject* root);
 
     PDFDocument* getOwner() const { return owner_; }
     // The document that takes it. Without one nothing is copied.

@@ -18,6 +18,9 @@ CopyKey keyOf(PDFObject* root, const PDFDocImpl& owner) {
 
 }  // namespace
 
+PDFCommObject::PDFCommObject(PDFDocument* owner, PDFObject* root)
+    : owner_(owner), root_(objectAs<PDFIndirect>(root) ? root->clone(true) : PDFSmartPtr<PDFObject>(root)) {}
+
 PDFDictionary* PDFCommObject::dictionary() const {
     return followed<PDFDictionary>(root_.get(), owner_);
 }
@@ -82,9 +85,7 @@ bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from
     if (!target || !from || !value) {
         return false;
     }
-    // A reference may end with the call; any other value is shared from now on.
-    const PDFSmartPtr<PDFObject> root(objectAs<PDFIndirect>(value) ? value->clone(true)
-                                                                   : PDFSmartPtr<PDFObject>(value));
+    PDFCommObject object(from, value);  // shares it from now on
     constexpr int longestChain = 100;
     for (int steps = 0; steps < longestChain && target && target->isA(OBJ_INDIRECT); ++steps) {
         target = parseIndirectObj(static_cast<PDFIndirect*>(target)->getReference());
@@ -96,7 +97,6 @@ bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from
         return false;
     }
 
-    PDFCommObject object(from, root.get());
     object.setAddOwner(owner);
     long next = 0;
     if (!object.treat(next)) {

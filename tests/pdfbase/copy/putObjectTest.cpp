@@ -71,7 +71,8 @@ TEST(PutObject, InSteps) {
     EXPECT_EQ(object.getNewObjNo()->getReference(), IndirectObj(70, 0));
     EXPECT_TRUE(object.treat(next));  // it has its number
     EXPECT_EQ(next, 71);
-    EXPECT_FALSE(PDFCommObject(&source.document, new PDFIndirect(99, 0, nullptr)).treat(next));
+    PDFIndirect missing(99, 0, nullptr);
+    EXPECT_FALSE(PDFCommObject(&source.document, &missing).treat(next));
     target.document.getCatalog()->put("/Test", object.getNewObjNo().get());
     for (const bool incremental : {true, false}) {
         const std::string file = saved(target.document, incremental);
