@@ -14,20 +14,13 @@ using namespace PDF_Base;
 
 namespace {
 
-template <class Load>
-int loadResult(Load&& load) {
+// Null when the source fails.
+std::shared_ptr<OpenedDocument> openFor(std::istream& source, const DocumentKey& key) {
     try {
-        return load();
+        return std::make_shared<OpenedDocument>(source, key, OpenedFor::SIGNATURES);
     } catch (B_PlexaErr) {
-        return LOAD_NOT_READABLE;
+        return nullptr;
     }
-}
-
-// The form is the same in every version.
-std::unique_ptr<PDFDocument> documentToLoad() {
-    auto document = std::make_unique<PDFDocument>();
-    document->acceptLaterVersions();
-    return document;
 }
 
 std::u16string fullName(PDFAcroform& field) {
@@ -39,25 +32,19 @@ std::u16string fullName(PDFAcroform& field) {
 
 CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password,
                                    unsigned length)
-    : document_(documentToLoad()), fields_(document_.get()) {
-    open(state, loadResult([&] {
-             return password ? document_->load(source, password, length) : document_->load(source);
-         }));
-}
+    : CPDFAcroformEdit(openFor(source, {.password = std::string(reinterpret_cast<const char*>(password),
+                                                                password ? length : 0)}),
+                       state) {}
 
 CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                                    CryptoHandle certificate)
-    : document_(documentToLoad()), fields_(document_.get()) {
-    open(state, loadResult([&] { return document_->load(source, privateKey, certificate); }));
-}
+    : CPDFAcroformEdit(openFor(source, {.privateKey = privateKey, .certificate = certificate}), state) {}
 
-CPDFAcroformEdit::~CPDFAcroformEdit() = default;
-
-void CPDFAcroformEdit::open(PDFSTATE& state, int result) {
-    switch (result) {
+CPDFAcroformEdit::CPDFAcroformEdit(std::shared_ptr<OpenedDocument> document, PDFSTATE& state)
+    : opened_(std::move(document)), document_(opened_ ? &opened_->document() : nullptr), fields_(document_) {
+    switch (opened_ ? opened_->result() : LOAD_NOT_READABLE) {
         case LOAD_DONE:
             state = FORM_OPEN;
-            rememberSecurity();
             fields_.init();
             findMissingPages();
             break;
@@ -71,6 +58,8 @@ void CPDFAcroformEdit::open(PDFSTATE& state, int result) {
             state = FORM_NOT_READABLE;
     }
 }
+
+CPDFAcroformEdit::~CPDFAcroformEdit() = default;
 
 // A widget need not name its page; then the page names the widget. The document itself stays as it is.
 void CPDFAcroformEdit::findMissingPages() {

@@ -5,12 +5,14 @@
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
 #include "forms/encryptionDescription.h"
 #include "forms/formField.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
 #include "pdfbase/fields/acroformList.h"
 
 namespace PDF_Acroform {
@@ -34,11 +36,12 @@ public:
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned length);
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                      CryptoHandle certificate);
+    CPDFAcroformEdit(std::shared_ptr<PDF_Base::OpenedDocument> document, PDFSTATE& state);
     ~CPDFAcroformEdit();
     CPDFAcroformEdit(const CPDFAcroformEdit&) = delete;
     CPDFAcroformEdit& operator=(const CPDFAcroformEdit&) = delete;
 
-    PDF_Base::PDFDocument* getDoc() const { return document_.get(); }
+    PDF_Base::PDFDocument* getDoc() const { return document_; }
 
     // The security of the source, and the one for the next outputs, which replaces any earlier request. An
     // update (see PDFAcroformOutput) can only keep the security of its source.
@@ -77,17 +80,18 @@ public:
                             const CryptoHandle* chain, unsigned count, int digestKind);
 
 private:
-    void open(PDFSTATE& state, int loadResult);
-    void rememberSecurity();
     void findMissingPages();
     void announceSignature();
     CBaseField* fieldFor(PDF_Base::PDFAcroform* field);
 
-    std::unique_ptr<PDF_Base::PDFDocument> document_;
+    void write(std::ostream& output, PDF_Base::OutputRequest request);
+
+    std::shared_ptr<PDF_Base::OpenedDocument> opened_;  // null when the source failed
+    PDF_Base::PDFDocument* document_;                   // of that
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
     std::vector<PDF_Base::PDFAcroform*> walk_;  // what findNextAcroform() still has to give, last first
-    PDF_Base::B_EncryptionTD sourceSecurity_;
+    std::optional<PdfCommon::Protection> protection_;  // for the next outputs
 };
 
 }  // namespace PDF_Acroform

@@ -25,14 +25,18 @@ void CPDFAcroformEdit::announceSignature() {
         }));
 }
 
-void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental) {
+void CPDFAcroformEdit::write(std::ostream& output, OutputRequest request) {
     announceSignature();
-    document_->save(output, incremental);
+    request.protection = protection_;
+    document_->save(output, request);
+}
+
+void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, bool incremental) {
+    write(output, {.isUpdate = incremental});
 }
 
 void CPDFAcroformEdit::PDFAcroformOutput(std::ostream& output, FileArrangement& arrangement) {
-    announceSignature();
-    document_->save(output, arrangement);
+    write(output, {.arrangement = std::shared_ptr<FileArrangement>(std::shared_ptr<void>(), &arrangement)});
 }
 
 std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {

@@ -187,6 +187,10 @@ public:
     void inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate);
     // What the certificate that opened the document may change.
     DOC_EDIT_TYPE getCertDocEdit();
+    // What getFileInfo() tells, of the open document.
+    void getDigsignFileInfo(QmFileInfo& info) const;
+    // Puts a picture onto pages of the open document, for the next outputs. A failure may leave some marked.
+    void markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info);
 
     // --- signature fields. The numbers count them in the order of the form, from 1.
 

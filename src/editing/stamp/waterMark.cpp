@@ -197,7 +197,23 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
     return sources_ && AddWaterMark(output, sources_->request);
 }
 
+bool CWaterMark::markOpenDocument() {
+    return tryTo([] {});
+}
+
 bool CWaterMark::AddWaterMark(std::ostream& output, const OutputRequest& wanted) {
+    const bool isWritten = tryTo([&] {
+        OutputRequest request = wanted;
+        request.version = std::max(request.version, lowestVersion);
+        sources_->document->document().save(output, request);
+    });
+    failure_ = output ? failure_ : "";
+    return isWritten && output.good();
+}
+
+// Marks the pages, once, and then does more.
+template <typename Step>
+bool CWaterMark::tryTo(Step&& step) {
     if (!sources_ || state_ == FAILED) {
         return false;
     }
@@ -208,12 +224,10 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const OutputRequest& wanted)
             markPages();
             state_ = MARKED;
         }
-        OutputRequest request = wanted;
-        request.version = std::max(request.version, lowestVersion);
-        sources_->document->document().save(output, request);
-        return output.good();
+        step();
+        return true;
     } catch (const std::exception& error) {
-        failure_ = output ? error.what() : "";
+        failure_ = error.what();
     } catch (const B_PlexaErr&) {
         failure_ = "The document cannot be read";
     }

@@ -118,6 +118,8 @@ public:
     // Marks the pages and writes the document; true when all of it arrived. Later calls write the same again.
     // The option and the flag have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
+    // Only marks them, in a document that its owner writes.
+    [[nodiscard]] bool markOpenDocument();
     // With these settings instead of those above.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
     // Why the last call gave false; may be empty.
@@ -126,6 +128,8 @@ public:
 private:
     struct Sources;
     struct Area;
+    template <typename Step>
+    bool tryTo(Step&& step);
     void markPages();
     Area areaOn(int page) const;
     PDF_Base::OpenedDocument* fileOf(PDFType which) const;

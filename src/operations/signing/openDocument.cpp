@@ -1,5 +1,4 @@
-// A document is first tried without a password; the way in which that fails tells what it wants. Then all its
-// signature fields are read once, to know what may still be done with it.
+// All signature fields of a document are read once, to know what may still be done with it.
 
 #include <cstring>
 #include <istream>
@@ -19,13 +18,6 @@ using PDF_Acroform::CPDFAcroformEdit;
 using PDF_Acroform::PDFSTATE;
 
 namespace {
-
-template <typename... Key>
-std::unique_ptr<CPDFAcroformEdit> openFrom(std::istream& input, PDFSTATE& state, Key... key) {
-    input.clear();
-    input.seekg(0);
-    return std::make_unique<CPDFAcroformEdit>(input, state, key...);
-}
 
 std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
     std::ostringstream contents;
@@ -58,51 +50,36 @@ void SigningContext::open(std::istream& source, const char* password, const QmCe
 }
 
 void SigningContext::openForm(const char* password, const QmCertInfo& certificate) {
-    const unsigned char* const none = nullptr;
+    const PDF_DigSign::PDFCert& holder = certificate.getCertInfo()->certificate;
+    const bool hasKey = certificate.getHasCetificate() && certificate.getHasPrivateKey();
+    PDF_Base::DocumentKey key{.password = password ? password : ""};
+    if (hasKey) {
+        key.privateKey = holder.getPKey();
+        key.certificate = holder.getX509();
+    }
+    state_.input->seekg(0);
+    state_.document =
+        std::make_shared<PDF_Base::OpenedDocument>(*state_.input, key, PDF_Base::OpenedFor::SIGNATURES);
     PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
-    state_.form = openFrom(*state_.input, state, none, 0u);
+    state_.form = std::make_unique<CPDFAcroformEdit>(state_.document, state);
     switch (state) {
         case PDF_Acroform::FORM_OPEN:
-            // A document without a user password may be protected all the same.
-            state_.isPasswordEncrypted = state_.form->getDoc()->isEncrypted();
             break;
         case PDF_Acroform::FORM_NEEDS_PASSWORD:
-            openWithPassword(password);
+            throwError(password ? QM_ERROR_DECRYPT_KEY : QM_ERROR_DECRYPT_PASSWORD);
             break;
         case PDF_Acroform::FORM_NEEDS_KEY:
-            openWithKey(certificate);
+            throwError(hasKey ? QM_ERROR_DECRYPT_KEY : QM_ERROR_CERTIFICATE);
             break;
         default:
             throwError(QM_ERROR_DIGSIGN);
     }
-}
-
-void SigningContext::openWithPassword(const char* password) {
-    if (!password) {
-        throwError(QM_ERROR_DECRYPT_PASSWORD);
-    }
-    PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
-    state_.form = openFrom(*state_.input, state, reinterpret_cast<const unsigned char*>(password),
-                           static_cast<unsigned>(std::strlen(password)));
-    throwError(state == PDF_Acroform::FORM_OPEN             ? 0
-               : state == PDF_Acroform::FORM_NEEDS_PASSWORD ? QM_ERROR_DECRYPT_KEY
-                                                            : QM_ERROR_DIGSIGN);
-    state_.isPasswordEncrypted = true;
-}
-
-void SigningContext::openWithKey(const QmCertInfo& certificate) {
-    if (!certificate.getHasCetificate() || !certificate.getHasPrivateKey()) {
-        throwError(QM_ERROR_CERTIFICATE);
-    }
-    const PDF_DigSign::PDFCert& holder = certificate.getCertInfo()->certificate;
-    PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
-    state_.form = openFrom(*state_.input, state, holder.getPKey(), holder.getX509());
-    throwError(state == PDF_Acroform::FORM_OPEN        ? 0
-               : state == PDF_Acroform::FORM_NEEDS_KEY ? QM_ERROR_DECRYPT_KEY
-                                                       : QM_ERROR_DIGSIGN);
-    state_.isCertificateEncrypted = true;
     PDF_Base::B_EncryptionTD encryption;
-    if (state_.form->GetEncryptionTD(encryption) && encryption.denied.modify) {
+    state_.form->GetEncryptionTD(encryption);
+    state_.isCertificateEncrypted = encryption.mode == PDF_Base::B_EncryptionTD::RECIPIENTS;
+    // A document without a user password may be protected all the same.
+    state_.isPasswordEncrypted = !state_.isCertificateEncrypted && state_.document->document().isEncrypted();
+    if (state_.isCertificateEncrypted && encryption.denied.modify) {
         state_.certificateEdit = encryption.denied.fillIn ? EDIT_NONE : EDIT_FILL_IN;
     }
 }

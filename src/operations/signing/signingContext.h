@@ -23,6 +23,8 @@ public:
 
     void open(const char* path, const char* password, const QmCertInfo& certificate);
     void open(std::istream& source, const char* password, const QmCertInfo& certificate);
+    // Null without a document.
+    const std::shared_ptr<PDF_Base::OpenedDocument>& document() const { return state_.document; }
     DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
 
     // --- signatureFields.cpp. The first two tell what the document had when it was opened.
@@ -72,7 +74,8 @@ private:
         std::unique_ptr<std::istream> file;   // when a path was given
         std::unique_ptr<std::istream> input;  // over the buffer of the file or of the caller's stream
         std::vector<std::unique_ptr<ShownPdf>> shownPdfs;  // what the document shows is copied when saving
-        std::unique_ptr<FormEdit> form;
+        std::shared_ptr<PDF_Base::OpenedDocument> document;
+        std::unique_ptr<FormEdit> form;  // of the document
         // The fields that descriptions stand for. The form owns them; these only tell whether they live.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
@@ -99,8 +102,6 @@ private:
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
     void openForm(const char* password, const QmCertInfo& certificate);
-    void openWithPassword(const char* password);
-    void openWithKey(const QmCertInfo& certificate);
     void scanFields();
 
     bool isFree(const std::string& name) const;

@@ -2,6 +2,7 @@
 
 #include "operations/certificates/certLists.h"
 #include "operations/documentFrame.h"
+#include "operations/settings/outputSettings.h"
 #include "operations/signing/signingContext.h"
 #include "operations/toolkit.h"
 #include "portability/narrowText.h"
@@ -47,6 +48,13 @@ void QmToolkit::inputDigsign(std::istream& input, const char* password, const Qm
 }
 DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
     return signing_->certificateEdit();
+}
+
+void QmToolkit::getDigsignFileInfo(QmFileInfo& info) const {
+    digsign([&] {
+        throwError(signing_->document() ? 0 : QM_ERROR_DIGSIGN);
+        describe(signing_->document(), info);
+    });
 }
 
 bool QmToolkit::enumDigsign(int page, QmDigsignInfo& info) {

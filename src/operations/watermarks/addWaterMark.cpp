@@ -8,6 +8,7 @@
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/outputSettings.h"
 #include "operations/settings/settingsRecords.h"
+#include "operations/signing/signingContext.h"
 #include "operations/toolkit.h"
 #include "operations/watermarks/waterMarkRecord.h"
 
@@ -119,6 +120,22 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     stamp(openMarked(input, usedPassword(password, length)), type, source,
           usedPassword(sourcePassword, sourceLength), output, info, settings);
+}
+
+void QmToolkit::markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info) {
+    withFailures(failures::stamp, [&] {
+        CWaterMark stamp;
+        if (!signing_->document()) {
+            throwError(QM_ERROR_DIGSIGN);
+        }
+        if (!stamp.InitPDF(signing_->document(), picture)) {
+            throwFailure(stamp);
+        }
+        describeMark(stamp, *info.getWaterMarkInfo());
+        if (!stamp.markOpenDocument()) {
+            throwFailure(stamp);
+        }
+    });
 }
 
 void QmToolkit::addPDFWaterMark(const char* input, const char* password, const char* source,

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
 #include "pdfbase/page/page.h"
@@ -50,10 +51,13 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     } catch (B_PlexaErr thrown) {
         error = thrown;
     }
-    if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
-        std::string missing = missingCrossReferences(
-            *document_, result_, source,
-            use == OpenedFor::UPDATING ? SignedDocuments::LEFT_ALONE : SignedDocuments::REPAIRED);
+    const bool staysAsItIs =
+        use == OpenedFor::SIGNATURES && (result_ != LOAD_DONE || !signaturesIn(*document_).empty());
+    if (!staysAsItIs && (use != OpenedFor::LOOKING || result_ != LOAD_DONE)) {
+        std::string missing = missingCrossReferences(*document_, result_, source,
+                                                     use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
+                                                         ? SignedDocuments::REPAIRED
+                                                         : SignedDocuments::LEFT_ALONE);
         if (!missing.empty()) {
             auto repaired = std::make_unique<ExtendedSource>(source, std::move(missing));
             auto document = documentFor(key, use, loadOptions);

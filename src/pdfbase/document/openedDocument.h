@@ -20,9 +20,10 @@ struct DocumentKey {
 };
 
 enum class OpenedFor {
-    LOOKING,    // tells what the summary below says, and little else
-    REWRITING,  // by whole saves
-    UPDATING,   // signed documents stay as they are, and can only be added to
+    LOOKING,     // tells what the summary below says, and little else
+    REWRITING,   // by whole saves
+    UPDATING,    // signed documents stay as they are, and can only be added to
+    SIGNATURES,  // the same; and those that can't be read stay closed, since nobody could judge them
 };
 
 // A document that was opened with care: later versions than 1.7 are accepted, and where the cross references

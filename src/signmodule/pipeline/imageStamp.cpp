@@ -5,8 +5,6 @@
 #include <fstream>
 
 #include "common/streams/LxMemStream.h"
-#include "operations/settings/fileInfo.h"
-#include "operations/toolkit.h"
 #include "operations/values/geometry.h"
 #include "operations/watermarks/waterMarkInfo.h"
 #include "platform/paths.h"
@@ -54,8 +52,8 @@ QmWaterMarkInfo sealOn(const WynSigField& field) {
 
 }  // namespace
 
-bool stampImage(std::istream& document, const char* password, const WynSigField& field,
-                const WynWString& imagePath, std::ostream& output, std::string& reason) {
+bool stampImage(QmToolkit& document, const WynSigField& field, const WynWString& imagePath,
+                std::string& reason) {
     const auto path = quillmark::pathFromUtf16(viewOf(imagePath));
     const WATERMARK_IMAGE_TYPE type = path ? kindOf(*path) : WATERMARK_PDF;
     if (type == WATERMARK_PDF || field.ax == field.bx || field.ay == field.by || field.page < 1) {
@@ -73,13 +71,9 @@ bool stampImage(std::istream& document, const char* password, const WynSigField&
         reason = "The BMP file is no scan with ink in it, of 24 bits a dot and not compressed.";
         return false;
     }
-    QmFileInfo settings;
-    settings.setDocInfo(false);
-    settings.setEncryption(false);
     try {
-        QmToolkit().addImageWaterMark(document, password, type,
-                                      type == WATERMARK_BMP ? static_cast<std::istream&>(ink) : image, output,
-                                      sealOn(field), settings);
+        document.markDigsignInput(type == WATERMARK_BMP ? static_cast<std::istream&>(ink) : image,
+                                  sealOn(field));
         return true;
     } catch (const QmToolException& error) {
         reason = error.getReason();

@@ -26,7 +26,7 @@ namespace {
 
 class Signing {
 public:
-    Signing(const Job& job, std::istream& input) : job_(job), input_(&input), protection_(job.outputInfo) {}
+    Signing(const Job& job, std::istream& input) : job_(job), input_(input), protection_(job.outputInfo) {}
 
     WynErrCode run();
     // After a failure.
@@ -44,6 +44,7 @@ private:
     WynErrCode write();
 
     bool mayEdit(DOC_EDIT_TYPE edit) const;
+    void open();
     bool mayChangeInput();
     bool putImageOnPage();
     WynErrCode createField(const WynSigField& field);
@@ -55,8 +56,8 @@ private:
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
 
     const Job& job_;
-    std::istream* input_;              // the job's, or the copy with the image
-    TrelCommon::LxMemStream stamped_;  // outlives the toolkit, which reads it until the output
+    std::istream& input_;
+    bool isOpen_ = false;
     OutputProtection protection_;
     int fieldCount_ = 0;
     const WynSigField* fields_ = nullptr;
@@ -73,7 +74,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(*input_, protection_.password());
+                reason_ = inputObstacle(input_, protection_.password());
             }
             return failure;
         }
@@ -111,10 +112,9 @@ WynErrCode Signing::useExistingField() {
         return WYN_SUCCESS;
     }
     try {
-        QmToolkit toolkit;
         QmDigsignInfo field;
-        toolkit.inputDigsign(*input_, protection_.password(), protection_.key);
-        if (toolkit.getDigsign(field, job_.fieldName->c_str()) && !field.getHasSigDict()) {
+        open();
+        if (toolkit_.getDigsign(field, job_.fieldName->c_str()) && !field.getHasSigDict()) {
             fieldCount_ = 0;
             fields_ = nullptr;
             signsExistingField_ = true;
@@ -139,15 +139,23 @@ WynErrCode Signing::checkImage() {
     return fields_ ? WYN_SUCCESS : WYN_ERROR_NO_FIELDS;
 }
 
+// Once, whoever needs it first.
+void Signing::open() {
+    if (!isOpen_) {
+        toolkit_.inputDigsign(input_, protection_.password(), protection_.key);
+        isOpen_ = true;
+    }
+}
+
 WynErrCode Signing::openInput() {
     try {
-        if (PDF_Base::lengthOf(*input_) < 0 || !mayChangeInput()) {
+        open();
+        if (!mayChangeInput()) {
             return WYN_ERROR_SIGN_INPUT;
         }
         if (hasImage_ && !putImageOnPage()) {
             return WYN_ERROR_APPEARANCE;
         }
-        toolkit_.inputDigsign(*input_, protection_.password(), protection_.key);
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
     } catch (...) {
         return WYN_ERROR_SIGN_INPUT;
@@ -172,9 +180,7 @@ bool Signing::mayChangeInput() {
         return isInDate(protection_.key) && protection_.key.getHasPrivateKey();
     }
     QmFileInfo document;
-    input_->clear();
-    input_->seekg(0);
-    QmToolkit().getFileInfo(*input_, protection_.password(), document);
+    toolkit_.getDigsignFileInfo(document);
     if (*protection_.password() != '\0') {
         if (document.getHaveOwnerPassword()) {
             return protection_.isForOwner && document.getHaveOpenOwnerPassword();
@@ -186,26 +192,17 @@ bool Signing::mayChangeInput() {
     return mayEdit(document.getDocEdit());
 }
 
-// The document is written anew, which would end the signatures that it has.
+// The page changes, which nobody who signed before has seen.
 bool Signing::putImageOnPage() {
-    {
-        QmToolkit original;
-        original.inputDigsign(*input_, protection_.password(), protection_.key);
-        if (original.getMaxVer() > 0 || original.hasUnreadableSignature()) {
-            reason_ = "The document is signed: a picture can only go into the signature's field.";
-            return false;
-        }
+    if (toolkit_.getMaxVer() > 0 || toolkit_.hasUnreadableSignature()) {
+        reason_ = "The document is signed: a picture can only go into the signature's field.";
+        return false;
     }
     const WynSigField* const end = fields_ + fieldCount_;
     const WynSigField* const named = std::find_if(fields_, end, [this](const WynSigField& field) {
         return viewOf(field.name) == viewOf(*fieldToSign_);
     });
-    if (!stampImage(*input_, protection_.password(), named == end ? *fields_ : *named,
-                    job_.certInfo->filePath, stamped_, reason_)) {
-        return false;
-    }
-    input_ = &stamped_;
-    return true;
+    return stampImage(toolkit_, named == end ? *fields_ : *named, job_.certInfo->filePath, reason_);
 }
 
 WynErrCode Signing::createFields() {
@@ -365,14 +362,17 @@ WynErrCode sign(const Job& job, std::string& reason, std::string& warning) {
         warning = code == WYN_SUCCESS ? signing.warning() : "";
         return code;
     };
+    const WynErrCode code = runOn(job.input);
+    if (code != WYN_ERROR_SIGN_INPUT) {
+        return code;
+    }
     // Other readers show documents with damaged cross references, so that people want to sign them.
     TrelCommon::LxMemStream repaired;
-    bool isRepaired = false;
     try {
-        isRepaired = PDF_Base::repairCrossReferences(job.input, repaired);
-    } catch (...) {  // signing meets the fault again, and tells of it
+        return PDF_Base::repairCrossReferences(job.input, repaired) ? runOn(repaired) : code;
+    } catch (...) {
+        return code;
     }
-    return runOn(isRepaired ? repaired : job.input);
 }
 
 }  // namespace PdfDigSigSub::signing

@@ -174,17 +174,21 @@ TEST(EveryOperation, KeepsWhatDamagedCrossReferencesHide) {
     const std::string good = pdf.build();
     pdf.wrongOffsets[4] = static_cast<int>(good.find("\n6 0 obj") - good.find("\n4 0 obj"));
     const std::string damaged = pdf.build();
-    for (const Operation& operation : operations) {
-        for (const bool isOptimized : {false, true}) {
-            SCOPED_TRACE(operation.name);
-            QmFileInfo settings = plain();
-            settings.setWebOptimize(isOptimized);
-            const std::string file = written(operation, damaged, "", settings);
+    for (const bool isOptimized : {false, true}) {
+        QmFileInfo settings = plain();
+        settings.setWebOptimize(isOptimized);
+        const auto expectText = [](const std::string& file) {
             expectClean(file);
             const TemporaryFolder folder;
             writeFile(folder.file("out.pdf"), file);
             EXPECT_THAT(runTool({"pdftotext", folder.file("out.pdf"), "-"}).output, HasSubstr("Hello"));
+        };
+        for (const Operation& operation : operations) {
+            SCOPED_TRACE(operation.name);
+            expectText(written(operation, damaged, "", settings));
         }
+        SCOPED_TRACE("signing");
+        expectText(sign(damaged, {.settings = settings}));
     }
 }
 
