@@ -157,6 +157,36 @@ TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
     }
 }
 
+// Where a document has a form, pdfsig puts the new field only onto the page.
+TEST_F(HonestSignatures, OfPdfsig) {
+    const std::string keys = "sql:" + folder.path();
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[9 0 R]>>>>";
+    builder.objects[9] = "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]/FT/Tx/T(Name)/V(Somebody)/P 3 0 R>>";
+    writeFile(folder.file("in.pdf"), builder.build());
+    writeFile(folder.file("key.p12"), makePkcs12(TestPki::signer(), "secret", {}));
+    const auto run = [](const std::vector<std::string>& command) {
+        const ToolResult result = runTool(command);
+        EXPECT_EQ(result.exitCode, 0) << command[0] << ": " << result.errors;
+        return result.output;
+    };
+    run({"certutil", "-N", "-d", keys, "--empty-password"});
+    run({"pk12util", "-i", folder.file("key.p12"), "-d", keys, "-W", "secret"});
+    std::istringstream words(run({"certutil", "-K", "-d", keys}));
+    std::string name;
+    for (std::string line; std::getline(words, line);) {  // "< 0> rsa      1234abcd...   name"
+        const std::size_t at = line.find_first_of(' ', line.find_first_not_of(' ', line.find("rsa") + 3));
+        name = line.substr(line.find_first_not_of(' ', at));
+    }
+    for (const auto& [from, to] : {std::pair("in.pdf", "one.pdf"), {"one.pdf", "two.pdf"}}) {
+        run({"pdfsig", "-nssdir", keys, "-add-signature", "-nick", name, folder.file(from), folder.file(to)});
+    }
+    expectValid(readFile(folder.file("one.pdf")));
+    const std::string two = readFile(folder.file("two.pdf"));
+    EXPECT_EQ(verify(two, 1), WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(verify(two, 2), WYN_VERIFY_VALID);
+}
+
 TEST_F(HonestSignatures, WithOtherKindsOfCertificates) {
     SignedFile file;
     file.sign([&](const std::string& content) {
