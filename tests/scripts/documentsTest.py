@@ -209,7 +209,19 @@ def run_example(source, build, folder, environment):
     assert b".debug_info" not in sections
 
 
+def check_paths(source):
+    """Files and folders that the documents name exist; the first folders of a path may be left out."""
+    paths = "\n".join(run(["git", "ls-files", "src", "tests", "scripts", "docs", "cmake"], source).decode().splitlines())
+    for name in sorted(os.listdir(os.path.join(source, "docs"))):
+        if name.endswith(".md"):
+            with open(os.path.join(source, "docs", name)) as file:
+                for path in re.findall(r"`(\w[\w/]*/(?:[\w.-]+\.(?:h|cpp|py|tsv|txt))?)`", file.read()):
+                    assert re.search(rf"(^|/){re.escape(path)}{'' if path.endswith('/') else '$'}", paths, re.MULTILINE), \
+                        f"{name} names {path}"
+
+
 def main(source, build):
+    check_paths(source)
     with tempfile.TemporaryDirectory() as folder:
         make_keys(folder)
         shutil.copy(os.path.join(source, "docs/example/sample.pdf"), os.path.join(folder, "contract.pdf"))
