@@ -39,26 +39,21 @@ bool keepsContents(PDFDictionary& dictionary) {
 
 // Some programs encrypt the zeros of the hole and put the value over their beginning. The key alone decides
 // what the others look like, so nobody can hide anything there.
-bool isEncryptedPadding(PDFDocument& document, const PDFDictionary& dictionary, std::string_view contents,
+bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
-    const PDFDocImpl& state = *document.getDocImpl();
-    const auto own = std::ranges::find_if(state.source.xrefEntries, [&](const auto& entry) {
-        return entry.second.storedObject.get() == &dictionary;
-    });
-    if (own == state.source.xrefEntries.end()) {
-        return false;
-    }
-    if (state.security.sourceMethod(own->first) == ENCRYPT_AES) {  // the value also spoils what it cuts
+    const PDFEncrypt& security = document.getDocImpl()->security;
+    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the value also spoils what it cuts
         constexpr std::size_t block = 16;
         start = (start + block - 1) / block * block;
     }
-    const auto plain = state.security.decrypt(own->first, contents);
+    const auto plain = security.decrypt(own, contents);
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
 }  // namespace
 
-std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary) {
+std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary,
+                                                         PDFObject* value) {
     auto contents = storedContents(document, dictionary);
     if (!contents) {
         return std::nullopt;
@@ -67,7 +62,9 @@ std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, 
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
     signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
-        return document.isEncrypted() && isEncryptedPadding(document, dictionary, signature.contents, start);
+        const auto* const reference = objectAs<PDFIndirect>(value);
+        return reference && document.isEncrypted() &&
+               isEncryptedPadding(document, reference->getReference(), signature.contents, start);
     });
     if (keepsContents(dictionary)) {
         signature.range = checkedByteRange(document, dictionary, signature.contents);
@@ -110,7 +107,8 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
         }
         PDFIndirect reference(found->first);
         const PDFSmartPtr<PDFDictionary> dictionary(document.parseIndirectObj(&reference, false));
-        auto signature = dictionary ? DocumentSignature::read(document, *dictionary) : std::nullopt;
+        auto signature =
+            dictionary ? DocumentSignature::read(document, *dictionary, &reference) : std::nullopt;
         return signature && signature->range && judge(document, *signature);
     } catch (const std::exception&) {
     } catch (B_PlexaErr) {

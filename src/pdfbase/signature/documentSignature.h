@@ -13,13 +13,16 @@
 
 namespace PDF_Base {
 
+class PDFObject;
 struct SignedRange;
 
 // What a signature dictionary says, and whether it is a signature over the document that it stands in.
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
-    // `dictionary` is one that was read without decryption. Nothing when it has no /Contents.
-    static std::optional<DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary);
+    // `dictionary` is one that was read without decryption, and `value` what leads to it, mostly a reference.
+    // Nothing when it has no /Contents.
+    static std::optional<DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
+                                                 PDFObject* value);
 
     // Reads the signed bytes when it is first called.
     SignatureVerdict judge(PDFDocument& document) const;

@@ -344,17 +344,23 @@ private:
         quillmark::Inflater inflater(
             quillmark::Inflater::Format::ZLIB,
             static_cast<std::uint64_t>(std::max<std::int64_t>(budget_, 0) * quickness));
-        std::int64_t end = content;
+        constexpr std::int64_t pieceSize = 16 * 1024;
         std::istream& file = *document_.getIstream();
-        const bool isWhole = readRange(file, content, lengthOf(file) - content, [&](std::string_view block) {
-            inflater.give({reinterpret_cast<const std::uint8_t*>(block.data()), block.size()});
-            for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
-                budget_ -= static_cast<std::int64_t>(piece.size()) / quickness;
-            }
-            end += static_cast<std::int64_t>(block.size() - inflater.rest().size());
-            return inflater.state() == quillmark::Inflater::State::HUNGRY;
-        });
-        return !isWhole && inflater.state() == quillmark::Inflater::State::END ? end : 0;
+        const std::int64_t fileEnd = lengthOf(file);
+        std::int64_t end = content;
+        bool isRead = true;
+        while (isRead && end < fileEnd && inflater.state() == quillmark::Inflater::State::HUNGRY) {
+            budget_ -= pieceSize / quickness;
+            isRead = readRange(file, end, std::min(pieceSize, fileEnd - end), [&](std::string_view block) {
+                inflater.give({reinterpret_cast<const std::uint8_t*>(block.data()), block.size()});
+                for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
+                    budget_ -= static_cast<std::int64_t>(piece.size()) / quickness;
+                }
+                end += static_cast<std::int64_t>(block.size() - inflater.rest().size());
+                return true;
+            });
+        }
+        return isRead && inflater.state() == quillmark::Inflater::State::END ? end : 0;
     }
 
     // Where "endstream" doesn't follow, readers search for it, as far as that may be.
