@@ -13,6 +13,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
@@ -101,19 +102,23 @@ std::vector<std::uint8_t> PDFPageXObject::readContents() const {
     collector.collect(page_->getObject("/Contents", false));
 
     std::vector<std::uint8_t> content;
+    std::size_t stored = 0;
     // Where the text of a stream lies that came before: a small file may name a large one very often.
     std::map<const PDFStream*, std::pair<std::size_t, std::size_t>> known;
     for (const PDFStream* const stream : collector.streams) {
+        stored += stream->bytes().size();
+        const std::size_t most = mostContents(stored);
+        const std::size_t left = most - std::min(most, content.size());
         const auto before = known.find(stream);
         std::vector<std::uint8_t> next;
         if (before == known.end()) {
-            next = decoded(*stream, maximumFilterOutput);
+            next = decoded(*stream, left);
         } else {
             const auto [start, length] = before->second;
             next.assign(content.begin() + static_cast<std::ptrdiff_t>(start),
                         content.begin() + static_cast<std::ptrdiff_t>(start + length));
         }
-        if (next.size() >= maximumFilterOutput - content.size()) {
+        if (next.size() >= left) {
             failDecoding();
         }
         if (!content.empty() && !next.empty() && !isWhite(content.back()) && !isWhite(next.front())) {

@@ -153,11 +153,18 @@ TEST(Placing, refusesWhatCannotBeShown) {
 }
 
 TEST(PageForm, joinsThePagesStreams) {
+    std::string blanks(150'000'000, ' ');
+    for (int i = 0; i < 2; ++i) {
+        const auto packed =
+            packWithFlate({reinterpret_cast<const std::uint8_t*>(blanks.data()), blanks.size()}, 1);
+        blanks.assign(packed->begin(), packed->end());
+    }
     const struct {
         std::string contents;
         std::optional<std::string> expected;
     } cases[] = {
         {"", ""},
+        {"/Contents 16 0 R", std::nullopt},  // blanks without an end
         {"/Contents 99 0 R", ""},
         {"/Contents 10 0 R", "q"},
         {"/Contents[10 0 R 11 0 R 12 0 R]", "q\nBT ET\nQ"},  // the second ends with a line feed
@@ -177,6 +184,7 @@ TEST(PageForm, joinsThePagesStreams) {
         pdf.objects[13] = streamObject("/Filter/FlateDecode", "not packed");
         pdf.objects[14] = streamObject("", "");
         pdf.objects[15] = streamObject("/Filter/Unheard", "q");
+        pdf.objects[16] = streamObject("/Filter[/FlateDecode/FlateDecode]", blanks);
         pdf.objects[20] = "[10 0 R[11 0 R 12 0 R]]";
         pdf.objects[21] = "[10 0 R 21 0 R 12 0 R]";
         pdf.objects[22] = "22 0 R";

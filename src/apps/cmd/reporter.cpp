@@ -62,13 +62,16 @@ int Reporter::printToolError(int code, std::string_view option) {
     return -1;
 }
 
-int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code) {
+int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code,
+                               const std::string& knownReason) {
     if (code >= -1) {
         return 0;
     }
     hasFailed_ = true;
     printError("Error(" + std::to_string(code) + ") : " + toNarrow(module.getErrorMessage()));
-    const std::string reason = PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason();
+    const std::string reason =
+        knownReason.empty() ? PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason()
+                            : knownReason;
     if (!reason.empty()) {
         printReason(reason);
     }

@@ -40,9 +40,10 @@ public:
 
     // Gives -1, or 0 for code 0. `option`, unless empty, is shown behind the message.
     int printToolError(int code, std::string_view option = {});
-    // The module's message of its last operation, and the reason if there is more to say. Gives 1, or 0 and
-    // prints nothing for results of 0 and above and for -1.
-    int printModuleError(const PdfDigSigSub::WynModule& module, int code);
+    // The module's message of its last operation, and the reason if there is more to say: the module's,
+    // unless a better one is known. Gives 1, or 0 and prints nothing for results of 0 and above and for -1.
+    int printModuleError(const PdfDigSigSub::WynModule& module, int code,
+                         const std::string& knownReason = {});
     void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
     void warnOfResult(std::string_view text);  // nothing for an empty one

@@ -151,7 +151,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
         result = verifyCommand(task);
     }
-    reporter.printModuleError(module, result);
+    const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
     if (result >= 0 && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
     }
@@ -159,7 +159,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
     }
     if (result < 0) {
-        if (const std::string failure = output.failure(); !failure.empty()) {
+        if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
         output.discard();

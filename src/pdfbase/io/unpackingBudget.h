@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
+#include "pdfbase/codecs/filterTypes.h"
 #include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
@@ -28,5 +30,10 @@ public:
 private:
     std::int64_t left_;
 };
+
+// The same for a page's contents, which nobody keeps: what streams of `stored` bytes may unpack to together.
+inline std::size_t mostContents(std::size_t stored) {
+    return std::min(UnpackingBudget(static_cast<std::int64_t>(stored)).left(), maximumFilterOutput);
+}
 
 }  // namespace PDF_Base

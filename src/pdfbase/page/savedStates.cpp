@@ -7,6 +7,7 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/io/characterClass.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
@@ -117,6 +118,7 @@ SavedStates savedStatesIn(std::string_view contents) {
 
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) {
     std::string contents;
+    std::size_t stored = 0;
     for (const auto& element : streams.elements) {
         auto* const stream = followed<PDFStream>(element.get(), document);
         if (!stream) {
@@ -124,18 +126,23 @@ SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) 
         }
         std::vector<std::uint8_t> unpacked;
         const auto bytes = stream->bytes();
+        stored += bytes.size();
+        const std::size_t most = mostContents(stored);
+        const std::size_t left = most - std::min(most, contents.size());
+        int outcome = FILTER_SUCCESS;
         if (stream->isDecodedStream()) {
             unpacked.assign(bytes.begin(), bytes.end());
         } else {
             PDFFilter chain;
             chain.read(stream->getParam());
-            if (chain.decode(bytes, unpacked) != FILTER_SUCCESS) {
-                continue;
-            }
+            outcome = chain.decode(bytes, unpacked, left);
         }
         // A small file may name a large stream very often.
-        if (unpacked.size() >= maximumFilterOutput - contents.size()) {
+        if (outcome == FILTER_NO_MEMORY || unpacked.size() >= left) {
             throw Failure(Failure::UNSUPPORTED, "The page's contents are too large");
+        }
+        if (outcome != FILTER_SUCCESS) {
+            continue;
         }
         contents.append(unpacked.begin(), unpacked.end());
         contents += '\n';

@@ -97,13 +97,15 @@ std::string storeFolder(StoreKind kind) {
 bool belongsToKeyStore(const std::string& path) {
     namespace fs = std::filesystem;
     std::error_code error;
-    const fs::path folder = fs::weakly_canonical(fs::absolute(path, error), error).parent_path();
+    const fs::path place = fs::weakly_canonical(fs::absolute(path, error), error);
     for (const StoreKind kind : {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots}) {
         const std::string own = storeFolder(kind);
         if (own.empty()) {
             continue;
         }
-        if (folder == fs::weakly_canonical(fs::absolute(own, error), error)) {
+        // The folder itself may not be there yet.
+        const fs::path folder = fs::weakly_canonical(fs::absolute(own, error), error);
+        if (!folder.empty() && std::ranges::mismatch(folder, place).in1 == folder.end()) {
             return true;
         }
         // Keys may be links to files elsewhere, such as on a stick.

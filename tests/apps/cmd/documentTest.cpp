@@ -298,8 +298,7 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     const ToolResult full =
         runTool(Words{"sh", "-c", "ulimit -f 8; exec \"$@\"", "sh", WYNCMD} + sign + Words{"-out", out});
     EXPECT_EQ(full.exitCode, 1);
-    EXPECT_THAT(full.errors, HasSubstr("Error(-190) : "));
-    EXPECT_THAT(full.errors, testing::EndsWith("\nReason : File too large\n"));
+    EXPECT_EQ(full.errors, "Error(-190) : Cannot apply/output the signature.\nReason : File too large\n");
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
     const ToolResult pipe = runTool(Words{"sh", "-c", "exec \"$@\" >/dev/full", "sh", WYNCMD} + sign);

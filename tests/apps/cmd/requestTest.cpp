@@ -369,7 +369,8 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
         }
     }
     std::filesystem::remove(own);
-    for (const std::string& added : {user.stores.folder.file("MY/new.pdf"), own}) {
+    for (const std::string& added :
+         {user.stores.folder.file("MY/new.pdf"), user.stores.folder.file("ADDRESSBOOK"), own}) {
         EXPECT_EQ(user.run({"-sign", "-field", "-sf", "F1", "-in", in, "-out", added}).exitCode, 1);
         EXPECT_FALSE(std::filesystem::exists(added));
     }

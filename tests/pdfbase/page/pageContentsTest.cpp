@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/object/entries.h"
@@ -170,4 +171,15 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     hostile.objects[4] = streamObject("", many);
     OpenDocument open(hostile.build());
     EXPECT_THROW(open.document.getPage(1)->savePageContentState(), Failure);
+
+    // Two kilobytes of compressed blanks.
+    std::string packed(150'000'000, ' ');
+    for (int i = 0; i < 2; ++i) {
+        const auto bytes =
+            packWithFlate({reinterpret_cast<const std::uint8_t*>(packed.data()), packed.size()}, 1);
+        packed.assign(bytes->begin(), bytes->end());
+    }
+    hostile.objects[4] = streamObject("/Filter[/FlateDecode/FlateDecode]", packed);
+    OpenDocument blanks(hostile.build());
+    EXPECT_THROW(blanks.document.getPage(1)->savePageContentState(), Failure);
 }
