@@ -340,7 +340,7 @@ private:
             document_.getDocImpl()->source.encrypted) {
             return 0;
         }
-        constexpr std::int64_t quickness = 32;  // beside reading tokens
+        constexpr std::int64_t quickness = 12;  // beside reading tokens
         quillmark::Inflater inflater(
             quillmark::Inflater::Format::ZLIB,
             static_cast<std::uint64_t>(std::max<std::int64_t>(budget_, 0) * quickness));
