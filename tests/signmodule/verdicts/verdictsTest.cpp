@@ -345,13 +345,13 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"", "", "/DecodeParms<</Pred#69ctor 1>>"},
     };
     for (const auto& [from, to, trailer, verdict] : packings) {
-        PdfBuilder packed = PdfBuilder::withPages(1);
-        packed.objects[4] = "<</Length 6 0 R>>" + data;
-        packed.objects[5] = "21500";
-        packed.objects[6] = "2";
-        packed.trailer += trailer;
+        PdfBuilder document = PdfBuilder::withPages(1);
+        document.objects[4] = "<</Length 6 0 R>>" + data;
+        document.objects[5] = "21500";
+        document.objects[6] = "2";
+        document.trailer += trailer;
         SignedFile inStreams;
-        inStreams.bytes = packed.build(PdfBuilder::OBJECT_STREAMS);
+        inStreams.bytes = document.build(PdfBuilder::OBJECT_STREAMS);
         const std::size_t container = inStreams.bytes.rfind("<<", inStreams.bytes.find("/ObjStm"));
         inStreams.bytes.replace(inStreams.bytes.find(from, container), from.size(), to);
         inStreams.addField();
