@@ -42,11 +42,11 @@ public:
         }
     }
 
-    void addTo(PDFDictionary& catalog, PlannedChanges& changes) {
+    void addTo(PlannedChanges& changes) {
         if (copies_.empty()) {
             return;
         }
-        PDFDictionary& properties = changes.neededEntry(catalog, "/OCProperties");
+        PDFDictionary& properties = changes.neededEntry(changes.catalog(), "/OCProperties");
         PDFDictionary& defaults = changes.neededEntry(properties, "/D");
         const bool isOff = nameOf(defaults_, "/BaseState", source_.owner) == "/OFF";
         const auto shown = referencesIn(defaults_, "/ON", source_.owner);
@@ -139,7 +139,7 @@ std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
 void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes) {
     std::set<unsigned> known;
     for (PDFDocImpl* const source : sources) {
-        Layers(*source, copier, known).addTo(changes.catalog(), changes);
+        Layers(*source, copier, known).addTo(changes);
     }
 }
 
