@@ -304,6 +304,9 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
             (signedOnes == SignedDocuments::LEFT_ALONE && !signaturesIn(document).empty())) {
             return {};
         }
+    } else if (state.hasDoubtfulSections) {
+        // Other readers find their way there, and may show objects that aren't the last of their number.
+        return {};
     }
     source.clear();
     SourceScan scan(source);

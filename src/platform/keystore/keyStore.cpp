@@ -78,8 +78,9 @@ std::vector<X509Owner> KeyStore::list() const {
     std::vector<X509Owner> found;
     std::vector<Fingerprint> own = listCertificateFiles(folder_);
     if (kind_ == StoreKind::personal) {
-        std::ranges::stable_partition(
-            own, [this](const Fingerprint& fingerprint) { return hasKeyFile(folder_, fingerprint); });
+        std::stable_partition(  // clang 14 can't compile that of std::ranges
+            own.begin(), own.end(),
+            [this](const Fingerprint& fingerprint) { return hasKeyFile(folder_, fingerprint); });
     }
     for (const Fingerprint& fingerprint : own) {
         if (X509Owner certificate = find(fingerprint)) {

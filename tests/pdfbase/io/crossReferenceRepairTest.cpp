@@ -125,6 +125,7 @@ TEST(CrossReferenceRepair, LeavesOthersAlone) {
     } cases[] = {
         {"good", good},
         {"empty", ""},
+        {"nothing damaged for readers who undo escapes", replaced(good, "/Root", "/#52oot")},
         {"no PDF", std::string(20000, '\n') + good},
         {"header alone", "%PDF-1.4\n" + std::string(500, ' ')},
         {"no pages", replaced(replaced(good, "/Kids", "/Kidz"), "startxref", "startxxxx")},
