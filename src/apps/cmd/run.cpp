@@ -152,13 +152,14 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         result = verifyCommand(task);
     }
     const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
-    if (result >= 0 && !(standard.output.flush() && output.commit())) {
+    // Some commands have told of a failure themselves.
+    if (result >= 0 && !reporter.hasFailed() && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
     }
     if (result == 0 && command == Command::sign) {
         reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
     }
-    if (result < 0) {
+    if (result < 0 || reporter.hasFailed()) {
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }

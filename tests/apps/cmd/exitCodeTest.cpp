@@ -17,6 +17,7 @@ std::string contentOf(const std::string& path) {
 TEST(ExitCodes, TellWhetherTheOperationWasDone) {
     const Console user;
     writeFile(user.file("in.pdf"), user.pdf);
+    writeFile(user.file("no.pdf"), "no PDF");
     writeFile(user.file("closed.pdf"), user.pdf);
     chmod(user.file("closed.pdf").c_str(), 0);
     writeFile(user.file("fixed.pdf"), "old");
@@ -78,6 +79,8 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          1,
          "Error(-178) : Cannot open signature"},
         // Files.
+        {{"-verify", "-all", "-in", user.file("no.pdf"), "-out", out}, 1, "Error(-499) : "},
+        {{"-verify", "-signature", "-in", user.file("no.pdf"), "-out", out}, 1, "Error(-499) : "},
         {{"-verify", "-all", "-in", user.file("closed.pdf"), "-out", out},
          1,
          "WynCmd Error(-891) : No access",
