@@ -16,7 +16,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/security/contentSecurity.h"
 
 namespace PDF_Linearizer {
 
@@ -87,8 +87,10 @@ public:
           layout_(use_, sections_, options.packsObjects),
           numbers_(contents, use_, layout_) {
         const auto* const encrypt = objectAs<PDFIndirect>(contents.trailer().getValueOf("/Encrypt"));
-        contents.security().setOutputObject(encrypt ? numbers_.numberOf(*encrypt).value_or(IndirectObj())
-                                                    : IndirectObj());
+        if (auto& filters = contents.security().filters) {
+            filters->encryptObject =
+                encrypt ? numbers_.numberOf(*encrypt).value_or(IndirectObj()) : IndirectObj();
+        }
         makeHeader();
     }
 

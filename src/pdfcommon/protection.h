@@ -47,6 +47,13 @@ struct PassWordTD {
 };
 static_assert(sizeof(PassWordTD) == 40);
 
+// What opens a protected document. Whatever doesn't apply to it has no influence.
+struct DocumentKey {
+    std::string password = {};
+    CryptoHandle privateKey = 0;  // of a recipient, with his certificate
+    CryptoHandle certificate = 0;
+};
+
 struct Recipient {
     CryptoHandle certificate;
     std::int32_t permissions;  // see PDF_Base::recipientPermission()
@@ -119,6 +126,7 @@ static_assert(sizeof(EncryptionTD) == 96);
 namespace PDF_Base {
 
 using B_PassWordTypeOU = PdfCommon::PassWordTypeOU;
+using PdfCommon::DocumentKey;
 using enum PdfCommon::PassWordTypeOU;
 
 }  // namespace PDF_Base

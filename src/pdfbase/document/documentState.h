@@ -266,15 +266,15 @@ private:
     void choosePage(ViewState& chosen, int number);
     void putViewSettings(PlannedChanges& changes, const PdfCommon::ViewRequest& request);
     void putOpenAction(PDFDictionary& catalog, const ViewState& chosen);
-    void checkUpdate(const PDFEncrypt& outputSecurity) const;
+    void checkUpdate(const OutputRequest& request) const;
     void prepareFonts() const;
     void needIdentity();
     PdfCommon::PdfVersion outputVersion(const OutputRequest& request);
     void planSave(SavePlan& plan, const OutputRequest& request);
     PDFDictionary& planInformation(SavePlan& plan, const OutputRequest& request);
-    void planSecurity(SavePlan& plan, const OutputRequest& request, PDFDictionary& information);
+    void planSecurity(SavePlan& plan, const OutputRequest& request);
     void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) const;
-    void protectOutput(SavePlan& plan, const OutputRequest& request, PDFDictionary& information);
+    void protectOutput(SavePlan& plan, const OutputRequest& request);
     void putIdentifiers(SavePlan& plan, PDFDictionary& information);
 
     std::string sourceVersion_;  // what getVersion() found out

@@ -12,13 +12,6 @@
 
 namespace PDF_Base {
 
-// What opens a protected document. Whatever doesn't apply to it has no influence.
-struct DocumentKey {
-    std::string password = {};
-    CryptoHandle privateKey = 0;  // of a recipient, with his certificate
-    CryptoHandle certificate = 0;
-};
-
 enum class OpenedFor {
     LOOKING,     // tells what the summary below says, and little else
     REWRITING,   // by whole saves

@@ -45,35 +45,6 @@ PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
                : PdfVersion::UNKNOWN;
 }
 
-void requestSecurity(PDFEncrypt& security, const PdfCommon::Protection& protection) {
-    security.clearOutputRequest();
-    if (protection.isPlain()) {
-        security.setNoneEncrypt();
-        return;
-    }
-    security.setEncryptMode(static_cast<B_EncryptType>(protection.method));
-    security.setMetaDataflag(protection.encryptsMetadata);
-    if (protection.recipients) {
-        security.setFilterType(FILTER_PUBLIC_KEY);
-        security.setPKIEnkey(protection.recipients->data(), static_cast<int>(protection.recipients->size()));
-        return;
-    }
-    security.setFilterType(FILTER_STANDARD);
-    const auto bytes = [](const std::string& text) {
-        return reinterpret_cast<const unsigned char*>(text.data());
-    };
-    if (!protection.userPassword.empty()) {
-        security.setUserPwd(bytes(protection.userPassword),
-                            static_cast<unsigned>(protection.userPassword.size()));
-    }
-    // An empty one would open the document to everybody; without one the user's counts.
-    if (!protection.ownerPassword.empty()) {
-        security.setOwnerPwd(bytes(protection.ownerPassword),
-                             static_cast<unsigned>(protection.ownerPassword.size()));
-    }
-    security.setPermission(PdfCommon::permissionWord(protection.denied));
-}
-
 }  // namespace
 
 void PDFDocImpl::save(const char* path, const OutputRequest& request) {
@@ -100,13 +71,9 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     if (!output.destVersion.empty()) {
         versionIn(output.destVersion, source);
     }
-    SavePlan plan;
-    plan.security = std::make_unique<PDFEncrypt>(security);
-    if (request.protection) {
-        requestSecurity(*plan.security, *request.protection);
-    }
+    request.protection = wanted.protection ? wanted.protection : security.request();
     if (request.isUpdate) {
-        checkUpdate(*plan.security);
+        checkUpdate(request);
     }
 
     prepareFonts();
@@ -121,6 +88,7 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     }
     prepareOutline(request.isUpdate);
     prepareSignatureForm();
+    SavePlan plan;
     planSave(plan, request);
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
@@ -152,10 +120,8 @@ void PDFDocImpl::prepareFonts() const {
 }
 
 // An update shares the security of the bytes before it.
-void PDFDocImpl::checkUpdate(const PDFEncrypt& outputSecurity) const {
-    const bool isPossible = source.encrypted
-                                ? !outputSecurity.wantsPlainOutput()
-                                : !outputSecurity.wantsEncryption() || outputSecurity.wantsPlainOutput();
+void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
+    const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
                                              [this](const auto& page) { return page->getOwner() != owner; });
     if (!isPossible || hasForeignPages) {
@@ -227,7 +193,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     }
     plan.version = std::max(plan.version, version);
     PDFDictionary& information = planInformation(plan, request);
-    planSecurity(plan, request, information);
+    planSecurity(plan, request);
     putIdentifiers(plan, information);
 }
 
@@ -246,11 +212,11 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
     return *information;
 }
 
-void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request, PDFDictionary& information) {
-    PDFEncrypt& wanted = *plan.security;
-    wanted.keepSourceSecurity();
-    plan.keepsSourceSecurity = request.isUpdate || (!wanted.wantsPlainOutput() && !wanted.wantsEncryption());
-
+void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request) {
+    plan.keepsSourceSecurity = request.isUpdate || !request.protection;
+    if (plan.keepsSourceSecurity) {
+        static_cast<ContentSecurity&>(plan.security) = security.source();
+    }
     const PDFSmartPtr<PDFObject> sourceEncrypt(source.trailer->getValueOf("/Encrypt"));
     const auto* const reference = objectAs<PDFIndirect>(sourceEncrypt.get());
     if (!plan.keepsSourceSecurity) {
@@ -258,8 +224,8 @@ void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request, PDFD
         if (reference) {
             plan.replacements[reference->getReference()] = nullptr;
         }
-        if (!wanted.wantsPlainOutput()) {
-            protectOutput(plan, request, information);
+        if (!request.protection->isPlain()) {
+            protectOutput(plan, request);
         }
     } else if (auto* const encrypt = followed<PDFDictionary>(sourceEncrypt.get());
                encrypt && !(output.encryptStrings.empty() && output.encryptArrays.empty() &&
@@ -290,42 +256,32 @@ void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& 
     }
 }
 
-void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request, PDFDictionary& information) {
-    PDFEncrypt& wanted = *plan.security;
-    wanted.calcFileID(source.fileId1, information);
-
+void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
     const PdfVersion version = std::max(outputVersion(request), PdfVersion::V1_3);
-    plan.version = std::max<std::string>(plan.version, "%PDF-1.3");
-    if (version >= PdfVersion::V1_6) {
-        wanted.setEncryptMode(ENCRYPT_AES);
-    }
-    if (wanted.getFilterType() == FILTER_STANDARD) {
-        wanted.setRevision(version >= PdfVersion::V1_4 ? 3 : 2);
-    }
+    PdfCommon::Protection protection = *request.protection;
+    protection.method = version >= PdfVersion::V1_6 ? PdfCommon::METHOD_AES : protection.method;
     const auto encrypt = makeObject<PDFDictionary>();
-    const unsigned number = plan.nextNumber++;
-    wanted.setValue(number, 0);
-    wanted.doEncryption(*encrypt);
+    const IndirectObj number(plan.nextNumber++, 0);
+    plan.security =
+        makeSecurity(protection, version >= PdfVersion::V1_4 ? 3 : 2, source.fileId1, number, *encrypt);
     putEncryptEntries(*encrypt, request);
-    plan.replacements[IndirectObj(number, 0)] = encrypt;
-    plan.trailer->put("/Encrypt", new PDFIndirect(number, 0, nullptr));
+    plan.replacements[number] = encrypt;
+    plan.trailer->put("/Encrypt", new PDFIndirect(number.number, 0, nullptr));
 
-    if (wanted.getDestEncryptMode() == ENCRYPT_AES) {
-        plan.version = std::max<std::string>(plan.version, "%PDF-1.6");
-    } else if (wanted.getRivision() >= 3) {
-        plan.version =
-            std::max<std::string>(plan.version, wanted.getRivision() == 3 ? "%PDF-1.4" : "%PDF-1.5");
-    }
+    const PdfVersion lowest = protection.method == PdfCommon::METHOD_AES ? PdfVersion::V1_6
+                              : protection.recipients                    ? PdfVersion::V1_5
+                                                      : std::min(version, PdfVersion::V1_4);
+    plan.version = std::max<std::string>(plan.version, headerOf(lowest));
 }
 
 void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     std::string date, now;
-    plan.security->calcFileID(now, date);
+    security.calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
 
     // The first one is a part of the source's key.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;
-    const std::string& first = isKeyPart ? plan.security->fileIdentifier() : source.fileId1;
+    const std::string& first = isKeyPart ? plan.security.identifier : source.fileId1;
     const auto identifiers = makeObject<PDFObjectArray>();
     for (const std::string& bytes : {first, now}) {
         const auto identifier = makeObject<PDFString>(std::string_view(bytes));

@@ -25,7 +25,6 @@
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
@@ -327,7 +326,7 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
     const std::int64_t length = source.tellg();
     std::ostringstream section;
     const SameNumbers numbers;
-    const PDFEncrypt plain;
+    const OutputSecurity plain;
     PDFWriter writer(section, numbers, plain, {});
     writer.put("\n");
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);

@@ -232,8 +232,8 @@ const std::string& FileContents::version() const {
 const std::string& FileContents::preamble() const {
     return plan_.preamble;
 }
-PDFEncrypt& FileContents::security() {
-    return *plan_.security;
+OutputSecurity& FileContents::security() {
+    return plan_.security;
 }
 
 void FileContents::write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number,

@@ -53,7 +53,7 @@ public:
     PDFDictionary& trailer();
     const std::string& version() const;   // "%PDF-1.4"
     const std::string& preamble() const;  // the bytes in front of that
-    PDFEncrypt& security();
+    OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
     // Writes what load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,

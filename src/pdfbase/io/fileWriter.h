@@ -7,13 +7,13 @@
 
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
+#include "pdfbase/security/contentSecurity.h"
 
 namespace PDF_Base {
 
 class FileArrangement;
 class ObjectCopier;
 class PDFDocImpl;
-class PDFEncrypt;
 
 // What was decided for one save. Nothing of it stays with the document, so the next save, of either kind,
 // starts from the same objects.
@@ -25,7 +25,7 @@ struct SavePlan {
     PDFSmartPtr<PDFDictionary> trailer;
     std::string version;   // of the header of a whole file: "%PDF-1.4"
     std::string preamble;  // the bytes in front of that
-    std::unique_ptr<PDFEncrypt> security;
+    OutputSecurity security;
     // Objects that this save writes in place of the document's own; those without an object are left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
     // Holds what comes from other documents, and numbers all references.

@@ -18,7 +18,7 @@
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/object/stringText.h"
-#include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/security/contentSecurity.h"
 #include "platform/hexText.h"
 
 namespace PDF_Base {
@@ -84,7 +84,7 @@ PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
 
 }  // namespace
 
-PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const PDFEncrypt& security,
+PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
                      StreamForm form)
     : buffer_(form.onlyMeasures ? nullptr : &output),
       stream_(&buffer_),
@@ -220,7 +220,7 @@ void PDFWriter::writeEntries(const PDFDictionary& dictionary, std::int64_t lengt
 }
 
 bool PDFWriter::isEncrypted(const PDFDictionary* streamParameters) const {
-    return current_ && security_.outputMethod(*current_, streamParameters) != ENCRYPT_NONE;
+    return current_ && security_.methodFor(*current_, streamParameters) != ENCRYPT_NONE;
 }
 
 void PDFWriter::writeString(const PDFString& string) {
@@ -272,8 +272,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
 
     // AES contents have always been framed in single line feeds.
     std::string_view lineEnd = isCopy_ ? "\n" : "\r\n";
-    const B_EncryptType method =
-        current_ ? security_.outputMethod(*current_, parameters.get()) : ENCRYPT_NONE;
+    const B_EncryptType method = current_ ? security_.methodFor(*current_, parameters.get()) : ENCRYPT_NONE;
     lineEnd = method == ENCRYPT_AES ? "\n" : lineEnd;
     const auto begin = [&](std::int64_t length) {
         writeEntries(*parameters, length);

@@ -12,8 +12,8 @@
 
 namespace PDF_Base {
 
-class PDFEncrypt;
 class PDFStream;
+struct OutputSecurity;
 
 // Tells a writer which number an object has in the output.
 class PDFCORE_EXPORT ReferenceNumbers {
@@ -43,7 +43,7 @@ public:
     };
 
     // The arguments must outlive the writer.
-    PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const PDFEncrypt& security,
+    PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
               StreamForm form);
 
     // Writes "12 0 obj", the object and "endobj", each line ended as usual or with `lastLineEnd` before
@@ -79,7 +79,7 @@ private:
     OutputBuffer buffer_;
     std::ostream stream_;
     const ReferenceNumbers& numbers_;
-    const PDFEncrypt& security_;
+    const OutputSecurity& security_;
     const StreamForm form_;
     std::map<unsigned, Written> written_;
     bool isCopy_ = false;

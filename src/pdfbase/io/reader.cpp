@@ -241,21 +241,12 @@ int PDFReader::openSecurity() {
     }
     security.initParams(ids[0]);
     security.setDictionary(dictionary);
-    switch (security.getFilterType()) {
-        case FILTER_STANDARD: {
-            security.calPassWordState();
-            const B_PassWordTypeOU found = security.GetPassWordState();
-            const bool opensForAll = security.hasOwnerPwd() && !security.hasUserPwd();
-            const bool isWrong =
-                found == PASSWORD_NONE_FITS || found == PASSWORD_WRONG || found == PASSWORD_WRONG_NO_USER;
-            return opensForAll || !isWrong ? LOAD_DONE : LOAD_WRONG_PASSWORD;
-        }
-        case FILTER_PUBLIC_KEY:
-            security.calcPKIKeyState();
-            return security.GetPKIKeyState() ? LOAD_DONE : LOAD_NO_MATCHING_KEY;
-        default:
-            return LOAD_UNSUPPORTED_SECURITY;
-    }
+    const SourceSecurity& found = security.source();
+    const bool isOpen = found.handler == FILTER_PUBLIC_KEY ? found.hasMatchingKey : !found.fileKey.empty();
+    return found.handler == FILTER_UNSUPPORTED  ? LOAD_UNSUPPORTED_SECURITY
+           : isOpen                             ? LOAD_DONE
+           : found.handler == FILTER_PUBLIC_KEY ? LOAD_NO_MATCHING_KEY
+                                                : LOAD_WRONG_PASSWORD;
 }
 
 PDFObject* PDFReader::loadIndirectObject(const IndirectObj& reference, bool decrypt) {

@@ -388,4 +388,28 @@ TEST(Editor, HostileAnnotations) {
     }
 }
 
+TEST(Editor, TellsWhatWasSetAndStillWritesIt) {
+    OpenEditor open(protectPdf(PdfBuilder::withPages(2).build(), "u", "o", {"128", "--use-aes=y"}), "o");
+    CPdfOLAnnotsEdit& editor = open.editor;
+    editor.SetUriEntry({"http://a.example/", 17, 0});
+    editor.SetPageLayout(PdfCommon::LAYOUT_ONE_COLUMN);
+    editor.SetPageMode(PdfCommon::MODE_USE_THUMBS);
+    PdfCommon::URIEntry uri;
+    PdfCommon::PDFPageLayout layout;
+    PdfCommon::PDFPageMode mode;
+    EXPECT_TRUE(editor.GetUriEntry(uri) && std::string(uri.uriText) == "http://a.example/");
+    EXPECT_TRUE(editor.GetPageLayout(layout) && layout == PdfCommon::LAYOUT_ONE_COLUMN);
+    EXPECT_TRUE(editor.GetPageMode(mode) && mode == PdfCommon::MODE_USE_THUMBS);
+    PdfCommon::EncryptOptionTD security;
+    EXPECT_TRUE(editor.GetEncryptOption(security));
+    EXPECT_TRUE(editor.SetDestEncryptOption(security));
+
+    for (int i = 0; i < 2; ++i) {
+        const std::string file = open.write();
+        EXPECT_THAT(file, testing::AllOf(testing::HasSubstr("/OneColumn"), testing::HasSubstr("/UseThumbs"),
+                                         testing::HasSubstr("/URI <<")));
+        EXPECT_EQ(protectionOf(file, "o"), "R4 P-4 owner");
+    }
+}
+
 }  // namespace PDFOLAnnotsEdit

@@ -196,7 +196,7 @@ TEST(SavedSecurity, FiltersThatTheDocumentNames) {
             streamObject("", security.encrypt({4, 0}, contents, makeObject<PDFDictionary>().get()));
         pdf.objects[5] =
             streamObject("/Type/Metadata/Filter[/Crypt]/DecodeParms[<</Name/Identity>>]", metadata);
-        pdf.objects[7] = "<</Filter/Standard/V 4/R 4/Length 128/P -1/O" + entry("/O") + "/U" + entry("/U") +
+        pdf.objects[7] = "<</Filter/Standard/V 4/R 4/Length 128/P -4/O" + entry("/O") + "/U" + entry("/U") +
                          "/CF<</Mine<</CFM" + method + "/Length 16>>>>/StmF/Mine/StrF/Identity>>";
         pdf.trailer +=
             "/Encrypt 7 0 R/ID[" + hexadecimalString(identifier) + hexadecimalString(identifier) + "]";

@@ -26,7 +26,7 @@ public:
 std::string written(PDFObject* object, PDFWriter::StreamForm form = {}) {
     std::ostringstream output;
     const BelowTen numbers;
-    const PDFEncrypt plain;
+    const OutputSecurity plain;
     PDFWriter writer(output, numbers, plain, form);
     writer.writeObject(object);
     writer.finish();
@@ -128,7 +128,7 @@ TEST(ObjectWriter, LengthAndFiltersOfStreamsFitTheirBytes) {
 TEST(ObjectWriter, ANumberBelongsToItsHighestGeneration) {
     std::ostringstream output;
     const BelowTen numbers;
-    const PDFEncrypt plain;
+    const OutputSecurity plain;
     PDFWriter writer(output, numbers, plain, {});
     const auto object = makeObject<PDFNull>();
     writer.writeIndirect({5, 0}, *object);
@@ -147,7 +147,7 @@ TEST(ObjectWriter, AFullOutputIsAnError) {
     std::ostringstream output;
     output.setstate(std::ios::badbit);
     const BelowTen numbers;
-    const PDFEncrypt plain;
+    const OutputSecurity plain;
     PDFWriter writer(output, numbers, plain, {});
     EXPECT_THROW(writer.finish(), std::runtime_error);
 }

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/security/cryptFilters.h"
+#include "pdfcommon/protection.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+
+enum B_ENCRYPT_FILTER_TYPE {
+    FILTER_STANDARD = 0,     // passwords
+    FILTER_PUBLIC_KEY = 1,   // certificates
+    FILTER_UNSUPPORTED = 2,  // another handler, or a cipher that we don't know
+};
+
+// How the strings and streams of one file are encrypted.
+struct PDFCORE_EXPORT ContentSecurity {
+    std::string fileKey = {};
+    std::string identifier = {};               // the first element of /ID, which is a part of the key
+    std::optional<CryptFilters> filters = {};  // none: not at all
+
+    // For a string of the object (no dictionary) or its stream.
+    B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
+};
+
+// That of a file that was read, and all that is known of its protection. It never changes.
+struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
+    B_ENCRYPT_FILTER_TYPE handler = FILTER_STANDARD;
+    int revision = 0;
+    int permissions = -1;  // /P, or the word in the recipient's envelope
+    int keyLength = 0;     // in bits
+    B_EncryptType cipher = ENCRYPT_RC4;
+    bool encryptsMetadata = true;
+
+    B_PassWordTypeOU passwordState = PASSWORD_NOT_TESTED;
+    bool hasUserPassword = false;
+    bool hasOwnerPassword = false;
+    std::string userPassword = {};  // as far as the given one tells
+    std::string ownerPassword = {};
+    bool hasMatchingKey = false;  // of a recipient
+
+    // The plain bytes; none when they can't be a content of this document.
+    std::optional<std::string> decrypt(const IndirectObj& object, std::string_view bytes,
+                                       const PDFDictionary* stream = nullptr) const;
+};
+
+// The dictionary's strings must be as stored in the file. `object` is its number.
+PDFCORE_EXPORT SourceSecurity readSecurity(const PDFDictionary& encrypt, const IndirectObj& object,
+                                           std::string_view identifier, const DocumentKey& key);
+
+// That of a file to be written: none, that of its source, or a new one.
+struct PDFCORE_EXPORT OutputSecurity : ContentSecurity {
+    // The bytes as they are to be written. For a stream give its dictionary as it will be written.
+    std::string encrypt(const IndirectObj& object, std::string_view bytes,
+                        const PDFDictionary* stream = nullptr) const;
+};
+
+// Fills the empty dictionary `encrypt`, which becomes this object. Revisions 2 and 3 of the handler for
+// passwords are RC4; AES and recipients need the fourth. Throws a Failure when there is nobody to encrypt
+// for.
+PDFCORE_EXPORT OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revision,
+                                           std::string_view identifier, const IndirectObj& object,
+                                           PDFDictionary& encrypt);
+
+}  // namespace PDF_Base
