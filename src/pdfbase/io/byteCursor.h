@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <istream>
@@ -36,6 +37,18 @@ public:
         const bool found = peek() == expected && expected != atEnd;
         next_ += found;
         return found;
+    }
+    // Appends the bytes up to the first of which `isStop(char)` is true, or to the end.
+    template <typename Condition>
+    void appendUntil(std::string& text, Condition isStop) {
+        while (peek() != atEnd) {
+            const char* const stop = std::find_if(next_, end_, isStop);
+            text.append(next_, stop);
+            next_ = stop;
+            if (stop != end_) {
+                return;
+            }
+        }
     }
     void skipWhite();
     // Steps behind the next place where this word stands. False at `limit`, or at the end.

@@ -120,6 +120,7 @@ std::string FileParser::word(std::size_t longest) {
 PDFSmartPtr<PDFObject> FileParser::literalString() {
     std::string text;
     for (int open = 1;;) {
+        cursor_.appendUntil(text, [](char c) { return c == '(' || c == ')' || c == '\\'; });
         const int c = cursor_.get();
         if (c == ByteCursor::atEnd) {
             return makeFileString({}, false);  // what was read is no string but the rest of the file

@@ -28,6 +28,7 @@
 #include "pdfbase/signature/signatureHole.h"
 
 #include <algorithm>
+#include <cstring>
 #include <istream>
 #include <limits>
 #include <map>
@@ -85,6 +86,15 @@ bool mayFollowNumber(std::string_view before) {
            (lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos);
 }
 
+// Unlike std::string's search, it doesn't slow down where the first letter is frequent.
+std::size_t findWord(const std::string& text, std::string_view word, std::size_t from) {
+    const void* const found = from < text.size()
+                                  ? memmem(text.data() + from, text.size() - from, word.data(), word.size())
+                                  : nullptr;
+    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
+                 : std::string::npos;
+}
+
 // Whether or not anything refers to them. False when the file cannot be read.
 bool findParts(std::istream& file, FoundParts& found) {
     constexpr std::string_view keyword = "obj", table = "xref";
@@ -106,8 +116,8 @@ bool findParts(std::istream& file, FoundParts& found) {
         textStart += static_cast<std::int64_t>(text.size() - kept);
         text.erase(0, text.size() - kept);
         text += block;
-        for (std::size_t at = text.find(keyword, firstNew(keyword)); at != std::string::npos;
-             at = text.find(keyword, at + 1)) {
+        for (std::size_t at = findWord(text, keyword, firstNew(keyword)); at != std::string::npos;
+             at = findWord(text, keyword, at + 1)) {
             const std::size_t farthest = at - std::min(at, longestHead);
             if (!mayFollowNumber(std::string_view(text).substr(farthest, at - farthest))) {
                 continue;
@@ -120,8 +130,8 @@ bool findParts(std::istream& file, FoundParts& found) {
             }
             found.objects.push_back(object);
         }
-        for (std::size_t at = text.find(table, firstNew(table)); at != std::string::npos;
-             at = text.find(table, at + 1)) {
+        for (std::size_t at = findWord(text, table, firstNew(table)); at != std::string::npos;
+             at = findWord(text, table, at + 1)) {
             found.tables.push_back(textStart + static_cast<std::int64_t>(at + table.size()));
         }
         return true;
