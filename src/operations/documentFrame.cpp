@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdfbase/document/document.h"
 #include "pdfbase/io/copyStream.h"
 #include "platform/fileReplacement.h"
 #include "platform/paths.h"
@@ -44,6 +45,23 @@ std::string reasonOf(const std::exception& error) {
         reason += reason.ends_with('.') ? "" : ".";
     }
     return reason;
+}
+
+void throwAsToolException(const FailureCodes& codes) {
+    try {
+        throw;
+    } catch (const QmToolException&) {
+        throw;
+    } catch (const std::bad_alloc& error) {
+        throw QmToolException(QM_ERROR_MEMORY, reasonOf(error));
+    } catch (const std::exception& error) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other), reasonOf(error));
+    } catch (PDF_Base::B_PlexaErr error) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(
+            error == PDF_Base::PLEXA_SOURCE_FAILED ? codes.sourceFailed : codes.other));
+    } catch (...) {
+        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
+    }
 }
 
 void throwError(int code) {

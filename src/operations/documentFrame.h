@@ -17,9 +17,7 @@
 
 #include "common/streams/LxMemStream.h"
 #include "common/uri/LxUri.h"
-#include "linearizer/linearizer.h"
 #include "operations/errors.h"
-#include "pdfbase/document/document.h"
 
 namespace QMPlexaCP {
 
@@ -30,7 +28,7 @@ void throwError(int code);
 // As a sentence.
 std::string reasonOf(const std::exception& error);
 
-// The code that a failure gets when it brings none of its own.
+// The code that a failure gets when it brings none of its own. A lack of memory is 5000 everywhere.
 struct FailureCodes {
     int sourceFailed;  // for PDF_Base::PLEXA_SOURCE_FAILED
     int other;
@@ -54,23 +52,16 @@ inline constexpr FailureCodes join{102, 102};
 inline constexpr FailureCodes pageEdit{162, 162};
 }  // namespace failures
 
+// The exception at hand, as the one that may leave this library.
+[[noreturn]] void throwAsToolException(const FailureCodes& codes);
+
 // Lets only a QmToolException out.
 template <typename Step>
 decltype(auto) withFailures(const FailureCodes& codes, Step&& step) {
     try {
         return step();
-    } catch (const QmToolException&) {
-        throw;
-    } catch (PDF_Base::B_PlexaErr error) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(
-            error == PDF_Base::PLEXA_SOURCE_FAILED ? codes.sourceFailed : codes.other));
-    } catch (PDF_Linearizer::PDFLinearizeErr error) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(
-            error == PDF_Linearizer::LINEARIZE_SOURCE_FAILED ? codes.sourceFailed : codes.other));
-    } catch (const std::exception& error) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other), reasonOf(error));
     } catch (...) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
+        throwAsToolException(codes);
     }
 }
 

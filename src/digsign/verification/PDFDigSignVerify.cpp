@@ -143,6 +143,8 @@ bool PDFDigSignVerify::parse(PDF_Acroform::CSigField* field) {
     state.signatureField = field;
     try {
         state.parsed = readField(state);
+    } catch (const std::bad_alloc&) {  // says nothing about the signature
+        throw;
     } catch (const std::exception&) {  // the document cannot be read
     }
     return state.parsed;

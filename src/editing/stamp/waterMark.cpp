@@ -226,6 +226,8 @@ bool CWaterMark::tryTo(Step&& step) {
         }
         step();
         return true;
+    } catch (const std::bad_alloc&) {
+        failure_ = "There is not enough memory";
     } catch (const std::exception& error) {
         failure_ = error.what();
     } catch (const B_PlexaErr&) {

@@ -110,6 +110,8 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
         auto signature =
             dictionary ? DocumentSignature::read(document, *dictionary, &reference) : std::nullopt;
         return signature && signature->range && judge(document, *signature);
+    } catch (const std::bad_alloc&) {  // says nothing about the signature
+        throw;
     } catch (const std::exception&) {
     } catch (B_PlexaErr) {
     }

@@ -72,6 +72,7 @@ WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version) {
         try {
             opened.toolkit.outputDigsign(output, settings, nullptr);
         } catch (...) {
+            passOnLackOfMemory();
             return WYN_ERROR_INSPECT_OUTPUT;
         }
         return WYN_SUCCESS;
@@ -120,6 +121,7 @@ WynErrCode getFieldNames(const InputPdf& pdf, std::vector<std::u16string>& names
                 names.push_back(name.empty() ? u"(no name)" : quillmark::narrowToUtf16(name));
             }
         } catch (...) {
+            passOnLackOfMemory();
             return WYN_ERROR_GET_INFO;
         }
         return static_cast<WynErrCode>(count);
@@ -180,6 +182,7 @@ WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names, Wyn
         const WynErrCode result = readNames(info, names);
         return result == WYN_SUCCESS ? readNames(info, altNames) : result;
     } catch (...) {
+        passOnLackOfMemory();
         return WYN_ERROR_X509_INPUT;
     }
 }

@@ -9,6 +9,7 @@
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/documentInput.h"
+#include "signmodule/inspect/lackOfMemory.h"
 
 namespace PdfDigSigSub {
 
@@ -43,7 +44,7 @@ struct InputFailures {
     Result unreadable;
 };
 
-// `work(OpenedPdf&)`; whatever it throws is an unreadable document.
+// `work(OpenedPdf&)`; whatever it throws, but for a lack of memory, is an unreadable document.
 template <typename Result, typename Work>
 Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {
     try {
@@ -53,6 +54,7 @@ Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&
         OpenedPdf opened(pdf);
         return work(opened);
     } catch (...) {  // the exception of the operations has no base
+        passOnLackOfMemory();
         return failures.unreadable;
     }
 }

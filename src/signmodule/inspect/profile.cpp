@@ -104,6 +104,7 @@ void describeTimeStamp(Report& report, const QmDigsignInfo& signature) {
             report.add("Timestamp Data Issuer name = ", valueOf(displayName(certificates[0].getIssuer())));
         }
     } catch (...) {
+        passOnLackOfMemory();
         report.add("Error: Unknown Timestamp data.");
     }
 }

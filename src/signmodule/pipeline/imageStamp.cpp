@@ -8,6 +8,7 @@
 #include "operations/values/geometry.h"
 #include "operations/watermarks/waterMarkInfo.h"
 #include "platform/paths.h"
+#include "signmodule/inspect/lackOfMemory.h"
 #include "signmodule/pipeline/appearanceBmp.h"
 #include "signmodule/records/textConversion.h"
 
@@ -76,6 +77,7 @@ bool stampImage(QmToolkit& document, const WynSigField& field, const WynWString&
                                   sealOn(field));
         return true;
     } catch (const QmToolException& error) {
+        passOnLackOfMemory();
         reason = error.getReason();
         return false;
     }

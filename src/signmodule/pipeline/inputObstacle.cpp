@@ -5,6 +5,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "signmodule/inspect/lackOfMemory.h"
 
 namespace PdfDigSigSub {
 
@@ -29,6 +30,7 @@ std::string inputObstacle(std::istream& input, const char* password) {
         result = document.load(input, reinterpret_cast<const unsigned char*>(password),
                                static_cast<unsigned>(std::strlen(password)));
     } catch (...) {  // a damaged file, as below
+        passOnLackOfMemory();
     }
     switch (result) {
         case LOAD_DONE:

@@ -12,6 +12,7 @@
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
+#include "signmodule/inspect/lackOfMemory.h"
 #include "signmodule/pipeline/imageStamp.h"
 #include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/outputProtection.h"
@@ -120,6 +121,7 @@ WynErrCode Signing::useExistingField() {
             signsExistingField_ = true;
         }
     } catch (...) {
+        passOnLackOfMemory();
     }
     return WYN_SUCCESS;
 }
@@ -158,6 +160,7 @@ WynErrCode Signing::openInput() {
         }
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
     } catch (...) {
+        passOnLackOfMemory();
         return WYN_ERROR_SIGN_INPUT;
     }
 }
@@ -240,10 +243,12 @@ WynErrCode Signing::createField(const WynSigField& field) {
         }
         reason_ = "The document has no page " + std::to_string(field.page) + ".";
     } catch (const QmToolException& error) {
+        passOnLackOfMemory();
         reason_ = error.getErrorCode() == QM_ERROR_CERTIFIED
                       ? "The document is certified: its author permits no new signature fields."
                       : "The document is damaged.";
     } catch (...) {
+        passOnLackOfMemory();
         reason_ = "The document is damaged.";
     }
     return WYN_ERROR_CREATE_FIELD;
@@ -276,9 +281,11 @@ WynErrCode Signing::write() {
     try {
         return signsSomething() ? writeSigned() : writeUnsigned();
     } catch (const QmToolException& error) {
-        reason_ = error.getReason();
+        passOnLackOfMemory();
+        reason_ = error.getErrorCode() == QM_ERROR_WRITE ? "The output can't be written." : error.getReason();
         return codeFor(error.getErrorCode());
     } catch (...) {
+        passOnLackOfMemory();
         return WYN_ERROR_SIGN_OUTPUT;
     }
 }
@@ -371,6 +378,7 @@ WynErrCode sign(const Job& job, std::string& reason, std::string& warning) {
     try {
         return PDF_Base::repairCrossReferences(job.input, repaired) ? runOn(repaired) : code;
     } catch (...) {
+        passOnLackOfMemory();
         return code;
     }
 }

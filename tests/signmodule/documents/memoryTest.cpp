@@ -1,0 +1,75 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/documents/documents.h"
+#include "support/failingMemory.h"
+
+using namespace PdfDigSigSub;
+using testing::AnyOf;
+using testing::HasSubstr;
+using testing::Not;
+
+// One allocation after the other fails.
+TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
+    const std::string once = sign(plain);
+    SigningJob fieldOnly{WynCertInfo()};
+    fieldOnly.fields.push_back(visibleField(u"Second"));
+    SigningJob second(certificateOf(TestPki::secondSigner()));
+    second.settings.sigField = visibleField(u"Second");
+    std::ostringstream output;
+    const struct {
+        const char* name;
+        std::function<int(std::istream&)> work;
+        std::vector<int> failures;
+        long step;
+    } cases[] = {
+        {"make a field",
+         [&](std::istream& input) {
+             return module.addDigSig(input, output, fieldOnly.output, 1, fieldOnly.fields.data(), nullptr,
+                                     nullptr, nullptr, 0);
+         },
+         {WYN_ERROR_MEMORY, WYN_ERROR_SIGN_OUTPUT},
+         1},
+        {"sign",
+         [&](std::istream& input) {
+             return module.addDigSig(input, output, second.output, 0, nullptr, nullptr, &second.settings,
+                                     &second.certificate, 0);
+         },
+         {WYN_ERROR_MEMORY, WYN_ERROR_SIGN_OUTPUT, WYN_ERROR_SIGN_DATA, WYN_ERROR_PKCS12},
+         15},
+        {"count versions",
+         [&](std::istream& input) { return module.getDocVersion(input, nullptr, nullptr); },
+         {WYN_ERROR_MEMORY},
+         1},
+        {"describe",
+         [&](std::istream& input) {
+             WynWString report;
+             return module.getDigSigProfile(input, 1, &report, nullptr, nullptr);
+         },
+         {WYN_ERROR_MEMORY},
+         1},
+        {"verify",
+         [&](std::istream& input) { return module.signatureVerify(input, 1, nullptr, nullptr); },
+         {WYN_VERIFY_ERROR},
+         1},
+    };
+    for (const auto& tried : cases) {
+        std::istringstream input(once);
+        const int expected = tried.work(input);
+        bool hasFailed = true;
+        for (long number = 0; hasFailed; number += tried.step) {
+            SCOPED_TRACE(tried.name + (" " + std::to_string(number)));
+            output.str({});
+            input = std::istringstream(once);
+            allocationsUntilFailure = number;
+            const int result = tried.work(input);
+            hasFailed = allocationsUntilFailure < 0;
+            allocationsUntilFailure = -1;
+            EXPECT_THAT(result, AnyOf(expected, testing::AnyOfArray(tried.failures)));
+            EXPECT_THAT(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
+                        Not(HasSubstr("damaged")));
+        }
+    }
+}
