@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "editing/pages/pageEdit.h"
+#include "operations/editing/editItem.h"
 #include "operations/editing/editingContext.h"
 
 namespace QMPlexaCP {
@@ -21,5 +22,8 @@ struct qm_EditItem {
     using Edit = std::function<bool(EditedDocument&)>;
     std::vector<Edit> edits;
 };
+
+void editDocument(std::istream& input, const std::string& password, std::ostream& output,
+                  const QmEditItem& edits, const QmFileInfo& settings);
 
 }  // namespace QMPlexaCP

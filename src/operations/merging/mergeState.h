@@ -2,6 +2,7 @@
 
 // Only for this library's sources.
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,11 @@ struct MergeState {
     };
     std::vector<Input> inputs;
     std::vector<std::string> selections;  // see selectPages()
+
+    using OpenInput = std::function<std::shared_ptr<InputDocument>()>;
+    void append(const OpenInput& open, const std::string& password, const std::string& pages);
+    void appendMore(int input, const std::string& pages);  // of an input that is there, from 1
+    void merge(std::ostream& result, const QmFileInfo& settings) const;
 };
 
 // Turns "1-3,5" of the second input into "2:1 2:2 2:3 2:5 ". Throws 132 for a text of another form, and for

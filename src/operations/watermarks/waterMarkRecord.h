@@ -2,12 +2,16 @@
 
 // What a QmWaterMarkInfo holds; only for this library's sources.
 
+#include <functional>
 #include <string>
 
+#include "operations/documentFrame.h"
 #include "operations/values/geometry.h"
 #include "operations/watermarks/waterMarkInfo.h"
 
 namespace QMPlexaCP {
+
+class QmFileInfo;
 
 struct qm_WaterMarkInfo {
     WATERMARK_BLOCK_TYPE block = WATERMARK_CENTRED_TOO;
@@ -33,5 +37,16 @@ struct qm_WaterMarkInfo {
     std::string applicationKey;
     std::string applicationText;
 };
+
+// What is stamped: a picture, or a page of a PDF file with this password.
+struct Mark {
+    WATERMARK_IMAGE_TYPE type;
+    std::function<InputDocument()> open;
+    std::string password;
+};
+
+// Opens the mark only when the document may be marked.
+void stampDocument(std::istream& input, const std::string& password, const Mark& mark, std::ostream& output,
+                   const QmWaterMarkInfo& info, const QmFileInfo& settings);
 
 }  // namespace QMPlexaCP
