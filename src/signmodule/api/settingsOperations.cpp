@@ -52,7 +52,7 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         settings_->cert.values.clear();
         settings_->output.values.clear();
         const SettingsPaths paths = findSettingsPaths();
-        const SettingsFile found = readSettings(path ? path : paths.file, *settings_);
+        const SettingsFile found = readSettings(path ? path : paths.file, *settings_, errorReason_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         settingPath_ = isLoaded && path ? path : "";

@@ -24,6 +24,11 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
+// A word in place of a number would count as 0, which signs, protects and checks nothing.
+struct WordForNumber {
+    std::string reason;
+};
+
 class Writer {
 public:
     explicit Writer(XmlNode node) : node_(node) {}
@@ -56,6 +61,7 @@ public:
     template <typename Number>
     void decimal(const char* name, Number& value) const {
         if (const auto found = node_.attribute(name)) {
+            refuseWord(name, *found);
             value = static_cast<Number>(readNumber(*found));
         }
     }
@@ -65,6 +71,7 @@ public:
     }
     void real(const char* name, float& value) const {
         if (const auto found = node_.attribute(name)) {
+            refuseWord(name, *found);
             value = readFloat(*found);
         }
     }
@@ -81,6 +88,13 @@ public:
     }
 
 private:
+    static void refuseWord(const char* name, const std::u16string& value) {
+        if (isWord(value)) {
+            throw WordForNumber{std::string(name) + "=\"" + narrowOf(value.c_str()) +
+                                "\" has to be a number."};
+        }
+    }
+
     XmlNode node_;
 };
 
@@ -195,6 +209,19 @@ void readVerification(XmlNode root, ModuleSettings& settings) {
     }
 }
 
+void readAll(XmlNode root, ModuleSettings& settings) {
+    int version = 1;
+    Reader(root).decimal("version", version);
+    readKind(root, "sign", version, settings.sign);
+    readKind(root, "cert", version, settings.cert);
+    readKind(root, "output", version, settings.output);
+    const auto defaults = std::exchange(settings.dirServers, {});
+    readVerification(root, settings);
+    if (settings.dirServers.empty() && (version == 0 || version == 1)) {
+        settings.dirServers = defaults;
+    }
+}
+
 // --- writing
 
 const WynSignInfo& storedForm(const WynSignInfo& info) {
@@ -250,7 +277,7 @@ SettingsPaths findSettingsPaths() {
     return {own + "WynSettings.xml", own + "cache"};
 }
 
-SettingsFile readSettings(const std::string& path, ModuleSettings& settings) {
+SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason) {
     settings.dirServers.assign(std::begin(defaultDirectoryServers), std::end(defaultDirectoryServers));
     std::error_code error;
     if (std::filesystem::status(path, error).type() == std::filesystem::file_type::not_found) {
@@ -260,17 +287,14 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings) {
     if (!document || document->root().name() != "wyn-config") {
         return SettingsFile::unusable;
     }
-    const XmlNode root = document->root();
-    int version = 1;
-    Reader(root).decimal("version", version);
-    readKind(root, "sign", version, settings.sign);
-    readKind(root, "cert", version, settings.cert);
-    readKind(root, "output", version, settings.output);
-    const auto defaults = std::exchange(settings.dirServers, {});
-    readVerification(root, settings);
-    if (settings.dirServers.empty() && (version == 0 || version == 1)) {
-        settings.dirServers = defaults;
+    ModuleSettings found = settings;
+    try {
+        readAll(document->root(), found);
+    } catch (const WordForNumber& word) {
+        reason = word.reason;
+        return SettingsFile::unusable;
     }
+    settings = std::move(found);
     return SettingsFile::read;
 }
 

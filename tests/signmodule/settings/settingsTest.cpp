@@ -244,6 +244,30 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(readFile(file + ".bak"), damaged);
     }
 
+    // A word in place of a number would count as 0: an unsigned file, no protection, an unknown authority
+    // trusted.
+    const std::pair<std::string, std::string> words[] = {
+        {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
+         "sign-type=\"n256\" has to be a number."},
+        {"<sign-settings><sign-setting name='a' add-flag=' chain'/></sign-settings>",
+         "add-flag=\" chain\" has to be a number."},
+        {"<sign-settings><sign-setting name='a' sig-ax='left'/></sign-settings>",
+         "sig-ax=\"left\" has to be a number."},
+        {"<output-settings><output-setting name='a' encrypt-type='passwd'/></output-settings>",
+         "encrypt-type=\"passwd\" has to be a number."},
+        {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>",
+         "vrfy-flag=\"trust crl\" has to be a number."},
+    };
+    for (const auto& [wrong, reason] : words) {
+        EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
+        EXPECT_EQ(module.getErrorReason(), reason);
+        WynNamesSet names;
+        module.getSignNames(names);
+        EXPECT_EQ(this->names(names), "default ");
+        EXPECT_EQ(module.getDefaultCertFlag(false), 7U);
+    }
+    writeFile(file, good);
+
     // So is a good one, when what is saved came from a failure to load another.
     const std::string elsewhere = folder.file("other.xml");
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_ERROR_LOAD_SETTINGS);
