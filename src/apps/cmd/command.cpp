@@ -11,13 +11,15 @@ int moduleError(const WynModule& module, int code) {
     return WynModuleImpl::getWynModuleImplPtr(module)->setErrorMessage(static_cast<WynErrCode>(code));
 }
 
-InputKeys::InputKeys(const WynModule& module, const CommandLine& options) {
-    if (options.has("passwd")) {
-        password_ = options.get("passwd");
+InputKeys::InputKeys(const Task& task) {
+    if (task.options.has("passwd")) {
+        password_ = task.options.get("passwd");
     }
-    const std::string name = options.get("mycert");
-    if (!name.empty() && module.getCertInfo(toWynWString(name), certificate_.emplace()) != WYN_SUCCESS) {
+    const std::string name = task.options.get("mycert");
+    if (!name.empty() && task.module.getCertInfo(toWynWString(name), certificate_.emplace()) != WYN_SUCCESS) {
         certificate_.reset();
+        task.reporter.warnOfResult("-mycert names a setting for certificates, and none is called \"" + name +
+                                   "\".");
     }
 }
 

@@ -36,7 +36,7 @@ int moduleError(const PdfDigSigSub::WynModule& module, int code);
 // that -mycert names.
 class InputKeys {
 public:
-    InputKeys(const PdfDigSigSub::WynModule& module, const CommandLine& options);
+    explicit InputKeys(const Task& task);  // warns when there is no such setting
 
     const char* password() const { return password_ ? password_->c_str() : nullptr; }
     const PdfDigSigSub::WynCertInfo* certificate() const { return certificate_ ? &*certificate_ : nullptr; }

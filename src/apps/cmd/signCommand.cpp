@@ -121,7 +121,7 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
 int getTarget(const Task& task) {
     int hash = WYN_HASH_SHA1;
     choose(task.options, "target", hashTypes, hash, task.reporter);
-    const InputKeys keys(task.module, task.options);
+    const InputKeys keys(task);
     return task.module.getTarget(task.input, task.output, static_cast<WynHashType>(hash), -1, keys.password(),
                                  keys.certificate());
 }
@@ -135,12 +135,12 @@ int embedSignature(const Task& task) {
     if (!signature.is_open()) {
         return moduleError(task.module, WYN_ERROR_SIGN_DATA_FILE);
     }
-    const InputKeys keys(task.module, task.options);
+    const InputKeys keys(task);
     return task.module.makeEmbed(task.input, task.output, signature, keys.password(), keys.certificate());
 }
 
 int addTimeStamp(const Task& task, const SignSettings& settings) {
-    const InputKeys keys(task.module, task.options);
+    const InputKeys keys(task);
     return task.module.addTimeStamp(task.input, task.output, settings.sign, keys.password(),
                                     keys.certificate());
 }

@@ -66,7 +66,7 @@ constexpr Name certNames[] = {
 class Verification {
 public:
     explicit Verification(const Task& task)
-        : task_(task), module_(task.module), input_(task.input), keys_(task.module, task.options) {}
+        : task_(task), module_(task.module), input_(task.input), keys_(task) {}
 
     int run();
 

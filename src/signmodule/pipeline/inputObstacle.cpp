@@ -43,7 +43,8 @@ std::string inputObstacle(std::istream& input, const char* password) {
                                      : "The password doesn't open the document.";
         case LOAD_NO_MATCHING_KEY:
             return "The document is protected for owners of certificates, and the key of none of them was "
-                   "given. \"WynCmd -verify\" takes it by -mycert.";
+                   "given. \"WynCmd -verify\" takes it by -mycert, \"WynCmd -sign\" by -finger-print with "
+                   "-encrypt-type certs.";
         case LOAD_UNSUPPORTED_SECURITY:
             return unsupported;
         default:

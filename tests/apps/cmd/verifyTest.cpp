@@ -42,6 +42,14 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     }
 }
 
+TEST(VerifyCommand, TellsOfAKeyThatNoSettingNames) {
+    const Console user;
+    const std::string file = PdfBuilder::withPages(1).build();
+    EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "mien"}, file).errors,
+              "Warning : -mycert names a setting for certificates, and none is called \"mien\".\n");
+    EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "default"}, file).errors, "");
+}
+
 TEST(VerifyCommand, TellsWhatIsNoSignature) {
     const Console user;
     user.stores.put("ROOT", TestPki::root());
