@@ -191,8 +191,12 @@ def run_example(source, build, folder, environment):
     assert b'"title": "First page"' in edited, edited
 
     with_stage = {**environment, "STAGE": stage, "SOURCE": source}
-    for page, program in [("java.md", "Sign.java"), ("other-compilers.md", "sign.cpp")]:
-        run_document(os.path.join(source, "docs", page), folder, with_stage, program)
+    with open(os.path.join(build, "CMakeCache.txt")) as file:
+        left_out = set(re.findall(r"^(QUILLMARK_\w+):BOOL=OFF$", file.read(), re.MULTILINE))
+    for page, program, option in [("java.md", "Sign.java", "QUILLMARK_JAVA"),
+                                  ("other-compilers.md", "sign.cpp", "QUILLMARK_FACADE")]:
+        if option not in left_out:
+            run_document(os.path.join(source, "docs", page), folder, with_stage, program)
 
     check_packages(os.path.join(source, "README.md"), stage, build)
     # What is installed needs nothing that isn't, and no debug symbols.
