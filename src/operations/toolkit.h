@@ -354,6 +354,9 @@ private:
     void editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                     const QmEditItem& edits, const QmFileInfo& settings);
 
+    friend void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
+                            const QmCertInfo& certificate);
+
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;
     std::unique_ptr<MergeState> merging_;

@@ -1,6 +1,4 @@
-// Repairs a file. The bytes of the source must begin the result.
-
-#include "pdfbase/io/crossReferenceRepair.h"
+// Opens a file as for signing, with whatever repairs it needs. What is added to it must leave its bytes.
 
 #include <cstddef>
 #include <cstdint>
@@ -8,15 +6,22 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "pdfbase/document/openedDocument.h"
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string bytes(reinterpret_cast<const char*>(data), size);
     std::istringstream source(bytes);
-    std::stringstream repaired;
+    std::ostringstream updated;
     try {
-        if (PDF_Base::repairCrossReferences(source, repaired) && !repaired.str().starts_with(bytes)) {
-            std::abort();
+        const PDF_Base::OpenedDocument opened(source, {}, PDF_Base::OpenedFor::UPDATING);
+        if (opened.isOpen()) {
+            opened.document().save(updated, true);
+            if (!updated.str().starts_with(bytes)) {
+                std::abort();
+            }
         }
     } catch (const std::exception&) {
+    } catch (PDF_Base::B_PlexaErr) {
     }
     return 0;
 }

@@ -36,11 +36,12 @@ void SigningContext::open(const char* path, const char* password, const QmCertIn
     state_.file = std::move(file);
 }
 
-void SigningContext::open(std::istream& source, const char* password, const QmCertInfo& certificate) {
+void SigningContext::open(std::istream& source, const char* password, const QmCertInfo& certificate,
+                          PDF_Base::OpenedFor use) {
     state_ = State();
     try {
         state_.input = std::make_unique<std::istream>(source.rdbuf());
-        openForm(password, certificate);
+        openForm(password, certificate, use);
         state_.pdfVersion = state_.form->getDoc()->CheckSourceFilePDFVersion();
         scanFields();
     } catch (...) {
@@ -49,7 +50,7 @@ void SigningContext::open(std::istream& source, const char* password, const QmCe
     }
 }
 
-void SigningContext::openForm(const char* password, const QmCertInfo& certificate) {
+void SigningContext::openForm(const char* password, const QmCertInfo& certificate, PDF_Base::OpenedFor use) {
     const PDF_DigSign::PDFCert& holder = certificate.getCertInfo()->certificate;
     const bool hasKey = certificate.getHasCetificate() && certificate.getHasPrivateKey();
     PDF_Base::DocumentKey key{.password = password ? password : ""};
@@ -58,8 +59,7 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
         key.certificate = holder.getX509();
     }
     state_.input->seekg(0);
-    state_.document =
-        std::make_shared<PDF_Base::OpenedDocument>(*state_.input, key, PDF_Base::OpenedFor::SIGNATURES);
+    state_.document = std::make_shared<PDF_Base::OpenedDocument>(*state_.input, key, use);
     PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
     state_.form = std::make_unique<CPDFAcroformEdit>(state_.document, state);
     switch (state) {

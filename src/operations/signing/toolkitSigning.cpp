@@ -3,6 +3,7 @@
 #include "operations/certificates/certLists.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/outputSettings.h"
+#include "operations/signing/inputToSign.h"
 #include "operations/signing/signingContext.h"
 #include "operations/toolkit.h"
 #include "portability/narrowText.h"
@@ -45,6 +46,10 @@ void QmToolkit::inputDigsign(std::istream& input, const QmCertInfo& certificate)
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate) {
     digsign([&] { signing_->open(input, password, certificate); });
+}
+void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
+                 const QmCertInfo& certificate) {
+    digsign([&] { toolkit.signing_->open(input, password, certificate, PDF_Base::OpenedFor::UPDATING); });
 }
 DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
     return signing_->certificateEdit();

@@ -1,7 +1,7 @@
 // The source is read once from its start. What stands between "obj" or "trailer" and the next such word is
 // one part; streams are passed over. Of most objects only the place matters; object streams, catalogs and
 // trailers are looked into. The outcome becomes one complete cross-reference section, or an update when only
-// some objects are lost, and the result is opened before anybody gets it.
+// some objects are lost.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -18,7 +18,6 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/characterClass.h"
-#include "pdfbase/io/copyStream.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
@@ -56,17 +55,6 @@ bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1)
                                    : loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG ||
                                          loadResult == LOAD_NOT_READABLE;
-}
-
-int load(PDFDocument& document, std::istream& source) {
-    source.clear();
-    document.acceptLaterVersions();
-    document.setLoadOption(0);
-    try {
-        return document.load(source);
-    } catch (B_PlexaErr) {
-        return LOAD_NOT_READABLE;
-    }
 }
 
 class SourceScan {
@@ -342,20 +330,6 @@ std::set<unsigned> numbersOfObjectsIn(std::istream& source) {
         numbers.insert(number);
     }
     return numbers;
-}
-
-bool repairCrossReferences(std::istream& source, std::iostream& repaired) {
-    PDFDocument document;
-    const int result = load(document, source);
-    const std::string missing = missingCrossReferences(document, result, source, SignedDocuments::LEFT_ALONE);
-    source.clear();
-    source.seekg(0);
-    if (missing.empty() || !copyAll(source, repaired) ||
-        !repaired.write(missing.data(), std::ssize(missing))) {
-        return false;
-    }
-    PDFDocument whole;
-    return !isBroken(whole, load(whole, repaired));
 }
 
 }  // namespace PDF_Base

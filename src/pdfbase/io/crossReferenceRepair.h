@@ -17,14 +17,10 @@ enum class SignedDocuments { LEFT_ALONE, REPAIRED };
 // references, where its own are damaged or name the wrong places. The last object of a number counts, as for
 // other readers. Empty when the document shows it all, and when nothing helps. `document` was loaded from the
 // source with this result.
-std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
-                                   SignedDocuments signedOnes);
+PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
+                                                  SignedDocuments signedOnes);
 
 // Those that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);
-
-// Writes the bytes of the source, and that behind them. False when there is nothing to repair, or when it did
-// not help; then `repaired`, which must be empty, is good for nothing.
-PDFCORE_EXPORT bool repairCrossReferences(std::istream& source, std::iostream& repaired);
 
 }  // namespace PDF_Base

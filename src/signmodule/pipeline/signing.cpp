@@ -6,10 +6,9 @@
 #include <algorithm>
 #include <optional>
 
-#include "common/streams/LxMemStream.h"
 #include "operations/certificates/windowsStore.h"
+#include "operations/signing/inputToSign.h"
 #include "operations/toolkit.h"
-#include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
 #include "signmodule/inspect/lackOfMemory.h"
@@ -27,7 +26,7 @@ namespace {
 
 class Signing {
 public:
-    Signing(const Job& job, std::istream& input) : job_(job), input_(input), protection_(job.outputInfo) {}
+    explicit Signing(const Job& job) : job_(job), protection_(job.outputInfo) {}
 
     WynErrCode run();
     // After a failure.
@@ -57,7 +56,6 @@ private:
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
 
     const Job& job_;
-    std::istream& input_;
     bool isOpen_ = false;
     OutputProtection protection_;
     int fieldCount_ = 0;
@@ -75,7 +73,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(input_, protection_.password());
+                reason_ = inputObstacle(job_.input, protection_.password());
             }
             return failure;
         }
@@ -144,7 +142,7 @@ WynErrCode Signing::checkImage() {
 // Once, whoever needs it first.
 void Signing::open() {
     if (!isOpen_) {
-        toolkit_.inputDigsign(input_, protection_.password(), protection_.key);
+        inputToSign(toolkit_, job_.input, protection_.password(), protection_.key);
         isOpen_ = true;
     }
 }
@@ -362,25 +360,11 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
 }  // namespace
 
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning) {
-    const auto runOn = [&](std::istream& input) {
-        Signing signing(job, input);
-        const WynErrCode code = signing.run();
-        reason = signing.reason();
-        warning = code == WYN_SUCCESS ? signing.warning() : "";
-        return code;
-    };
-    const WynErrCode code = runOn(job.input);
-    if (code != WYN_ERROR_SIGN_INPUT) {
-        return code;
-    }
-    // Other readers show documents with damaged cross references, so that people want to sign them.
-    TrelCommon::LxMemStream repaired;
-    try {
-        return PDF_Base::repairCrossReferences(job.input, repaired) ? runOn(repaired) : code;
-    } catch (...) {
-        passOnLackOfMemory();
-        return code;
-    }
+    Signing signing(job);
+    const WynErrCode code = signing.run();
+    reason = signing.reason();
+    warning = code == WYN_SUCCESS ? signing.warning() : "";
+    return code;
 }
 
 }  // namespace PdfDigSigSub::signing

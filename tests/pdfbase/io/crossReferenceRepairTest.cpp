@@ -16,11 +16,27 @@ using namespace PDF_Base;
 
 namespace {
 
-// The bytes of the new file; empty when there is none.
+int load(PDFDocument& document, std::istream& source) {
+    document.acceptLaterVersions();
+    document.setLoadOption(0);
+    try {
+        return document.load(source);
+    } catch (B_PlexaErr) {
+        return LOAD_NOT_READABLE;
+    }
+}
+
+// The file with what was missing behind it; empty when that is nothing, or doesn't help.
 std::string repaired(const std::string& file) {
     std::istringstream source(file);
-    std::stringstream result;
-    return repairCrossReferences(source, result) ? result.str() : std::string();
+    PDFDocument document;
+    const int result = load(document, source);
+    const std::string missing = missingCrossReferences(document, result, source, SignedDocuments::LEFT_ALONE);
+    std::istringstream whole(file + missing);
+    PDFDocument found;
+    const int now = load(found, whole);
+    const bool isReadable = now == LOAD_DONE ? found.getPage(1) != nullptr : now == LOAD_WRONG_PASSWORD;
+    return !missing.empty() && isReadable ? whole.str() : std::string();
 }
 
 long widthOfPage(const std::string& file, int number) {

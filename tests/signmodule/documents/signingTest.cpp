@@ -8,6 +8,7 @@
 #include "support/environmentVariable.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
+#include "support/texts.h"
 
 using namespace PdfDigSigSub;
 using testing::HasSubstr;
@@ -56,6 +57,9 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
     EXPECT_TRUE(twice.starts_with(damaged(once)));
     EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
     EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
+
+    // Other readers undo the escape: what they show must not become something else.
+    EXPECT_EQ(add(replaced(plain, "/Root", "/#52oot"), job()).code, WYN_ERROR_SIGN_INPUT);
 }
 
 TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
