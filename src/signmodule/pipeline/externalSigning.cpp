@@ -146,6 +146,11 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             if (opened.signature.getHasTimeStamp()) {
                 return WYN_ERROR_HAS_TIME_STAMP;
             }
+            // The stamp changes nothing else, so this tells what the result will be.
+            if (opened.signature.canBeJudged() && !opened.signature.verifyDigsign()) {
+                reason = "The signature isn't valid, and a time stamp wouldn't mend that.";
+                return WYN_ERROR_ADD_TIME_STAMP;
+            }
             std::istringstream stored(range.hole);
             std::ostringstream stamped;
             PDF_Base::PDFEncryptionSignature signature;

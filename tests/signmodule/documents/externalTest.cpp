@@ -12,6 +12,7 @@
 #include "signmodule/callback/WynModuleLxNN.h"
 #include "signmodule/documents/documents.h"
 #include "support/runTool.h"
+#include "support/texts.h"
 #include "support/timeStampServer.h"
 
 using namespace PdfDigSigSub;
@@ -197,6 +198,9 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
         EXPECT_EQ(addTimeStamp(stamped.bytes, server.address()).code, WYN_ERROR_HAS_TIME_STAMP);
     }
     EXPECT_EQ(addTimeStamp(signedFile, server.address(), 0).code, WYN_ERROR_ADD_TIME_STAMP);
+    const Written changed = addTimeStamp(replaced(signedFile, "/Reason", "/Season"), server.address());
+    EXPECT_EQ(changed.code, WYN_ERROR_ADD_TIME_STAMP);
+    EXPECT_TRUE(changed.bytes.empty());
 
     // Not every signer names his certificate by its number.
     SigningJob job{WynCertInfo()};
