@@ -45,7 +45,8 @@ std::string differences(const std::string& path, const std::string& source, bool
                           : isSeen && pixelsOf(target) != pixels ? "pixels"
                                                                  : "";
             } catch (const QmToolException& error) {
-                problem = "refused " + std::to_string(error.getErrorCode());
+                // Signed and damaged documents may be none for this one; corpus_sign tells of them.
+                problem = operation.onlyProtects ? "" : "refused " + std::to_string(error.getErrorCode());
             }
             if (!problem.empty()) {
                 found += (found.empty() ? "" : ", ") + std::string(operation.name) +

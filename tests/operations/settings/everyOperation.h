@@ -16,6 +16,7 @@ struct Operation {
     void (*run)(std::istream& input, const char* password, std::ostream& output,
                 const QMPlexaCP::QmFileInfo& settings);
     bool isNewDocument = false;  // has nothing of its source but the pages
+    bool onlyProtects = false;   // the other settings have no effect
 };
 
 inline const Operation operations[] = {
@@ -45,6 +46,14 @@ inline const Operation operations[] = {
          QMPlexaCP::QmToolkit().addPDFWaterMark(input, password, mark, "", output,
                                                 QMPlexaCP::QmWaterMarkInfo(), settings);
      }},
+    {"outputDigsign",
+     [](std::istream& input, const char* password, std::ostream& output,
+        const QMPlexaCP::QmFileInfo& settings) {
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.inputDigsign(input, password);
+         toolkit.outputDigsign(output, settings, nullptr);
+     },
+     false, true},
     {"mergeFile",
      [](std::istream& input, const char* password, std::ostream& output,
         const QMPlexaCP::QmFileInfo& settings) {

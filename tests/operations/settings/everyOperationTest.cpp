@@ -54,6 +54,10 @@ std::string settingsOf(const std::string& file, const std::string& password) {
                                                                                    : found;
 }
 
+std::string withoutVersion(const std::string& told) {
+    return told.substr(told.find('\n'));
+}
+
 PdfBuilder sourcePdf() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
@@ -151,6 +155,12 @@ TEST(EveryOperation, GivesTheSameSettings) {
                 const bool isOpen = file.find("/Encrypt") == std::string::npos;
                 expectClean(file, isOpen ? "" : "o");
                 std::string told = settingsOf(file, isOpen ? "" : "o");
+                if (operation.onlyProtects) {
+                    const bool isProtected = c.isProtectedSource || settings.getEncryption();
+                    EXPECT_EQ(withoutVersion(told),
+                              withoutVersion(isProtected ? first : settingsOf(source, "")));
+                    continue;
+                }
                 if (operation.isNewDocument) {
                     told = told.substr(0, told.find("/ViewerPreferences"));
                 }
@@ -198,7 +208,8 @@ TEST(EveryOperation, TellsWhatItCannotOpen) {
     const std::string strong = protectPdf(PdfBuilder::withPages(1).build(), "u", "o", {"256"});
     for (const Operation& operation : operations) {
         SCOPED_TRACE(operation.name);
-        EXPECT_EQ(codeOf([&] { written(operation, strong, "o", plain()); }), 3000);
+        EXPECT_EQ(codeOf([&] { written(operation, strong, "o", plain()); }),
+                  operation.onlyProtects ? 179 : 3000);
         if (operation.isNewDocument) {
             EXPECT_EQ(codeOf([&] { written(operation, noPage.build(), "", plain()); }), 1000);
         }
