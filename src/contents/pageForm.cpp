@@ -12,11 +12,11 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 

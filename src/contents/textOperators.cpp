@@ -8,8 +8,8 @@
 #include "contents/contentWriter.h"
 #include "contents/textEffects.h"
 #include "pdfbase/fonts/font.h"
-#include "pdfbase/object/stringText.h"
 #include "pdfbase/page/pageResources.h"
+#include "pdfbase/syntax/stringText.h"
 #include "platform/hexText.h"
 
 namespace PDF_Base {

@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "pdfbase/io/characterClass.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PdfCommon {
 

@@ -8,6 +8,7 @@ import sys
 def main(source, build):
     listed = re.findall(r"^ *add_subdirectory\((.+)\)", (source / "CMakeLists.txt").read_text(), re.MULTILINE)
     order = [folder for folder in listed if folder != "pdfcommon"] + ["bindings/facade"]
+    order.insert(order.index("pdfbase"), "pdfbase/syntax")  # the ground floor of that library
 
     def place(name):
         name = re.sub(r"^pdfcommon/", "pdfbase/", name)  # one library

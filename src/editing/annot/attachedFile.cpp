@@ -6,10 +6,10 @@
 #include "pdfbase/annotations/fileNames.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/io/readBytes.h"
 #include "pdfbase/object/entries.h"
-#include "pdfbase/object/hexText.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/hexText.h"
+#include "pdfbase/syntax/readBytes.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {

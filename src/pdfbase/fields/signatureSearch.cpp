@@ -5,10 +5,10 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"
-#include "pdfbase/io/byteCursor.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/signature/byteRange.h"
+#include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
 

@@ -11,9 +11,9 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/signature/signatureHole.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 

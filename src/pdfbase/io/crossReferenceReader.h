@@ -4,8 +4,8 @@
 #include <set>
 #include <vector>
 
-#include "pdfbase/io/byteCursor.h"
 #include "pdfbase/object/smartPointer.h"
+#include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
 

@@ -17,7 +17,6 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
@@ -25,6 +24,7 @@
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/byteRange.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 

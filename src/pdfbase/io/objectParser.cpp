@@ -2,33 +2,21 @@
 
 #include "pdfbase/io/objectParser.h"
 
-#include <charconv>
 #include <limits>
 
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
-#include "pdfbase/object/hexText.h"
+#include "pdfbase/object/numberText.h"
 #include "pdfbase/object/reference.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/hexText.h"
 
 namespace PDF_Base {
 
 namespace {
 
 constexpr int deepestNesting = 500;
-constexpr std::size_t longestToken = 4096;  // only ever compared with short words
-
-// Between keywords some control characters count as white space, too.
-bool isKeywordSpace(int c) {
-    return isWhite(c) || c == '\a' || c == '\b' || c == '\v';
-}
-
-void skipComment(ByteCursor& cursor) {
-    for (int c = cursor.peek(); c != '\n' && c != '\r' && c != ByteCursor::atEnd; c = cursor.peek()) {
-        cursor.get();
-    }
-}
 
 class FileParser {
 public:
@@ -138,17 +126,10 @@ PDFSmartPtr<PDFObject> FileParser::literalString() {
 }
 
 void FileParser::escape(std::string& text) {
-    if (cursor_.peek() >= '0' && cursor_.peek() <= '7') {
-        text += readOctalEscape(cursor_);
-        return;
-    }
-    const int c = cursor_.get();
-    constexpr std::string_view letters = "nrtbf";
-    const std::size_t known = letters.find(static_cast<char>(c));
-    if (c == '\r') {
+    if (cursor_.skip('\r')) {
         cursor_.skip('\n');
-    } else if (c != '\n' && c != ByteCursor::atEnd) {
-        text += known == std::string_view::npos ? static_cast<char>(c) : "\n\r\t\b\f"[known];
+    } else if (!cursor_.skip('\n')) {
+        readEscape(cursor_, text);
     }
 }
 
@@ -223,46 +204,6 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
 }
 
 }  // namespace
-
-void skipSpace(ByteCursor& cursor) {
-    for (cursor.skipWhite(); cursor.peek() == '%'; cursor.skipWhite()) {
-        skipComment(cursor);
-    }
-}
-
-std::string readToken(ByteCursor& cursor) {
-    for (skipSpace(cursor); isKeywordSpace(cursor.peek()); skipSpace(cursor)) {
-        cursor.get();
-    }
-    const int first = cursor.get();
-    if (first == ByteCursor::atEnd) {
-        return {};
-    }
-    std::string token(1, static_cast<char>(first));
-    if ((first == '<' || first == '>') && cursor.skip(first)) {
-        token += static_cast<char>(first);
-    } else if (first == '/' || isRegular(first)) {
-        while (isRegular(cursor.peek()) && !isKeywordSpace(cursor.peek()) && token.size() < longestToken) {
-            token += static_cast<char>(cursor.get());
-        }
-    }
-    return token;
-}
-
-std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
-    skipSpace(cursor);
-    std::string digits(cursor.skip('-') ? "-" : "");
-    bool tooLong = false;
-    for (; isDecimalDigit(cursor.peek()); cursor.get()) {
-        tooLong = tooLong || digits.size() > 40;
-        if (!tooLong) {
-            digits += static_cast<char>(cursor.peek());
-        }
-    }
-    std::int64_t value = 0;
-    const auto error = std::from_chars(digits.data(), digits.data() + digits.size(), value).ec;
-    return !tooLong && error == std::errc() ? std::optional(value) : std::nullopt;
-}
 
 PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget) {
     FileParser parser(cursor, document, budget);

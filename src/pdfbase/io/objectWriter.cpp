@@ -10,15 +10,15 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/object/stringText.h"
 #include "pdfbase/security/contentSecurity.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/stringText.h"
 #include "platform/hexText.h"
 
 namespace PDF_Base {

@@ -8,13 +8,13 @@
 #include <fstream>
 
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/crossReferenceReader.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 

@@ -1,77 +1,9 @@
 #include "pdfbase/object/numberText.h"
 
-#include <array>
-#include <charconv>
-#include <cmath>
-#include <limits>
-#include <optional>
-
 #include "pdfbase/object/scalars.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
-
-namespace {
-
-bool isDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
-struct NumberExtent {
-    std::size_t length = 0;
-    std::size_t digits = 0;
-    bool hasPoint = false;
-};
-
-NumberExtent measureNumber(std::string_view text) {
-    NumberExtent found;
-    std::size_t at = !text.empty() && (text[0] == '+' || text[0] == '-') ? 1 : 0;
-    for (; at < text.size(); ++at) {
-        if (isDigit(text[at])) {
-            ++found.digits;
-        } else if (text[at] == '.' && !found.hasPoint) {
-            found.hasPoint = true;
-        } else {
-            break;
-        }
-    }
-    found.length = found.digits > 0 ? at : 0;
-    return found;
-}
-
-// The text must be a whole number as measured above.
-double valueOf(std::string_view text) {
-    text.remove_prefix(text.starts_with('+') ? 1 : 0);
-    double value = 0;
-    const auto [end, error] =
-        std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
-    if (error != std::errc::result_out_of_range) {
-        return value;
-    }
-    // Either too large, or so small that it is none.
-    const std::string_view whole = text.substr(text.starts_with('-') ? 1 : 0, text.find('.'));
-    const double magnitude =
-        whole.find_first_of("123456789") == std::string_view::npos ? 0.0 : std::numeric_limits<double>::max();
-    return text.starts_with('-') ? -magnitude : magnitude;
-}
-
-float toSingle(double value) {
-    constexpr double largest = std::numeric_limits<float>::max();
-    return static_cast<float>(std::fmin(std::fmax(value, -largest), largest));
-}
-
-}  // namespace
-
-std::string numberText(float value) {
-    if (!std::isfinite(value)) {
-        return "0";
-    }
-    std::array<char, 64> buffer;  // the largest float has 39 digits, and six decimals
-    auto end = std::to_chars(buffer.begin(), buffer.end(), value, std::chars_format::general, 6).ptr;
-    if (std::string_view(buffer.data(), end).find('e') != std::string_view::npos) {
-        end = std::to_chars(buffer.begin(), buffer.end(), value, std::chars_format::fixed, 6).ptr;
-    }
-    return std::string(buffer.data(), end);
-}
 
 std::string numberText(const PDFNumeric& number) {
     if (const std::string_view source = number.getSourceText(); !source.empty()) {
@@ -81,31 +13,33 @@ std::string numberText(const PDFNumeric& number) {
 }
 
 std::size_t readNumber(std::string_view text, PDFNumeric& number) {
-    const NumberExtent found = measureNumber(text);
-    if (found.length == 0) {
-        return 0;
-    }
-    text = text.substr(0, found.length);
-    if (!found.hasPoint) {
-        std::int32_t whole = 0;
-        const char* first = text.data() + (text[0] == '+' ? 1 : 0);
-        if (std::from_chars(first, text.data() + text.size(), whole).ec == std::errc()) {
-            number.store(static_cast<long>(whole));
-            return found.length;
+    const NumberReading found = readNumber(text);
+    if (found.whole) {
+        number.store(static_cast<long>(*found.whole));
+    } else if (found.length > 0) {
+        number.store(found.real);
+        if (found.digits > 6) {  // fewer digits always come back as they were
+            number.keepSourceText(text.substr(0, found.length));
         }
-    }
-    number.store(toSingle(valueOf(text)));
-    if (found.digits > 6) {  // fewer digits always come back as they were
-        number.keepSourceText(text);
     }
     return found.length;
 }
 
-bool isSameNumber(std::string_view source, std::string_view written) {
-    if (source.empty() || measureNumber(source).length != source.size()) {
-        return true;
+bool readNumber(ByteCursor& cursor, PDFNumeric& number) {
+    const std::int64_t start = cursor.position();
+    std::string text;
+    bool hasPoint = false;
+    for (int c = cursor.peek();
+         isDecimalDigit(c) || (c == '.' && !hasPoint) || ((c == '+' || c == '-') && text.empty());
+         c = cursor.peek()) {
+        hasPoint = hasPoint || c == '.';
+        text += static_cast<char>(cursor.get());
     }
-    return valueOf(source) == valueOf(written);
+    if (readNumber(text, number) == 0) {
+        cursor.seek(start);
+        return false;
+    }
+    return true;
 }
 
 }  // namespace PDF_Base

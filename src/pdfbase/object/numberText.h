@@ -4,17 +4,13 @@
 #include <string>
 #include <string_view>
 
-#include "pdfbase/export.h"
+#include "pdfbase/syntax/byteCursor.h"
+#include "pdfbase/syntax/numbers.h"
 
 namespace PDF_Base {
 
 class PDFNumeric;
 
-// Numbers in the syntax of PDF files: digits with at most one sign and one point, never an exponent. The
-// locale has no influence.
-
-// Six significant digits; with six decimals where that would need an exponent. What is no number gives 0.
-PDFCORE_EXPORT std::string numberText(float value);
 // The source text when the number carries one.
 PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 
@@ -22,7 +18,7 @@ PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 // an integer; "12.", "-.5" and what exceeds 32 bits a real, which keeps its source text where needed.
 PDFCORE_EXPORT std::size_t readNumber(std::string_view text, PDFNumeric& number);
 
-// True when both texts state the same value, and also when the first is no number at all.
-PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
+// The same at a cursor. False, with the cursor unmoved, when there is none.
+bool readNumber(ByteCursor& cursor, PDFNumeric& number);
 
 }  // namespace PDF_Base

@@ -4,9 +4,10 @@
 #include <limits>
 #include <optional>
 
-#include "pdfbase/io/byteCursor.h"
-#include "pdfbase/io/characterClass.h"
-#include "pdfbase/object/hexText.h"
+#include "pdfbase/object/numberText.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/hexText.h"
+#include "pdfbase/syntax/tokens.h"
 
 // The next byte decides which object is read; numbers come last, after a look for "1 0 R". Everything runs on
 // a ByteCursor, and the public readers put the stream where the cursor stopped.
@@ -161,34 +162,10 @@ std::string TextParser::literalText() {
 }
 
 void TextParser::escape(std::string& text) {
-    if (cursor_.peek() >= '0' && cursor_.peek() <= '7') {
-        text += readOctalEscape(cursor_);
-        return;
-    }
-    switch (const int c = cursor_.get()) {
-        case ByteCursor::atEnd:
-        case '\r':
-            break;
-        case '\n':
-            cursor_.skip('\r');
-            break;
-        case 'n':
-            text += '\n';
-            break;
-        case 'r':
-            text += '\r';
-            break;
-        case 't':
-            text += '\t';
-            break;
-        case 'b':
-            text += '\b';
-            break;
-        case 'f':
-            text += '\f';
-            break;
-        default:
-            text += static_cast<char>(c);
+    if (cursor_.skip('\n')) {
+        cursor_.skip('\r');
+    } else if (!cursor_.skip('\r')) {
+        readEscape(cursor_, text);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "pdfbase/object/originObject.h"
 
-#include "pdfbase/io/readBytes.h"
+#include "pdfbase/syntax/readBytes.h"
 
 namespace PDF_Base {
 

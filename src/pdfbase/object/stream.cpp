@@ -4,7 +4,7 @@
 #include <istream>
 #include <ostream>
 
-#include "pdfbase/io/readBytes.h"
+#include "pdfbase/syntax/readBytes.h"
 
 namespace PDF_Base {
 

@@ -5,9 +5,9 @@
 #include <stdexcept>
 
 #include "pdfbase/object/documentEncoding.h"
-#include "pdfbase/object/hexText.h"
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/uriText.h"
+#include "pdfbase/syntax/hexText.h"
 
 namespace PDF_Base {
 

@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
-#include "pdfbase/object/hexText.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/hexText.h"
 
 namespace PDF_Base {
 

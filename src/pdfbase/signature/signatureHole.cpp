@@ -38,11 +38,11 @@
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/io/characterClass.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/characterClass.h"
 #include "platform/hexText.h"
 #include "platform/inflater.h"
 

@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "imaging/picture.h"
-#include "pdfbase/io/readBytes.h"
+#include "pdfbase/syntax/readBytes.h"
 #include "platform/storedNumber.h"
 
 namespace PdfDigSigSub {

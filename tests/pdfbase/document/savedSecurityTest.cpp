@@ -2,8 +2,8 @@
 
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/object/stringText.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/syntax/stringText.h"
 #include "savedDocument.h"
 #include "support/pdfBox.h"
 #include "support/pdfBuilder.h"

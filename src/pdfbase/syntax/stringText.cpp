@@ -1,4 +1,4 @@
-#include "pdfbase/object/stringText.h"
+#include "pdfbase/syntax/stringText.h"
 
 #include "platform/hexText.h"
 

@@ -1,9 +1,8 @@
-#include "pdfbase/io/byteCursor.h"
+#include "pdfbase/syntax/byteCursor.h"
 
 #include <algorithm>
 
-#include "pdfbase/io/characterClass.h"
-#include "pdfbase/object/numberText.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 
@@ -77,42 +76,6 @@ bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
         matched = c == word[matched] ? matched + 1 : c == word[0] ? 1 : 0;
     }
     return matched == word.size();
-}
-
-bool readNumber(ByteCursor& cursor, PDFNumeric& number) {
-    const std::int64_t start = cursor.position();
-    std::string text;
-    bool hasPoint = false;
-    for (int c = cursor.peek();
-         isDecimalDigit(c) || (c == '.' && !hasPoint) || ((c == '+' || c == '-') && text.empty());
-         c = cursor.peek()) {
-        hasPoint = hasPoint || c == '.';
-        text += static_cast<char>(cursor.get());
-    }
-    if (readNumber(text, number) == 0) {
-        cursor.seek(start);
-        return false;
-    }
-    return true;
-}
-
-std::string readNameText(ByteCursor& cursor) {
-    std::string text;
-    if (cursor.skip('/')) {
-        text = '/';
-        while (isRegular(cursor.peek())) {
-            text += static_cast<char>(cursor.get());
-        }
-    }
-    return text;
-}
-
-char readOctalEscape(ByteCursor& cursor) {
-    int value = 0;
-    for (int digits = 0; digits < 3 && cursor.peek() >= '0' && cursor.peek() <= '7'; ++digits) {
-        value = value * 8 + (cursor.get() - '0');
-    }
-    return static_cast<char>(value);
 }
 
 }  // namespace PDF_Base

@@ -85,15 +85,4 @@ private:
     std::int64_t position_;
 };
 
-class PDFNumeric;
-
-// Reads a number as readNumber() of numberText.h does. False, with the cursor unmoved, when there is none.
-PDFCORE_EXPORT bool readNumber(ByteCursor& cursor, PDFNumeric& number);
-
-// Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
-PDFCORE_EXPORT std::string readNameText(ByteCursor& cursor);
-
-// One to three octal digits, modulo 256; the cursor stands at the first.
-PDFCORE_EXPORT char readOctalEscape(ByteCursor& cursor);
-
 }  // namespace PDF_Base

@@ -1,4 +1,4 @@
-#include "pdfbase/io/byteCursor.h"
+#include "pdfbase/syntax/byteCursor.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,96 @@
+#include "pdfbase/syntax/tokens.h"
+
+#include <charconv>
+#include <string_view>
+
+#include "pdfbase/syntax/characterClass.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::size_t longestToken = 4096;  // only ever compared with short words
+
+// Between keywords some control characters count as white space, too.
+bool isKeywordSpace(int c) {
+    return isWhite(c) || c == '\a' || c == '\b' || c == '\v';
+}
+
+void skipComment(ByteCursor& cursor) {
+    for (int c = cursor.peek(); c != '\n' && c != '\r' && c != ByteCursor::atEnd; c = cursor.peek()) {
+        cursor.get();
+    }
+}
+
+char readOctalDigits(ByteCursor& cursor) {  // one to three, modulo 256
+    int value = 0;
+    for (int digits = 0; digits < 3 && cursor.peek() >= '0' && cursor.peek() <= '7'; ++digits) {
+        value = value * 8 + (cursor.get() - '0');
+    }
+    return static_cast<char>(value);
+}
+
+}  // namespace
+
+void skipSpace(ByteCursor& cursor) {
+    for (cursor.skipWhite(); cursor.peek() == '%'; cursor.skipWhite()) {
+        skipComment(cursor);
+    }
+}
+
+std::string readToken(ByteCursor& cursor) {
+    for (skipSpace(cursor); isKeywordSpace(cursor.peek()); skipSpace(cursor)) {
+        cursor.get();
+    }
+    const int first = cursor.get();
+    if (first == ByteCursor::atEnd) {
+        return {};
+    }
+    std::string token(1, static_cast<char>(first));
+    if ((first == '<' || first == '>') && cursor.skip(first)) {
+        token += static_cast<char>(first);
+    } else if (first == '/' || isRegular(first)) {
+        while (isRegular(cursor.peek()) && !isKeywordSpace(cursor.peek()) && token.size() < longestToken) {
+            token += static_cast<char>(cursor.get());
+        }
+    }
+    return token;
+}
+
+std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
+    skipSpace(cursor);
+    std::string digits(cursor.skip('-') ? "-" : "");
+    bool tooLong = false;
+    for (; isDecimalDigit(cursor.peek()); cursor.get()) {
+        tooLong = tooLong || digits.size() > 40;
+        if (!tooLong) {
+            digits += static_cast<char>(cursor.peek());
+        }
+    }
+    std::int64_t value = 0;
+    const auto error = std::from_chars(digits.data(), digits.data() + digits.size(), value).ec;
+    return !tooLong && error == std::errc() ? std::optional(value) : std::nullopt;
+}
+
+std::string readNameText(ByteCursor& cursor) {
+    std::string text;
+    if (cursor.skip('/')) {
+        text = '/';
+        while (isRegular(cursor.peek())) {
+            text += static_cast<char>(cursor.get());
+        }
+    }
+    return text;
+}
+
+void readEscape(ByteCursor& cursor, std::string& text) {
+    if (cursor.peek() >= '0' && cursor.peek() <= '7') {
+        text += readOctalDigits(cursor);
+    } else if (const int c = cursor.get(); c != ByteCursor::atEnd) {
+        constexpr std::string_view letters = "nrtbf";
+        const std::size_t known = letters.find(static_cast<char>(c));
+        text += known == std::string_view::npos ? static_cast<char>(c) : "\n\r\t\b\f"[known];
+    }
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "pdfbase/syntax/byteCursor.h"
+
+namespace PDF_Base {
+
+// The words of PDF syntax, read at a cursor. Nothing here ever reports an error: what cannot be read is
+// missing.
+
+// Comments count as white space, here and in the next two.
+void skipSpace(ByteCursor& cursor);
+
+// The next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the input.
+std::string readToken(ByteCursor& cursor);
+
+// The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
+std::optional<std::int64_t> readInteger(ByteCursor& cursor);
+
+// Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
+std::string readNameText(ByteCursor& cursor);
+
+// Adds what the escape in a literal string stands for; the cursor is behind the backslash. Escaped line ends
+// are the caller's.
+void readEscape(ByteCursor& cursor, std::string& text);
+
+}  // namespace PDF_Base
