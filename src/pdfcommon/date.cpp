@@ -146,4 +146,10 @@ DateDic localDate(std::time_t time) {
     return date;
 }
 
+std::string currentDateText() {
+    DateDic now = localDate(std::time(nullptr));
+    now.offsetSign = now.offsetSign == 'Z' ? '+' : now.offsetSign;
+    return dateText(now);
+}
+
 }  // namespace PdfCommon

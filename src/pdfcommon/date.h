@@ -32,4 +32,7 @@ PDFCORE_EXPORT void setOffset(DateDic& date, int minutes);
 // As the clocks of this computer show it.
 PDFCORE_EXPORT DateDic localDate(std::time_t time);
 
+// Now, in local time; always with an offset in full.
+PDFCORE_EXPORT std::string currentDateText();
+
 }  // namespace PdfCommon

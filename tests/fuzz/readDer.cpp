@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t size) {
     std::istringstream in(std::string(reinterpret_cast<const char*>(data), size));

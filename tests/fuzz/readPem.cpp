@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* input, std::size_t size) {
     std::istringstream in(std::string(reinterpret_cast<const char*>(input), size));

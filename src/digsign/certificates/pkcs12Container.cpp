@@ -4,7 +4,7 @@
 #include <istream>
 #include <limits>
 
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 
 namespace PDF_DigSign {
 

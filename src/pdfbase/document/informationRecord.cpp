@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 
 #include "pdfbase/document/dateText.h"
 
@@ -101,12 +100,6 @@ void PDFInfoObj::getInfoDic(InfoDic& record) const {
 
 void PDFInfoObj::parseDate(std::string_view text, B_DateDic& date) {
     PdfCommon::readDate(text, PdfCommon::DateReading::BY_PLACE, date);
-}
-
-void PDFInfoObj::getCurrentDate(std::string& text) {
-    PdfCommon::DateDic now = PdfCommon::localDate(std::time(nullptr));
-    now.offsetSign = now.offsetSign == 'Z' ? '+' : now.offsetSign;
-    text = PdfCommon::dateText(now);
 }
 
 unsigned wideByteLength(const char16_t* text) {

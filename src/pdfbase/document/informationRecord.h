@@ -26,7 +26,6 @@ public:
     // Reads fixed positions without checking anything; missing fields become 0.
     static void parseDate(std::string_view text, B_DateDic& date);
     static bool dateDiffers(const B_DateDic& a, const B_DateDic& b) { return !(a == b); }
-    static void getCurrentDate(std::string& text);  // in local time
 
     std::u16string title;
     std::u16string author;

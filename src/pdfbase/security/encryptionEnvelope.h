@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 #include "platform/cryptoHandle.h"
 
 namespace PDF_Base {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pdfbase/document/informationRecord.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/standardHandler.h"
+#include "pdfcommon/date.h"
 
 namespace PDF_Base {
 namespace {
@@ -157,7 +157,7 @@ void PDFEncrypt::keepSourceSecurity() {
 }
 
 void PDFEncrypt::calcFileID(std::string& id, std::string& date) {
-    PDFInfoObj::getCurrentDate(date);
+    date = PdfCommon::currentDateText();
     const auto digest = md5({date});
     id.assign(digest.data(), digest.size());
 }
@@ -168,8 +168,7 @@ void PDFEncrypt::calcFileID(std::string_view storedIdentifier, PDFDictionary& in
         return;
     }
 
-    std::string date;
-    PDFInfoObj::getCurrentDate(date);
+    const std::string date = PdfCommon::currentDateText();
     std::string texts;
     for (const char* key : {"/Author", "/Creator", "/Keywords", "/Subject", "/Title"}) {
         if (const auto* value = objectAs<PDFString>(information.getValueOf(key))) {

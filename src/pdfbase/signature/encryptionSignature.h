@@ -11,8 +11,8 @@
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/byteRange.h"
-#include "pdfbase/signature/pkcsio.h"
 #include "pdfbase/signature/signedData.h"
 #include "platform/cryptoHandle.h"
 #include "platform/cryptoObjects.h"

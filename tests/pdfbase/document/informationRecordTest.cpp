@@ -5,6 +5,7 @@
 #include <ctime>
 #include <memory>
 
+#include "pdfcommon/date.h"
 #include "support/environmentVariable.h"
 
 using namespace PDF_Base;
@@ -97,8 +98,7 @@ TEST(InformationRecord, TheCurrentDateKnowsItsOffset) {
         SCOPED_TRACE(zone);
         const EnvironmentVariable chosen("TZ", zone);
         tzset();
-        std::string text;
-        PDFInfoObj().getCurrentDate(text);
+        const std::string text = PdfCommon::currentDateText();
         ASSERT_EQ(text.size(), 23u);
         EXPECT_EQ(text.substr(16), offset);
     }

@@ -1,4 +1,4 @@
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 
 #include <gtest/gtest.h>
 #include <openssl/ui.h>

@@ -9,7 +9,7 @@
 #include <sstream>
 #include <tuple>
 
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/hexText.h"
 #include "support/runTool.h"

@@ -1,4 +1,4 @@
-#include "pdfbase/signature/pkcsio.h"
+#include "pdfbase/security/pkcsio.h"
 
 #include <openssl/asn1err.h>
 #include <openssl/crypto.h>
