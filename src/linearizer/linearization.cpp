@@ -192,7 +192,7 @@ private:
     PDFSmartPtr<PDFObject> load(ObjectUse::Index object) {
         const auto loaded = objects_.load(use_.objects()[object].reference);
         if (!loaded) {
-            throw Failure(Failure::READING, "can not read!");
+            throw Failure(Failure::READING, "The document can't be read any more");
         }
         return loaded;
     }

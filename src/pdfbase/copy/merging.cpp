@@ -96,7 +96,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
             PDFDocImpl& source = *page->getOwner()->getDocImpl();
             const auto copy = copyPage(*page, document, parent.get(), document.output.checkAnnotation);
             if (!copy) {
-                throw Failure(Failure::WRITING, "can not write!");
+                throw Failure(Failure::WRITING, "A page of another document can't be copied");
             }
             PDFObject* const object = page->getPageIndObj();
             const auto* const reference = objectAs<PDFIndirect>(object);

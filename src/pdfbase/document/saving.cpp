@@ -30,7 +30,7 @@ std::string versionIn(const std::string& text, const SourceState& source) {
     }
     const std::size_t at = text.find("PDF-1.");
     if (at == std::string::npos || at + 7 > text.size() || text[at + 6] < '0' || text[at + 6] > '9') {
-        throw Failure(Failure::WRITING, "Wrong version.");
+        throw Failure(Failure::WRITING, "There is no such version", text);
     }
     return "%" + text.substr(at, 7);
 }
@@ -53,18 +53,22 @@ void PDFDocImpl::save(const char* path, const OutputRequest& request) {
     }
     quillmark::FileReplacement file(path);
     if (!file.isOpen()) {
-        throw Failure(Failure::WRITING, "can not write!");
+        throw Failure(Failure::WRITING, "The file can't be made", path);
     }
     save(file.stream(), request);
     if (!file.commit()) {
-        throw Failure(Failure::WRITING, "wrong write!");
+        throw Failure(Failure::WRITING, "The file can't be written", path);
     }
 }
 
 void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     const bool isOwnSource = getIstream() && getIstream()->rdbuf() == stream.rdbuf();
-    if (source.loadResult != LOAD_DONE || !stream || isOwnSource) {
-        throw Failure(Failure::WRITING, "can not write!");
+    if (source.loadResult != LOAD_DONE) {
+        throw Failure(Failure::WRITING, "The document wasn't opened");
+    }
+    if (!stream || isOwnSource) {
+        throw Failure(Failure::WRITING, isOwnSource ? "A document can't be written over its own source"
+                                                    : "The output can't be written");
     }
     OutputRequest request = wanted;
     request.isUpdate = wanted.isUpdate && source.reader;
@@ -125,7 +129,8 @@ void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
                                              [this](const auto& page) { return page->getOwner() != owner; });
     if (!isPossible || hasForeignPages) {
-        throw Failure(Failure::WRITING, "can not write!");
+        throw Failure(Failure::WRITING,
+                      "An update can't change the protection, or add pages of other documents");
     }
 }
 

@@ -100,11 +100,11 @@ void PDFDocument::signaturesave(const char* path, std::int64_t offset, CryptoHan
     }
     quillmark::FileReplacement replacement(path);
     if (!copyAll(unsignedFile, replacement.stream())) {
-        throw Failure(Failure::WRITING, "can not write!");
+        throw Failure(Failure::WRITING, "The file can't be written", path);
     }
     sign(replacement.stream());
     if (!replacement.commit()) {
-        throw Failure(Failure::WRITING, "wrong write!");
+        throw Failure(Failure::WRITING, "The file can't be written", path);
     }
 }
 

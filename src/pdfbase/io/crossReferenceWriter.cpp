@@ -22,7 +22,7 @@ constexpr int largestGeneration = 65535;
 void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, char kind) {
     constexpr std::int64_t largestPosition = 9'999'999'999;
     if (position > largestPosition || generation > largestGeneration) {
-        throw Failure(Failure::WRITING, "can not write!");
+        throw Failure(Failure::WRITING, "The file is too long for its cross references");
     }
     std::array<char, 32> row;
     const int length = std::snprintf(row.data(), row.size(), "%010lld %05u %c\r\n",

@@ -60,7 +60,7 @@ void copySource(PDFWriter& writer, PDFReader& reader) {
     while (left > 0) {
         source.read(piece.data(), std::min(left, static_cast<std::int64_t>(piece.size())));
         if (source.gcount() <= 0) {
-            throw Failure(Failure::WRITING, "can not write!");
+            throw Failure(Failure::WRITING, "The source of the document can't be read any more");
         }
         writer.put(std::string_view(piece.data(), static_cast<std::size_t>(source.gcount())));
         left -= source.gcount();

@@ -259,7 +259,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
                   : form_.compress && !isCopy_ && (form_.compressTyped || !parameters->getValueOf("/Type"))) {
         encoded = packWithFlate(stream.bytes());
         if (!encoded) {
-            throw Failure(Failure::WRITING, "wrong write!");
+            throw Failure(Failure::WRITING, "A stream can't be packed");
         }
         parameters = parameters->clone(true).get();
         parameters->remove("/DecodeParms");
@@ -289,7 +289,8 @@ void PDFWriter::writeStream(PDFStream& stream) {
     } else if (!encoded && method == ENCRYPT_NONE && stream.isDeferred() && !stream.isModified()) {
         begin(stream.getLength());
         if (stream.copyContentTo(stream_) != stream.getLength()) {
-            throw Failure(Failure::WRITING, "wrong write!");  // the source lost bytes, or the output is full
+            throw Failure(Failure::WRITING,
+                          "A stream can't be copied: its source lost bytes, or the output is full");
         }
     } else {
         const std::span<const std::uint8_t> content = encoded ? *encoded : stream.bytes();

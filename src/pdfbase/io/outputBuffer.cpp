@@ -14,7 +14,7 @@ OutputBuffer::OutputBuffer(std::ostream* target) : target_(target), area_(256 * 
 void OutputBuffer::passOn() {
     const std::ptrdiff_t count = pptr() - pbase();
     if (target_ && !target_->write(pbase(), count)) {
-        throw Failure(Failure::WRITING, "wrong write!");
+        throw Failure(Failure::WRITING, "The output can't be written");
     }
     passedOn_ += count;
     std::copy(pptr() - tail_, pptr(), area_.data());
@@ -54,7 +54,7 @@ void OutputBuffer::finish() {
         coverRest();
     }
     if (target_ && !*target_) {
-        throw Failure(Failure::WRITING, "wrong write!");
+        throw Failure(Failure::WRITING, "The output can't be written");
     }
 }
 

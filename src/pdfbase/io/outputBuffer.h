@@ -11,7 +11,7 @@
 namespace PDF_Base {
 
 // Collects output for a stream and counts it, so that positions are known also where the stream cannot tell
-// them. Throws std::runtime_error "wrong write!" as soon as the stream refuses bytes. What is still collected
+// them. Throws a Failure as soon as the stream refuses bytes. What is still collected
 // when it ends without finish() is lost: the output is broken by then.
 class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
 public:

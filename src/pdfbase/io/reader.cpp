@@ -280,7 +280,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     }
     if (cursor_->failed()) {  // what is missing now may be there, and a save would drop it
         slot = nullptr;
-        throw Failure(Failure::READING, "can not read!");
+        throw Failure(Failure::READING, "The document can't be read any more");
     }
     entry.unreadable = !slot;
     return slot.get();

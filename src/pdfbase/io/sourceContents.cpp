@@ -36,7 +36,7 @@ public:
         users_->source->read(to, count);
         // The bytes were there when the document was loaded. A save must not take the rest for the whole.
         if (users_->source->gcount() == 0) {
-            throw Failure(Failure::READING, "can not read!");
+            throw Failure(Failure::READING, "The document can't be read any more");
         }
         return users_->source->gcount();
     }

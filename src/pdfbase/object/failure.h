@@ -20,7 +20,9 @@ public:
         UNSUPPORTED,  // sound, but we can't do it
     };
 
-    Failure(Kind kind, const std::string& text) : std::runtime_error(text), kind_(kind) {}
+    // `what` couldn't be done, and to which object: a file, a page.
+    Failure(Kind kind, const std::string& what, const std::string& object = {})
+        : std::runtime_error(object.empty() ? what : what + ": " + object), kind_(kind) {}
 
     Kind kind() const { return kind_; }
 

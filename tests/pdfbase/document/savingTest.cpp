@@ -188,9 +188,10 @@ TEST(Saving, AFailureLeavesTheOldFile) {
     expectClean(readFile(path));
 
     const std::string good = readFile(path);
-    EXPECT_EQ(saveTo(folder.file("missing/new.pdf"), false), "can not write!");
+    EXPECT_EQ(saveTo(folder.file("missing/new.pdf"), false),
+              "The file can't be made: " + folder.file("missing/new.pdf"));
     EXPECT_FALSE(std::filesystem::exists(folder.file("missing")));
-    EXPECT_EQ(saveTo("/dev/full", false), "wrong write!");
+    EXPECT_EQ(saveTo("/dev/full", false), "The output can't be written");
     {
         PDFDocument document;
         ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
