@@ -5,10 +5,11 @@
 #include <string>
 
 #include "operations/export.h"
+#include "pdfcommon/resultCodes.h"
 
 namespace QMPlexaCP {
 
-// Why an operation failed. Codes from 1000 on are those of the libraries below, too.
+// Why an operation failed. Some codes are those of the libraries below.
 enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_NONE = 0,
     QM_ERROR_FILE_INFO = 100,
@@ -18,7 +19,7 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_WATERMARK = 104,
     QM_ERROR_SET_INFO = 110,
     QM_ERROR_TOO_MANY_FILES = 130,
-    QM_ERROR_NO_INPUT_FILE = 131,
+    QM_ERROR_NO_INPUT_FILE = PdfCommon::RESULT_NOTHING_SELECTED,
     QM_ERROR_PAGE_RANGE = 132,
     QM_ERROR_ALREADY_OPTIMIZED = 140,
     QM_ERROR_NO_OUTLINE_INPUT = 160,
@@ -38,19 +39,19 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_FIELD_NAME = 178,
     QM_ERROR_DIGSIGN = 179,
     QM_ERROR_OTHER = 190,
-    QM_ERROR_NO_PDF = 1000,
+    QM_ERROR_NO_PDF = PdfCommon::RESULT_NO_PDF,
     QM_ERROR_INVALID_PDF = 1001,
     QM_ERROR_READ = 1002,
-    QM_ERROR_WRITE = 1003,
+    QM_ERROR_WRITE = PdfCommon::RESULT_NOT_WRITTEN,
     QM_ERROR_CLOSE = 1004,
-    QM_ERROR_OPEN = 1005,
+    QM_ERROR_OPEN = PdfCommon::RESULT_NOT_OPENED,
     QM_ERROR_PARAMETER = 1006,
     QM_ERROR_DECIPHER = 3000,
     QM_ERROR_USER_PASSWORD = 3001,
-    QM_ERROR_OWNER_PASSWORD = 3002,
-    QM_ERROR_MEMORY = 5000,
-    QM_ERROR_PASSWORD = 5002,
-    QM_ERROR_PAGE_NUMBER = 5006,
+    QM_ERROR_OWNER_PASSWORD = PdfCommon::RESULT_OWNER_PASSWORD,
+    QM_ERROR_MEMORY = PdfCommon::RESULT_NO_MEMORY,
+    QM_ERROR_PASSWORD = PdfCommon::RESULT_PASSWORD,
+    QM_ERROR_PAGE_NUMBER = PdfCommon::RESULT_PAGE_NUMBER,
     QM_ERROR_IMAGE = 5100,
 };
 

@@ -10,6 +10,7 @@
 #include "editing/guard/callerRecords.h"
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
+#include "pdfcommon/resultCodes.h"
 
 namespace PLEXO_ENCRYPT {
 
@@ -22,14 +23,6 @@ using PdfCommon::EncryptOptionTD;
 using PdfCommon::PdfInfoDic;
 
 namespace {
-
-enum Result : int {
-    WRITTEN = 0,
-    CANNOT_WRITE = 1003,
-    OWNER_PASSWORD_NEEDED = 3002,
-    NO_DOCUMENT = 5000,
-    WRONG_PASSWORD = 5002,
-};
 
 template <typename Input>
 std::shared_ptr<OpenedDocument> open(Input& input, const PDF_Base::DocumentKey& key) {
@@ -222,12 +215,12 @@ bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
 // Who keeps a password of the source also keeps the rest of its protection.
 int CPDFEncryptFile::protectAsAsked(OutputRequest& request) const {
     if (!security_) {
-        return WRITTEN;
+        return PdfCommon::RESULT_DONE;
     }
     EncryptOptionTD wanted = *security_;
     if (keepsPassword(wanted, source_.get())) {
         if (!keepPasswords(wanted, source_->document())) {
-            return OWNER_PASSWORD_NEEDED;
+            return PdfCommon::RESULT_OWNER_PASSWORD;
         }
         EncryptOptionTD kept = securityOf(source_->document());
         kept.ownerPassword = wanted.ownerPassword;
@@ -235,20 +228,20 @@ int CPDFEncryptFile::protectAsAsked(OutputRequest& request) const {
         wanted = kept;
     }
     request.protection = protectionFor(wanted, arePermissionsReady_);
-    return WRITTEN;
+    return PdfCommon::RESULT_DONE;
 }
 
 template <typename Save>
 int CPDFEncryptFile::write(Save&& save) const {
     if (!source_) {
-        return NO_DOCUMENT;
+        return PdfCommon::RESULT_NO_MEMORY;
     }
     if (!source_->isOpen()) {
-        return WRONG_PASSWORD;
+        return PdfCommon::RESULT_PASSWORD;
     }
     OutputRequest request = request_;
     const int code = protectAsAsked(request);
-    return code == WRITTEN ? save(source_->document(), request) : code;
+    return code == PdfCommon::RESULT_DONE ? save(source_->document(), request) : code;
 }
 
 int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
@@ -260,7 +253,7 @@ int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
                 throw;
             }
         }
-        return output ? WRITTEN : CANNOT_WRITE;
+        return output ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_NOT_WRITTEN;
     });
 }
 
@@ -273,7 +266,7 @@ int CPDFEncryptFile::DoEncryptFile(std::ostream& output, PDF_Base::FileArrangeme
 int CPDFEncryptFile::DoEncryptFile(const char* path) {
     return write([&](PDFDocument& document, const OutputRequest& request) {
         document.save(path, request);
-        return path ? WRITTEN : CANNOT_WRITE;
+        return path ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_NOT_WRITTEN;
     });
 }
 

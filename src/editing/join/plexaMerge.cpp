@@ -13,6 +13,7 @@
 #include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/page.h"
+#include "pdfcommon/resultCodes.h"
 
 namespace PLEXO_MERGE {
 
@@ -21,15 +22,6 @@ using PDF_Base::OutputRequest;
 using PDF_Base::PDFDocument;
 
 namespace {
-
-enum Result : int {
-    MERGED = 0,
-    NOTHING_SELECTED = 131,
-    CANNOT_READ = 1000,
-    CANNOT_WRITE = 1003,
-    MISSING_STREAM = 1005,
-    NO_SUCH_PAGE = 5006,
-};
 
 struct Input {
     std::istream* stream;
@@ -77,24 +69,24 @@ struct CPlexaMerge::State {
 int CPlexaMerge::State::addPages(const std::vector<Selected>& selected) {
     for (const Selected& item : selected) {
         if (item.input < 1 || item.input > inputs.size()) {
-            return NO_SUCH_PAGE;
+            return PdfCommon::RESULT_PAGE_NUMBER;
         }
         OpenedDocument* const source = inputs[item.input - 1].document.get();
         const int count = source ? source->pageCount() : 0;
         if (count == 0) {
-            return CANNOT_READ;
+            return PdfCommon::RESULT_NO_PDF;
         }
         if (item.page < 0 || item.page > count) {
-            return NO_SUCH_PAGE;
+            return PdfCommon::RESULT_PAGE_NUMBER;
         }
         const int last = item.page == 0 ? count : item.page;
         for (int page = std::max(item.page, 1); page <= last; ++page) {
             if (!result.addPage(source->document().getPage(page))) {
-                return CANNOT_READ;
+                return PdfCommon::RESULT_NO_PDF;
             }
         }
     }
-    return result.getPageNum() > 0 ? MERGED : NOTHING_SELECTED;
+    return result.getPageNum() > 0 ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_NOTHING_SELECTED;
 }
 
 CPlexaMerge::CPlexaMerge() : state_(std::make_unique<State>()) {
@@ -113,7 +105,7 @@ int CPlexaMerge::InitInputFile(std::istream* const* inputs, std::uint16_t inputC
                                std::ostream* const* outputs, int outputCount) {
     if (!inputs || !outputs || outputCount != 1 || !outputs[0] ||
         std::count(inputs, inputs + inputCount, nullptr) != 0) {
-        return MISSING_STREAM;
+        return PdfCommon::RESULT_NOT_OPENED;
     }
     for (std::uint16_t i = 0; i < inputCount; ++i) {
         state_->inputs.push_back({inputs[i]});
@@ -182,12 +174,13 @@ void CPlexaMerge::SetPageSelection(const std::string& selection) {
 
 int CPlexaMerge::MergeSelectFile() {
     return state_->output ? MergeSelectFile(*state_->output, state_->request)
-                          : static_cast<int>(CANNOT_WRITE);
+                          : static_cast<int>(PdfCommon::RESULT_NOT_WRITTEN);
 }
 
 int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& wanted) {
     const auto selected = parseSelection(state_->selection);
-    if (const int code = selected ? state_->addPages(*selected) : NO_SUCH_PAGE; code != MERGED) {
+    if (const int code = selected ? state_->addPages(*selected) : PdfCommon::RESULT_PAGE_NUMBER;
+        code != PdfCommon::RESULT_DONE) {
         return code;
     }
     OutputRequest request = wanted;
@@ -199,13 +192,13 @@ int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& want
         state_->result.save(output, request);
     } catch (const PDF_Base::Failure& failure) {
         if (failure.kind() == PDF_Base::Failure::READING) {
-            return CANNOT_READ;
+            return PdfCommon::RESULT_NO_PDF;
         }
         if (output) {
             throw;
         }
     }
-    return output ? MERGED : CANNOT_WRITE;
+    return output ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_NOT_WRITTEN;
 }
 
 }  // namespace PLEXO_MERGE
