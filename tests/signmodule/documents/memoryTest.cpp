@@ -6,6 +6,10 @@
 #include "signmodule/documents/documents.h"
 #include "support/failingMemory.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 using namespace PdfDigSigSub;
 using testing::AnyOf;
 using testing::HasSubstr;
@@ -63,6 +67,10 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
             SCOPED_TRACE(tried.name + (" " + std::to_string(number)));
             output.str({});
             input = std::istringstream(once);
+#ifdef __SANITIZE_ADDRESS__
+            // Objects that were just made may be lost with the failure: this asks about the answers.
+            const __lsan::ScopedDisabler losses;
+#endif
             allocationsUntilFailure = number;
             const int result = tried.work(input);
             hasFailed = allocationsUntilFailure < 0;
