@@ -25,6 +25,12 @@ FileLayout::FileLayout(const ObjectUse& use, const Sections& sections, bool pack
             }
         }
     }
+    // Also when something else leads to it first.
+    if (const auto found = use.trailerEntries().find("/Encrypt"); found != use.trailerEntries().end()) {
+        for (const ObjectUse::Index object : found->second) {
+            standsAlone_[object] = true;
+        }
+    }
 
     const ItemRange head = add(sections.head);
     firstPage = add(sections.firstPage);

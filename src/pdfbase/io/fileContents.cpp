@@ -131,7 +131,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     PDFSmartPtr<PDFObject> object(document_.parseIndirectObj(reference));
     loaded_ = wasLoaded ? nullptr : &found->second;
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
-        return loadMisplaced(reference);
+        checkMisplaced(reference);
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         return loadNamed(reference, object);
@@ -147,14 +147,13 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
 
 // Other readers would show the one that has this number, so nothing may take its place. Who opens documents
 // with care (see openedDocument.h) never comes here.
-PDFSmartPtr<PDFObject> FileContents::loadMisplaced(const IndirectObj& reference) {
+void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());
     }
     if (numbersInSource_->contains(reference.number)) {
         throw Failure(Failure::READING, "The cross references are damaged.");
     }
-    return nullptr;
 }
 
 // Some readers don't follow an object that is nothing but a reference, so the file gets what it names in its

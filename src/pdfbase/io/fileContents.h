@@ -62,7 +62,7 @@ public:
 private:
     bool isLeftOut(const IndirectObj& reference) const;
     PDFSmartPtr<PDFObject> loadFromSource(const IndirectObj& reference);
-    PDFSmartPtr<PDFObject> loadMisplaced(const IndirectObj& reference);
+    void checkMisplaced(const IndirectObj& reference);
     PDFSmartPtr<PDFObject> loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object);
     void dropLoaded();
 
