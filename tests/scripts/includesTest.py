@@ -8,11 +8,15 @@ import sys
 def main(source, build):
     listed = re.findall(r"^ *add_subdirectory\((.+)\)", (source / "CMakeLists.txt").read_text(), re.MULTILINE)
     order = [folder for folder in listed if folder != "pdfcommon"] + ["bindings/facade"]
-    order.insert(order.index("pdfbase"), "pdfbase/syntax")  # the ground floor of that library
+    floors = ["pdfbase/syntax", "pdfcommon", "pdfbase/object", "pdfbase/security", "pdfbase/codecs"]  # of one library
+    order[order.index("pdfbase"):order.index("pdfbase")] = floors
 
     def place(name):
-        name = re.sub(r"^pdfcommon/", "pdfbase/", name)  # one library
         return max((len(folder), index) for index, folder in enumerate(order) if name.startswith(folder + "/"))[1]
+
+    def library(name):
+        folder = order[place(name)]
+        return "pdfbase" if folder in floors else folder
 
     installed = "".join(script.read_text() for script in build.rglob("cmake_install.cmake"))
     texts = {path.relative_to(source).as_posix(): path.read_text()
@@ -26,7 +30,7 @@ def main(source, build):
         for header in set(re.findall(r'^#include "([^"]+)"', text, re.MULTILINE)) & texts.keys():
             if place(header) > place(name):
                 faults.append(f"{name} includes {header}, whose library stands on this one")
-            if owners.get(header) == "library" and place(header) != place(name):
+            if owners.get(header) == "library" and library(header) != library(name):
                 faults.append(f"{name} includes {header}, which is for its library's own sources")
     assert not faults, "\n".join(faults)
 

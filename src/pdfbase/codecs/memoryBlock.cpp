@@ -6,7 +6,6 @@
 #include <limits>
 #include <utility>
 
-#include "pdfbase/codecs/codecStream.h"
 #include "pdfbase/codecs/filterTypes.h"
 
 namespace {
@@ -65,20 +64,6 @@ int FtCMemBlockAppend(FtCMemBlockTD* block, const void* bytes, int count) {
     }
     advance(*block, count);
     return FILTER_SUCCESS;
-}
-
-int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream) {
-    const std::int64_t start = FtCMemStreamTell(stream);
-    FtCMemStreamSeek(stream, 0, SEEK_END);
-    const std::int64_t count = FtCMemStreamTell(stream) - start;
-    FtCMemStreamSeek(stream, start, SEEK_SET);
-    if (start < 0 || !makeRoom(*block, count)) {
-        return FILTER_NO_MEMORY;
-    }
-    const std::size_t read =
-        FtCMemStreamRead(block->data + block->position, 1, static_cast<std::size_t>(count), stream);
-    advance(*block, static_cast<std::int64_t>(read));
-    return static_cast<std::int64_t>(read) == count ? FILTER_SUCCESS : FILTER_NO_MEMORY;
 }
 
 int FtCMemBlockRead(FtCMemBlockTD* block, void* destination, int count) {

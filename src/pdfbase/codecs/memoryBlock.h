@@ -4,8 +4,6 @@
 
 #include "pdfbase/export.h"
 
-struct FtCMemStream;
-
 // The byte block through which callers of the filter engine pass data. Callers also fill it by hand: its
 // storage comes from calloc or realloc, and a zeroed record is an empty block.
 struct FtCMemBlockTD {
@@ -21,8 +19,6 @@ extern "C" {
 PDFCORE_EXPORT int FtCMemBlockInit(FtCMemBlockTD* block, int size);
 // Writes at the position, where the block then ends.
 PDFCORE_EXPORT int FtCMemBlockAppend(FtCMemBlockTD* block, const void* bytes, int count);
-// Appends what the stream holds from its read position on.
-PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemBlockRead(FtCMemBlockTD* block, void* destination, int count);
 // Back to the start; with flag 1 the block is empty afterwards and keeps its storage.
 PDFCORE_EXPORT FtCMemBlockTD* FtCMemBlockRewind(FtCMemBlockTD* block, int flag);

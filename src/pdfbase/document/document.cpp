@@ -69,6 +69,11 @@ PDFObject* PDFDocument::parseIndirectObj(PDFIndirect* reference, bool decrypt) {
     return reference ? impl_->parseIndirectObj(reference->getReference(), decrypt) : nullptr;
 }
 
+// Here, since objects know no document.
+PDFObject* PDFIndirect::parse(PDFDocument* document, ParseType) {
+    return document ? document->parseIndirectObj(this) : nullptr;
+}
+
 PDFSmartPtr<PDFIndirect> PDFDocument::addObject(PDFObject* object) {
     return impl_->addObject(object);
 }

@@ -195,6 +195,12 @@ PDFWriter& PDFWriter::writeName(const PDFName& name) {
     return *this;
 }
 
+// Here, since objects know no writer.
+bool PDFDictionary::output(PDFWriter* writer) {
+    writer->writeEntries(*this);
+    return true;
+}
+
 void PDFWriter::writeEntries(const PDFDictionary& dictionary, std::int64_t length) {
     const bool isSignature = dictionary.getValueOf("/ByteRange") != nullptr;
     put("<<");

@@ -3,7 +3,6 @@
 #include <iterator>
 #include <sstream>
 
-#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/objectText.h"
 #include "pdfbase/object/reference.h"
 
@@ -131,11 +130,6 @@ void PDFDictionary::setContent(const char* text, long length) {
     for (const auto& [name, value] : read.entries_) {
         put(name, value);
     }
-}
-
-bool PDFDictionary::output(PDFWriter* writer) {
-    writer->writeEntries(*this);
-    return true;
 }
 
 PDFSmartPtr<PDFObject> PDFDictionary::clone(bool deep) {

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "pdfbase/document/document.h"
-
 namespace PDF_Base {
 
 PDFObject* followed(PDFObject* value, PDFDocument* document) {
@@ -13,7 +11,7 @@ PDFObject* followed(PDFObject* value, PDFDocument* document) {
         if (!holder || count == mostReferences) {
             return nullptr;
         }
-        value = holder->parseIndirectObj(reference);
+        value = reference->parse(holder);
     }
     return value;
 }

@@ -1,7 +1,5 @@
 #include "pdfbase/object/reference.h"
 
-#include "pdfbase/document/document.h"
-
 namespace PDF_Base {
 
 void PDFIndirect::init(const PDFIndirect& other) {
@@ -12,10 +10,6 @@ void PDFIndirect::init(const PDFIndirect& other) {
 void PDFIndirect::operator=(const PDFIndirect& other) {
     init(other);
     document_ = other.document_;
-}
-
-PDFObject* PDFIndirect::parse(PDFDocument* document, ParseType) {
-    return document ? document->parseIndirectObj(this, true) : nullptr;
 }
 
 bool isSameObject(const PDFObject* first, const PDFObject* second) {

@@ -8,7 +8,7 @@
 #include <random>
 #include <string>
 
-#include "pdfbase/codecs/codecStream.h"
+#include "pdfbase/io/codecStream.h"
 #include "sampleEncoders.h"
 
 using PDF_Base::ByteView;

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "pdfbase/codecs/memoryBlock.h"
 #include "pdfbase/export.h"
 #include "pdfbase/io/memoryStream.h"
 
@@ -26,6 +27,8 @@ PDFCORE_EXPORT int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whenc
 PDFCORE_EXPORT long FtCMemStreamTell(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamFlush(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamError(FtCMemStream* stream);
+// Appends what the stream holds from its read position on. 0 or 2, like the functions of the block.
+PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
 }
 
 namespace PDF_Base {

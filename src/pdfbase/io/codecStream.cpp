@@ -1,8 +1,12 @@
-#include "pdfbase/codecs/codecStream.h"
+#include "pdfbase/io/codecStream.h"
 
 #include <cstdint>
 #include <cstdio>
+#include <limits>
+#include <memory>
 #include <new>
+
+#include "pdfbase/codecs/filterTypes.h"
 
 namespace {
 
@@ -87,4 +91,19 @@ int FtCMemStreamFlush(FtCMemStream* stream) {
 
 int FtCMemStreamError(FtCMemStream* stream) {
     return stream->bad() ? 1 : 0;
+}
+
+int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream) {
+    const std::int64_t start = FtCMemStreamTell(stream);
+    FtCMemStreamSeek(stream, 0, SEEK_END);
+    const std::int64_t count = FtCMemStreamTell(stream) - start;
+    FtCMemStreamSeek(stream, start, SEEK_SET);
+    if (start < 0 || count > std::numeric_limits<std::int32_t>::max()) {
+        return FILTER_NO_MEMORY;
+    }
+    const auto size = static_cast<std::size_t>(count);
+    const std::unique_ptr<char[]> bytes(new (std::nothrow) char[size]);
+    const std::size_t read = bytes ? FtCMemStreamRead(bytes.get(), 1, size, stream) : 0;
+    const int result = FtCMemBlockAppend(block, bytes.get(), static_cast<int>(read));
+    return read == size ? result : FILTER_NO_MEMORY;
 }
