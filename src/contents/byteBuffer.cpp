@@ -6,7 +6,8 @@
 #include <cmath>
 #include <limits>
 #include <ostream>
-#include <stdexcept>
+
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -16,7 +17,7 @@ ByteBuffer::~ByteBuffer() = default;
 
 void requireFinite(double number) {
     if (!std::isfinite(number)) {
-        throw std::runtime_error("Not a finite number");
+        throw Failure(Failure::DRAWING, "Not a finite number");
     }
 }
 

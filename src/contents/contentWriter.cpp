@@ -1,6 +1,6 @@
 #include "contents/contentWriter.h"
 
-#include <stdexcept>
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -17,7 +17,7 @@ void PDFContentByte::reset() {
 PageResources& PDFContentByte::needResources() const {
     PageResources* const resources = getResources();
     if (!resources) {
-        throw std::runtime_error("The content has no resources");
+        throw Failure(Failure::DRAWING, "The content has no resources");
     }
     return *resources;
 }

@@ -1,9 +1,8 @@
-#include <stdexcept>
-
 #include "contents/image.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/array.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 // How a picture becomes an object. Palette, mask and alpha are objects of their own and come first; the
@@ -90,7 +89,7 @@ int PDFImage::outputVersion() const {
 
 void PDFImage::onMakeObjectEvent() {
     if (getDocument() == nullptr) {
-        throw std::runtime_error("The template has no document");
+        throw Failure(Failure::PICTURE, "The template has no document");
     }
     output();
     setIndirectReference(*getDocument()->addObject(stream_.get()));
@@ -107,12 +106,12 @@ void PDFImage::prepare(GS_RasterImage& image) const {
 void PDFImage::output() {
     GS_RasterImage* const image = graphic_.getRasterImage();
     if (image == nullptr) {
-        throw std::runtime_error(graphic_.failure());
+        throw Failure(Failure::PICTURE, graphic_.failure());
     }
     prepare(*image);
     readImageInfo();
     if (isDirectMask_ && bits_ != 1) {
-        throw std::runtime_error("Only a picture with two colours can be a mask");
+        throw Failure(Failure::PICTURE, "Only a picture with two colours can be a mask");
     }
     FetchImgType(image);
 
@@ -195,7 +194,7 @@ bool PDFImage::putMasktoImage(qmgs::GS_Graphic& graphic, PageResources* resource
         return false;
     }
     if (getDocument() == nullptr) {
-        throw std::runtime_error("The template has no document");
+        throw Failure(Failure::PICTURE, "The template has no document");
     }
     prepare(*image);
     const auto stream = newStream();
@@ -235,7 +234,7 @@ PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
 qmgs::Bytes PDFImage::deflateap(std::span<const unsigned char> data) const {
     auto packed = packWithFlate(data, 6);  // photographs hardly shrink further
     if (!packed) {
-        throw std::runtime_error("The picture cannot be packed");
+        throw Failure(Failure::PICTURE, "The picture cannot be packed");
     }
     return std::move(*packed);
 }

@@ -7,6 +7,7 @@
 
 #include "contents/image.h"
 #include "contents/pageForm.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageGeometry.h"
 
@@ -55,18 +56,16 @@ void makeObjectOf(PDFTemplate& object) {
     try {
         object.getIndirectReference();
     } catch (const std::runtime_error& error) {
-        throw MarkError(error.what());
+        throw Failure(Failure::PICTURE, error.what());
     }
 }
 
 }  // namespace
 
-MarkError::~MarkError() = default;
-
 Mark::Mark(PDFDocument* document, std::istream& picture)
     : picture_(std::make_unique<PDFImage>(document, picture)) {
     if (!picture_->getImageState()) {
-        throw MarkError(picture_->getGraphic().failure());
+        throw Failure(Failure::PICTURE, picture_->getGraphic().failure());
     }
     width_ = picture_->getOriginWidth();
     height_ = picture_->getOriginHeight();
@@ -81,7 +80,7 @@ Mark::Mark(PDFDocument* document, PDFPage* page) {
     width_ = static_cast<float>(geometry.width());
     height_ = static_cast<float>(geometry.height());
     if (width_ <= 0 || height_ <= 0) {
-        throw MarkError("The PDF file has no such page");
+        throw Failure(Failure::PICTURE, "The PDF file has no such page");
     }
     page_ = std::make_unique<PDFPageXObject>(document, page);
     const RectangleAnnot seen = geometry.toPage({0, height_, width_, 0}, PageGeometry::TURNING);

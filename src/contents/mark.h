@@ -3,7 +3,6 @@
 #include <array>
 #include <iosfwd>
 #include <memory>
-#include <stdexcept>
 
 #include "contents/rectangle.h"
 
@@ -15,19 +14,12 @@ class PDFImage;
 class PDFPage;
 class PDFPageXObject;
 
-// A picture or page that cannot be read. The text says why.
-class PDFCONTENT_EXPORT MarkError : public std::runtime_error {
-public:
-    using std::runtime_error::runtime_error;
-    ~MarkError() override;
-};
-
 // A picture or a PDF page that is shown somewhere in a document: the seal in a signature, or a watermark. It
 // looks as in its own viewer, turned and cropped, and is stored once, however often it is painted.
 class PDFCONTENT_EXPORT Mark {
 public:
-    // Throw a MarkError. The stream isn't needed afterwards. The page's document must stay open until the
-    // document that shows it is saved for the last time.
+    // Throw a Failure of the kind PICTURE. The stream isn't needed afterwards. The page's document must stay
+    // open until the document that shows it is saved for the last time.
     Mark(PDFDocument* document, std::istream& picture);
     Mark(PDFDocument* document, PDFPage* page);
     ~Mark();
@@ -43,7 +35,7 @@ public:
 
     // The largest place in the middle of the box that has the mark's proportions.
     Rectangle fittedInto(const Rectangle& box) const;
-    // Fills the place; throws a MarkError when it cannot be read to its end.
+    // Fills the place; throws such a failure when it cannot be read to its end.
     void paint(PDFContentByte& canvas, const Rectangle& place);
 
 private:

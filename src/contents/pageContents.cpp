@@ -1,8 +1,7 @@
 #include "contents/pageContents.h"
 
-#include <stdexcept>
-
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageResources.h"
@@ -70,7 +69,7 @@ PDFStream* PDFContents::getContentsStream() const {
 
 void PDFContents::outputContents(Layer layer) {
     if (!page_) {
-        throw std::runtime_error("The document has no such page");
+        throw Failure(Failure::DRAWING, "The document has no such page");
     }
     requireSavedStates(1);
     restoreState();

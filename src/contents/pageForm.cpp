@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <map>
 #include <set>
-#include <stdexcept>
 #include <string_view>
 #include <utility>
 
@@ -14,6 +13,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/syntax/characterClass.h"
@@ -30,7 +30,7 @@ constexpr std::string_view initialState =
     "0 g 0 G 1 w 0 J 0 j 10 M [] 0 d /RelativeColorimetric ri 0 Tc 0 Tw 100 Tz 0 TL 0 Tr 0 Ts\n";
 
 [[noreturn]] void failDecoding() {
-    throw std::runtime_error("The page's contents cannot be decoded");
+    throw Failure(Failure::PICTURE, "The page's contents cannot be decoded");
 }
 
 // Collects the streams below a value of /Contents in their order. A stream may come several times, an array
@@ -142,7 +142,7 @@ void PDFPageXObject::putResources(PDFStream& form) const {
         // Without its group the page's colours would blend differently.
         if ((resources && !getDocument()->putObject(&form, "/Resources", owner, resources)) ||
             (group && !getDocument()->putObject(&form, "/Group", owner, group))) {
-            throw std::runtime_error("The page's resources cannot be copied");
+            throw Failure(Failure::PICTURE, "The page's resources cannot be copied");
         }
     } else {
         const PDFSmartPtr<PDFDictionary> own(resources ? resources->clone(true).get() : nullptr);
@@ -165,7 +165,7 @@ void PDFPageXObject::putResources(PDFStream& form) const {
 
 void PDFPageXObject::onMakeObjectEvent() {
     if (!page_ || !page_->getOwner() || !getDocument()) {
-        throw std::runtime_error("The document has no such page");
+        throw Failure(Failure::PICTURE, "The document has no such page");
     }
     const auto form = makeObject<PDFStream>(new PDFDictionary);
     std::vector<std::uint8_t> content = readContents();

@@ -1,8 +1,7 @@
 // The words of operators with numbers begin with a blank of their own, so that two stand in front of them.
 
-#include <stdexcept>
-
 #include "contents/contentWriter.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -22,7 +21,7 @@ void PDFContentByte::restoreState() {
 
 void PDFContentByte::requireSavedStates(std::size_t count) const {
     if (stateList_.size() != count) {
-        throw std::runtime_error("Unbalanced save/restore state operators.");
+        throw Failure(Failure::DRAWING, "Unbalanced save/restore state operators.");
     }
 }
 

@@ -1,14 +1,14 @@
 #include <algorithm>
-#include <stdexcept>
 
 #include "contents/xobjectTemplate.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
 void PDFContentByte::addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f) {
     PageResources& resources = needResources();
     if (object->getDocument() != document_) {
-        throw std::runtime_error("The template belongs to another document");
+        throw Failure(Failure::DRAWING, "The template belongs to another document");
     }
     const auto reference = makeObject<PDFIndirect>(object->getIndirectReference());
     const PDFName name = resources.addXObject("/Im", reference.get());
@@ -39,7 +39,7 @@ void PDFContentByte::addTemplate(PDFTemplate* object, float x1, float y1, float 
                         std::max(box.lly, box.ury), 0);
     }
     if (box.llx == box.urx || box.lly == box.ury) {
-        throw std::runtime_error("The template has no size");
+        throw Failure(Failure::DRAWING, "The template has no size");
     }
     const float a = (x2 - x1) / (box.urx - box.llx);
     const float d = (y2 - y1) / (box.ury - box.lly);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <stdexcept>
 #include <utility>
 
 #include "contents/contentWriter.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -143,7 +143,7 @@ std::vector<PDFContentByte::Segment> PDFContentByte::bezierArc(float x1, float y
                                                                float start, float extent) {
     constexpr float mostTurns = 100;
     if (!(std::fabs(extent) <= mostTurns * 360)) {
-        throw std::runtime_error("Not an angle");
+        throw Failure(Failure::DRAWING, "Not an angle");
     }
     if (extent == 0) {
         return {};

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
 
 #include "contents/contentWriter.h"
 #include "contents/textEffects.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageResources.h"
 #include "pdfbase/syntax/stringText.h"
 #include "platform/hexText.h"
@@ -18,7 +18,7 @@ namespace {
 
 void requireFont(const void* font) {
     if (!font) {
-        throw std::runtime_error("Font and size must be set before writing any text");
+        throw Failure(Failure::DRAWING, "Font and size must be set before writing any text");
     }
 }
 
@@ -159,7 +159,7 @@ void PDFContentByte::setFontAndSize(FontDetails* font, float size) {
     PageResources& resources = needResources();
     const PDFSmartPtr<PDFIndirect> reference = font->getIndirectReference();
     if (!reference || reference->getDoc() != document_) {
-        throw std::runtime_error("The font belongs to another document");
+        throw Failure(Failure::DRAWING, "The font belongs to another document");
     }
     const PDFName name = resources.addFont("/F", reference.get());
     writeLine({size}, " Tf", " " + name.text() + " ");

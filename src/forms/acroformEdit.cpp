@@ -14,13 +14,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// Null when the source fails.
 std::shared_ptr<OpenedDocument> openFor(std::istream& source, const DocumentKey& key) {
-    try {
-        return std::make_shared<OpenedDocument>(source, key, OpenedFor::SIGNATURES);
-    } catch (B_PlexaErr) {
-        return nullptr;
-    }
+    return std::make_shared<OpenedDocument>(source, key, OpenedFor::SIGNATURES);
 }
 
 std::u16string fullName(PDFAcroform& field) {
@@ -41,8 +36,8 @@ CPDFAcroformEdit::CPDFAcroformEdit(std::istream& source, PDFSTATE& state, Crypto
     : CPDFAcroformEdit(openFor(source, {.privateKey = privateKey, .certificate = certificate}), state) {}
 
 CPDFAcroformEdit::CPDFAcroformEdit(std::shared_ptr<OpenedDocument> document, PDFSTATE& state)
-    : opened_(std::move(document)), document_(opened_ ? &opened_->document() : nullptr), fields_(document_) {
-    switch (opened_ ? opened_->result() : LOAD_NOT_READABLE) {
+    : opened_(std::move(document)), document_(&opened_->document()), fields_(document_) {
+    switch (opened_->result()) {
         case LOAD_DONE:
             state = FORM_OPEN;
             fields_.init();

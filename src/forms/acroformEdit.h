@@ -86,8 +86,8 @@ private:
 
     void write(std::ostream& output, PDF_Base::OutputRequest request);
 
-    std::shared_ptr<PDF_Base::OpenedDocument> opened_;  // null when the source failed
-    PDF_Base::PDFDocument* document_;                   // of that
+    std::shared_ptr<PDF_Base::OpenedDocument> opened_;
+    PDF_Base::PDFDocument* document_;  // of that
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
     std::vector<PDF_Base::PDFAcroform*> walk_;  // what findNextAcroform() still has to give, last first

@@ -120,8 +120,8 @@ public:
     ~CSigField() override;
 
     // Without a signature it shows background and border only. Text and graphic stand upright for the reader
-    // of a turned page, unless another rotation is set. Throws a PDF_Base::MarkError when the image or page
-    // to show is missing.
+    // of a turned page, unless another rotation is set. Throws a Failure of the kind PICTURE when the image
+    // or page to show is missing.
     void buildAppearance() override;
     const AppearanceFlaws& flaws() const { return flaws_; }  // of the last appearance
     int getKind() const override;
@@ -141,7 +141,7 @@ public:
     void setPermission(PL_VerifyDocPerm permission, bool flag);
 
     // What GRAPHIC_IMAGE and GRAPHIC_PDF_PAGE show; an empty path and null mean none. Throw a
-    // PDF_Base::MarkError for what cannot be read. The page's document must stay open until the last output.
+    // PICTURE failure for what cannot be read. The page's document must stay open until the last output.
     void setImage(const char* path);
     void setImportPdf(PDF_Base::PDFPage* page);
     void setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphic);

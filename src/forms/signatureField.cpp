@@ -180,7 +180,7 @@ void CSigField::setImage(const char* path) {
     if (!wanted.empty()) {
         std::ifstream file(wanted, std::ios::binary);
         if (!file) {
-            throw MarkError("The picture file cannot be opened");
+            throw Failure(Failure::PICTURE, "The picture file cannot be opened");
         }
         image = std::make_unique<Mark>(getacroform()->getDoc(), file);
     }
@@ -201,7 +201,7 @@ Mark* CSigField::graphicToShow() const {
     }
     Mark* const graphic = graphic_ == GRAPHIC_IMAGE ? image_.get() : importedPageMark_.get();
     if (!graphic) {
-        throw MarkError("There is nothing to show as the signature's graphic");
+        throw Failure(Failure::PICTURE, "There is nothing to show as the signature's graphic");
     }
     return graphic;
 }

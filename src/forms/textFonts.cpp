@@ -2,9 +2,8 @@
 
 #include <unicode/normalizer2.h>
 
-#include <stdexcept>
-
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/failure.h"
 #include "platform/language.h"
 
 namespace PDF_Acroform {
@@ -79,7 +78,7 @@ TextFonts::Shown TextFonts::find(char32_t character) {
         return shown(plain);
     }
     if (character == U'?') {
-        throw std::runtime_error("There is no font");
+        throw PDF_Base::Failure(PDF_Base::Failure::DRAWING, "There is no font");
     }
     lacksCharacters_ = true;
     return shown(U'?');
@@ -98,7 +97,7 @@ std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text, PDF_
         const Face& face = faces_[next.face];
         Font* const font = document.createFont(face.family.c_str(), face.weight, false, false, true);
         if (!font) {
-            throw std::runtime_error("A font has gone");
+            throw PDF_Base::Failure(PDF_Base::Failure::DRAWING, "A font has gone");
         }
         if (runs.empty() || runs.back().font != font) {
             runs.push_back({font, {}});

@@ -136,7 +136,8 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
     try {
         job = std::make_unique<Job>(input, key);
         state = job->state();
-    } catch (const PDF_Base::B_PlexaErr&) {
+    } catch (const std::bad_alloc&) {
+        throw LINEARIZE_ERROR;
     } catch (const std::exception&) {
     }
     if (state == LINEARIZER_NOT_READABLE) {

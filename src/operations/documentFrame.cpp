@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "pdfbase/document/document.h"
 #include "pdfbase/io/copyStream.h"
+#include "pdfbase/object/failure.h"
 #include "platform/fileReplacement.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
@@ -47,20 +47,20 @@ std::string reasonOf(const std::exception& error) {
     return reason;
 }
 
-void throwAsToolException(const FailureCodes& codes) {
+void throwAsToolException(QM_ERROR_CODE step) {
     try {
         throw;
     } catch (const QmToolException&) {
         throw;
     } catch (const std::bad_alloc& error) {
         throw QmToolException(QM_ERROR_MEMORY, reasonOf(error));
+    } catch (const PDF_Base::Failure& failure) {
+        throw QmToolException(failure.kind() == PDF_Base::Failure::PICTURE ? QM_ERROR_IMAGE : step,
+                              reasonOf(failure));
     } catch (const std::exception& error) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other), reasonOf(error));
-    } catch (PDF_Base::B_PlexaErr error) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(
-            error == PDF_Base::PLEXA_SOURCE_FAILED ? codes.sourceFailed : codes.other));
+        throw QmToolException(step, reasonOf(error));
     } catch (...) {
-        throw QmToolException(static_cast<QM_ERROR_CODE>(codes.other));
+        throw QmToolException(step);
     }
 }
 

@@ -28,40 +28,37 @@ void throwError(int code);
 // As a sentence.
 std::string reasonOf(const std::exception& error);
 
-// The code that a failure gets when it brings none of its own. A lack of memory is 5000 everywhere.
-struct FailureCodes {
-    int sourceFailed;  // for PDF_Base::PLEXA_SOURCE_FAILED
-    int other;
-};
-
+// The code of a step, for failures that have none of their own.
 namespace failures {
 // Exported members
-inline constexpr FailureCodes settings{1000, 1000};  // reading and changing the settings of a document
-inline constexpr FailureCodes digsign{179, 179};     // all signature operations
-inline constexpr FailureCodes merge{101, 101};       // merging documents
-inline constexpr FailureCodes outline{161, 161};     // the document held open for changes
-inline constexpr FailureCodes waterMark{1000, 1000};
+inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing those of a document
+inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // all signature operations
+inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
+inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // the document held open for changes
+inline constexpr QM_ERROR_CODE waterMark = QM_ERROR_NO_PDF;
 // Steps within them
-inline constexpr FailureCodes stamp{104, 104};
-inline constexpr FailureCodes readInfo{1000, 100};
-inline constexpr FailureCodes readSecurity{170, 170};
-inline constexpr FailureCodes linearize{1000, 103};
-inline constexpr FailureCodes rewriteSecurity{1000, 170};
-inline constexpr FailureCodes checkInput{1000, 1000};
-inline constexpr FailureCodes join{102, 102};
-inline constexpr FailureCodes pageEdit{162, 162};
+inline constexpr QM_ERROR_CODE stamp = QM_ERROR_WATERMARK;
+inline constexpr QM_ERROR_CODE readInfo = QM_ERROR_FILE_INFO;
+inline constexpr QM_ERROR_CODE readSecurity = QM_ERROR_SECURITY;
+inline constexpr QM_ERROR_CODE linearize = QM_ERROR_LINEARIZE;
+inline constexpr QM_ERROR_CODE rewriteSecurity = QM_ERROR_SECURITY;
+inline constexpr QM_ERROR_CODE checkInput = QM_ERROR_NO_PDF;
+inline constexpr QM_ERROR_CODE join = QM_ERROR_JOIN;
+inline constexpr QM_ERROR_CODE pageEdit = QM_ERROR_PAGE_EDIT;
+inline constexpr QM_ERROR_CODE optimizeSigned = QM_ERROR_SIGN_OPTIMIZE;
+inline constexpr QM_ERROR_CODE signature = QM_ERROR_SIGNATURE;
 }  // namespace failures
 
 // The exception at hand, as the one that may leave this library.
-[[noreturn]] void throwAsToolException(const FailureCodes& codes);
+[[noreturn]] void throwAsToolException(QM_ERROR_CODE step);
 
 // Lets only a QmToolException out.
 template <typename Step>
-decltype(auto) withFailures(const FailureCodes& codes, Step&& step) {
+decltype(auto) withFailures(QM_ERROR_CODE code, Step&& step) {
     try {
         return step();
     } catch (...) {
-        throwAsToolException(codes);
+        throwAsToolException(code);
     }
 }
 
@@ -134,8 +131,8 @@ private:
 
 // `work(InputDocument&, const std::string& password)`
 template <typename Input, typename Password, typename Work>
-void readDocument(const FailureCodes& codes, Input& input, const Password& password, Work&& work) {
-    withFailures(codes, [&] {
+void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Work&& work) {
+    withFailures(code, [&] {
         InputDocument document(input);
         work(document, callerText(password));
     });
@@ -143,8 +140,8 @@ void readDocument(const FailureCodes& codes, Input& input, const Password& passw
 
 // `work(std::iostream& result)`
 template <typename Output, typename Work>
-void writeDocument(const FailureCodes& codes, Output& output, Work&& work) {
-    withFailures(codes, [&] {
+void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
+    withFailures(code, [&] {
         OutputDocument result(output);
         try {
             work(result.stream());
@@ -158,9 +155,9 @@ void writeDocument(const FailureCodes& codes, Output& output, Work&& work) {
 
 // `work(InputDocument&, const std::string& password, std::iostream& result)`
 template <typename Input, typename Password, typename Output, typename Work>
-void rewriteDocument(const FailureCodes& codes, Input& input, const Password& password, Output& output,
+void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password, Output& output,
                      Work&& work) {
-    writeDocument(codes, output, [&](std::iostream& result) {
+    writeDocument(code, output, [&](std::iostream& result) {
         InputDocument document(input);
         work(document, callerText(password), result);
     });

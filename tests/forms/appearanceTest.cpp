@@ -6,8 +6,8 @@
 #include <stdexcept>
 #include <vector>
 
-#include "contents/mark.h"
 #include "openForm.h"
+#include "pdfbase/object/failure.h"
 #include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -214,7 +214,7 @@ TEST(Appearance, NeverPretends) {
     beginSignature(field);
     for (const PL_SignatureCfgGraphic graphic : {GRAPHIC_IMAGE, GRAPHIC_PDF_PAGE}) {
         field.setSigCfgTextGraphic(TEXT_NAME, graphic);
-        EXPECT_THROW(field.buildAppearance(), MarkError);
+        EXPECT_THROW(field.buildAppearance(), PDF_Base::Failure);
     }
     field.setRectangle({}, false);
     field.setSigCfgTextGraphic(TEXT_NAME | TEXT_PEN, GRAPHIC_NAME);

@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include "contents/mark.h"
 #include "openForm.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
@@ -99,9 +99,9 @@ TEST(Graphic, IsRefusedWhenItCannotBeRead) {
     for (const std::string& bytes :
          {std::string(), std::string("no picture"), png.substr(0, png.size() / 2), huge}) {
         writeFile(folder.file("bad.png"), bytes);
-        EXPECT_THROW(field.setImage(folder.file("bad.png").c_str()), MarkError) << bytes.size();
+        EXPECT_THROW(field.setImage(folder.file("bad.png").c_str()), PDF_Base::Failure) << bytes.size();
     }
-    EXPECT_THROW(field.setImage(folder.file("missing.png").c_str()), MarkError);
+    EXPECT_THROW(field.setImage(folder.file("missing.png").c_str()), PDF_Base::Failure);
     EXPECT_EQ(form.save(false).size(), before.size());
 }
 

@@ -21,7 +21,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             }
         }
     } catch (const std::exception&) {
-    } catch (PDF_Base::B_PlexaErr) {
     }
     return 0;
 }

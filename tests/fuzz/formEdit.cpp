@@ -56,7 +56,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         std::ostringstream saved;
         form.PDFAcroformOutput(saved, true);
     } catch (const std::exception&) {
-    } catch (B_PlexaErr) {
     }
     return 0;
 }

@@ -93,11 +93,13 @@ bool isListedKind(AnnotsType type) {
     return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_LINK || type == ANNOT_FILE_ATTACHMENT;
 }
 
-// Library faults and missing memory end here.
+// Library faults end here.
 template <class Work>
 bool succeeds(Work work) {
     try {
         return work();
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const std::exception&) {
         return false;
     }

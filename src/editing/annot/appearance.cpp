@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <charconv>
 #include <span>
-#include <stdexcept>
 #include <string>
 
 #include "editing/annot/drawings/drawings.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -68,7 +68,7 @@ std::string matrixEntry(double x, double y) {
 std::vector<std::uint8_t> packed(std::string_view content) {
     auto bytes = packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
     if (!bytes) {
-        throw std::runtime_error("cannot compress a drawing");
+        throw Failure(Failure::WRITING, "cannot compress a drawing");
     }
     return std::move(*bytes);
 }

@@ -17,13 +17,16 @@ namespace PLEXO_ENCRYPT {
 // A null password is none, the length 0 means up to the terminating zero.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
-// From a stream or path. Null when there is nothing to ask: a document that needs another password still
-// tells its password state.
+// From a stream or path; throws a B_PlexaErr when that fails. Null when there is nothing to ask: a document
+// that needs another password still tells its password state.
 template <typename Input>
 std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Base::DocumentKey& key,
                                                      PDF_Base::OpenedFor use,
                                                      std::optional<int> loadOptions = std::nullopt) {
     auto source = std::make_shared<PDF_Base::OpenedDocument>(input, key, use, loadOptions);
+    if (source->result() == PDF_Base::LOAD_SOURCE_FAILED) {
+        throw PDF_Base::PLEXA_SOURCE_FAILED;
+    }
     return source->isOpen() || source->result() == PDF_Base::LOAD_WRONG_PASSWORD ? source : nullptr;
 }
 

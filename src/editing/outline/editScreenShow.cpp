@@ -18,6 +18,8 @@ std::shared_ptr<OpenedDocument> open(Input& source, const unsigned char* passwor
                                          LOAD_PAGES_FOR_OPEN_ACTION);
     } catch (const B_PlexaErr&) {
         return nullptr;
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const std::exception&) {
         return nullptr;
     }

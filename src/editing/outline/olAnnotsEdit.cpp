@@ -25,8 +25,8 @@ PDFSTATE CPdfOLAnnotsEdit::State::open(Input& source, const unsigned char* passw
     try {
         owned = std::make_unique<OpenedDocument>(source, PLEXO_ENCRYPT::keyOf(password, length),
                                                  OpenedFor::REWRITING);
-    } catch (const B_PlexaErr&) {
-        return STATE_LOAD_ERROR;
+    } catch (const std::bad_alloc&) {  // says nothing about the document
+        throw;
     } catch (const std::exception&) {
         return STATE_LOAD_ERROR;
     }

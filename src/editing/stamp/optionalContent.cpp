@@ -1,9 +1,8 @@
 #include "editing/stamp/optionalContent.h"
 
-#include <stdexcept>
-
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDFWaterMark {
 
@@ -24,7 +23,7 @@ T& valueAt(PDFDictionary& holder, const char* key, PDFDocument& document) {
 PDFSmartPtr<PDFIndirect> addOptionalContent(PDFDocument& document, bool isViewed, bool isPrinted) {
     PDFDictionary* const catalog = document.getCatalog();
     if (!catalog) {
-        throw std::runtime_error("The document has no catalog");
+        throw Failure(Failure::READING, "The document has no catalog");
     }
     const auto group = makeObject<PDFDictionary>("/OCG");
     putText(*group, "/Name", std::u16string_view(u"Watermark"));

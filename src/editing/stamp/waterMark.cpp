@@ -19,6 +19,7 @@
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageGeometry.h"
@@ -80,7 +81,7 @@ bool CWaterMark::InitPDF(std::shared_ptr<OpenedDocument> document, std::istream&
     }
     try {
         sources_->mark = std::make_unique<Mark>(&sources_->document->document(), picture);
-    } catch (const MarkError& error) {
+    } catch (const Failure& error) {
         failure_ = error.what();
         sources_.reset();
     }
@@ -226,12 +227,10 @@ bool CWaterMark::tryTo(Step&& step) {
         }
         step();
         return true;
-    } catch (const std::bad_alloc&) {
-        failure_ = "There is not enough memory";
+    } catch (const std::bad_alloc&) {  // nothing that a mark is to blame for
+        throw;
     } catch (const std::exception& error) {
         failure_ = error.what();
-    } catch (const B_PlexaErr&) {
-        failure_ = "The document cannot be read";
     }
     return false;
 }
@@ -239,7 +238,7 @@ bool CWaterMark::tryTo(Step&& step) {
 CWaterMark::Area CWaterMark::areaOn(int number) const {
     PDFPage* const page = sources_->document->document().getPage(number);
     if (!page) {
-        throw std::runtime_error("A page of the document is damaged");
+        throw Failure(Failure::DRAWING, "A page of the document is damaged");
     }
     const PageGeometry geometry(page);
     Rectangle box(margin_.left, margin_.bottom, static_cast<float>(geometry.width()) - margin_.right,
@@ -252,7 +251,7 @@ CWaterMark::Area CWaterMark::areaOn(int number) const {
     // In the middle of a page there is always room.
     const bool needsRoom = isTiled_ || block_ == FITTED || block_ == IN_RECTANGLE || block_ == STRETCHED;
     if (needsRoom && !(box.urx > box.llx && box.ury > box.lly)) {
-        throw std::runtime_error("Page " + std::to_string(number) + " has no room for the mark");
+        throw Failure(Failure::DRAWING, "Page " + std::to_string(number) + " has no room for the mark");
     }
     return {page, number, geometry, box};
 }
@@ -268,14 +267,14 @@ void CWaterMark::markPages() {
         }
     }
     if (areas.empty()) {
-        throw std::runtime_error("The document has none of the pages to mark");
+        throw Failure(Failure::DRAWING, "The document has none of the pages to mark");
     }
     const auto canBeSeen = [](const Area& area) {
         return area.box.urx > 0 && area.box.ury > 0 && area.box.llx < area.geometry.width() &&
                area.box.lly < area.geometry.height();
     };
     if (block_ == IN_RECTANGLE && std::none_of(areas.begin(), areas.end(), canBeSeen)) {
-        throw std::runtime_error("The place of the mark is outside the page");
+        throw Failure(Failure::DRAWING, "The place of the mark is outside the page");
     }
     if (sources_->document->version() < lowestVersion) {
         document.setVersion(headerOf(lowestVersion));  // decides how pictures are stored

@@ -12,8 +12,8 @@ using PDF_Base::OpenedDocument;
 using PDF_Base::OutputRequest;
 
 SharedDocument openDocument(std::istream& input, const std::string& password, NeededPassword needed,
-                            const FailureCodes& codes, std::optional<int> loadOptions) {
-    return withFailures(codes, [&] {
+                            QM_ERROR_CODE code, std::optional<int> loadOptions) {
+    return withFailures(code, [&] {
         auto document = std::make_shared<OpenedDocument>(input, PDF_Base::DocumentKey{.password = password},
                                                          PDF_Base::OpenedFor::REWRITING, loadOptions);
         switch (document->result()) {
@@ -80,8 +80,8 @@ OutputRequest requestFor(const QmFileInfo& settings) {
 }
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output, const OutputRequest& request,
-                  const FailureCodes& codes) {
-    withFailures(request.arrangement ? failures::linearize : codes, [&] {
+                  QM_ERROR_CODE code) {
+    withFailures(request.arrangement ? failures::linearize : code, [&] {
         try {
             document.save(output, request);
         } catch (const PDF_Base::Failure& failure) {

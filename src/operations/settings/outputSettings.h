@@ -21,7 +21,7 @@ enum class NeededPassword { ANY, OF_OWNER };
 // protection isn't supported, 5002 for a wrong password, and 3002 when the owner's is needed and wasn't
 // given.
 SharedDocument openDocument(std::istream& input, const std::string& password, NeededPassword needed,
-                            const FailureCodes& codes = failures::readInfo,
+                            QM_ERROR_CODE code = failures::readInfo,
                             std::optional<int> loadOptions = std::nullopt);
 
 // What getFileInfo() tells of it.
@@ -32,6 +32,6 @@ void describe(const SharedDocument& document, QmFileInfo& info);
 PDF_Base::OutputRequest requestFor(const QmFileInfo& settings);
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output,
-                  const PDF_Base::OutputRequest& request, const FailureCodes& codes);
+                  const PDF_Base::OutputRequest& request, QM_ERROR_CODE code);
 
 }  // namespace QMPlexaCP

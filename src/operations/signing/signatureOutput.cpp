@@ -7,8 +7,6 @@
 #include <ctime>
 #include <string_view>
 
-#include "common/streams/LxFileStream.h"
-#include "contents/mark.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
@@ -25,6 +23,7 @@
 namespace QMPlexaCP {
 
 using PDF_Acroform::CSigField;
+using PDF_Base::Failure;
 using PDF_Base::PDFString;
 using PDF_Base::PL_ColorTD;
 using quillmark::narrowToUtf16;
@@ -214,50 +213,35 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
         throwError(QM_ERROR_SIGNED);
     }
     PDF_Linearizer::Linearization arrangement;
-    try {
-        document.PDFAcroformOutput(output, arrangement);
-    } catch (const std::exception&) {
-        throwError(QM_ERROR_SIGN_OPTIMIZE);
-    }
+    withFailures(failures::optimizeSigned, [&] { document.PDFAcroformOutput(output, arrangement); });
 }
 
 PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int number) {
-    const auto known = std::find_if(state_.shownPdfs.begin(), state_.shownPdfs.end(),
-                                    [&path](const auto& shown) { return shown->path == path; });
-    if (known != state_.shownPdfs.end()) {
-        return (*known)->document.getPage(number);
+    auto& shown = state_.shownPdfs[path];
+    if (!shown) {
+        shown = std::make_unique<PDF_Base::OpenedDocument>(path.c_str(), PDF_Base::DocumentKey(),
+                                                           PDF_Base::OpenedFor::REWRITING);
     }
-    auto shown = std::make_unique<ShownPdf>();
-    shown->path = path;
-    shown->file = std::make_unique<TrelCommon::LxIFileStream>(path.c_str());
-    shown->document.acceptLaterVersions();
-    const int result = shown->document.load(*shown->file);
-    if (result != PDF_Base::LOAD_DONE) {
-        throw PDF_Base::MarkError(result == PDF_Base::LOAD_WRONG_PASSWORD
-                                      ? "The PDF file to show needs a password"
-                                      : "The PDF file to show cannot be read");
+    if (!shown->isOpen()) {
+        throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD
+                                            ? "The PDF file to show needs a password"
+                                            : "The PDF file to show cannot be read");
     }
-    PDF_Base::PDFPage* const page = shown->document.getPage(number);
-    state_.shownPdfs.push_back(std::move(shown));
-    return page;
+    return shown->document().getPage(number);
 }
 
 // Before anything is changed: the document must not get a signature that shows nothing.
 void SigningContext::setGraphic(CSigField& field, const qm_DigsignInfo& info) {
-    try {
-        if (info.graphic == GRAP_IMAGE) {
-            field.setImage(info.imagePath.c_str());
+    if (info.graphic == GRAP_IMAGE) {
+        field.setImage(info.imagePath.c_str());
+    }
+    if (info.graphic == GRAP_PDF_PAGE) {
+        PDF_Base::PDFPage* const page =
+            info.importPath.empty() ? nullptr : pageToShow(info.importPath, std::max(info.importPage, 1));
+        if (!page) {
+            throw Failure(Failure::PICTURE, "There is no PDF page to show");
         }
-        if (info.graphic == GRAP_PDF_PAGE) {
-            PDF_Base::PDFPage* const page =
-                info.importPath.empty() ? nullptr : pageToShow(info.importPath, std::max(info.importPage, 1));
-            if (!page) {
-                throw PDF_Base::MarkError("There is no PDF page to show");
-            }
-            field.setImportPdf(page);
-        }
-    } catch (const PDF_Base::MarkError& error) {
-        throw QmToolException(QM_ERROR_IMAGE, std::string(error.what()) + '.');
+        field.setImportPdf(page);
     }
 }
 
@@ -293,12 +277,8 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     if (isVisible) {
         field.setSigCfgTextGraphic(info.displayInfo,
                                    static_cast<PDF_Acroform::PL_SignatureCfgGraphic>(info.graphic - 1));
-        try {
-            field.buildAppearance();
-            warning_ = warningOf(field.flaws());
-        } catch (const PDF_Base::MarkError& error) {
-            throw QmToolException(QM_ERROR_IMAGE, std::string(error.what()) + '.');
-        }
+        field.buildAppearance();
+        warning_ = warningOf(field.flaws());
         state_.form->addTAcroform(field.getacroform());
     }
 }
@@ -343,7 +323,13 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
             }
             // The authority's time stamp is larger than usual, and the next one may differ a little.
             size = signature.size + 500;
-        } catch (const PDF_Base::Failure&) {  // see PDFSignatureOutput()
+        } catch (const Failure& failure) {
+            if (failure.kind() == Failure::TIME_STAMP) {
+                throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
+            }
+            if (failure.kind() != Failure::UNSUPPORTED) {  // see PDFSignatureOutput()
+                throwAsToolException(failures::signature);
+            }
             if (isAnew || state_.isSigned) {
                 throw QmToolException(
                     QM_ERROR_SIGNATURE,
@@ -351,6 +337,8 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
             }
             isAnew = true;
             document.getDoc()->compressAllStreams();
+        } catch (...) {
+            throwAsToolException(failures::signature);
         }
         OutputDocument::erase(output);
     }
@@ -360,23 +348,8 @@ void SigningContext::complete(std::iostream& output, const CSigField& field, con
                               const PDF_Base::TimeStamp* timeStamp, int digestMethod) {
     const std::int64_t position = form().getSignaturePos(field.getSigIndObj());
     throwError(position < 0 ? QM_ERROR_DIGSIGN : 0);
-    try {
-        form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
-                                  signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
-                                  digestMethod);
-    } catch (const PDF_Base::SignatureTooLong&) {
-        throw;
-    } catch (const PDF_Base::Failure& failure) {
-        if (failure.kind() == PDF_Base::Failure::UNSUPPORTED) {
-            throw;
-        }
-        if (failure.kind() == PDF_Base::Failure::TIME_STAMP) {
-            throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
-        }
-        throw QmToolException(QM_ERROR_SIGNATURE, reasonOf(failure));
-    } catch (const std::exception& error) {
-        throw QmToolException(QM_ERROR_SIGNATURE, reasonOf(error));
-    }
+    form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
+                              signer.chain.data(), static_cast<unsigned>(signer.chain.size()), digestMethod);
 }
 
 }  // namespace QMPlexaCP

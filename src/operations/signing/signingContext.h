@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <istream>
+#include <map>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -64,17 +65,11 @@ public:
 private:
     using FormEdit = PDF_Acroform::CPDFAcroformEdit;
 
-    // A PDF file of which a signature shows a page.
-    struct ShownPdf {
-        std::string path;
-        std::unique_ptr<std::istream> file;
-        PDF_Base::PDFDocument document;
-    };
-
     struct State {
         std::unique_ptr<std::istream> file;   // when a path was given
         std::unique_ptr<std::istream> input;  // over the buffer of the file or of the caller's stream
-        std::vector<std::unique_ptr<ShownPdf>> shownPdfs;  // what the document shows is copied when saving
+        // By path. What a signature shows of them is copied when saving.
+        std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
         std::unique_ptr<FormEdit> form;  // of the document
         // The fields that descriptions stand for. The form owns them; these only tell whether they live.

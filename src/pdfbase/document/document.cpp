@@ -21,6 +21,14 @@ PDFDocImpl& PDFDocument::freshState() {
     return *impl_;
 }
 
+namespace {
+
+int reported(int result) {
+    return result == LOAD_SOURCE_FAILED ? throw PLEXA_SOURCE_FAILED : result;
+}
+
+}  // namespace
+
 void PDFDocument::setLoadOption(const int& option) {
     impl_->source.loadOption = option;
 }
@@ -34,35 +42,35 @@ void PDFDocument::acceptLaterVersions() {
 }
 
 int PDFDocument::load(std::istream& source) {
-    return freshState().load(source);
+    return reported(freshState().load(source));
 }
 
 int PDFDocument::load(std::istream& source, const unsigned char* password, unsigned length) {
     PDFDocImpl& state = freshState();
     state.security.setOpenPwd(password, length);
-    return state.load(source);
+    return reported(state.load(source));
 }
 
 int PDFDocument::load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate) {
     PDFDocImpl& state = freshState();
     state.setRecipient(privateKey, certificate);
-    return state.load(source);
+    return reported(state.load(source));
 }
 
 int PDFDocument::load(const char* path) {
-    return freshState().load(path);
+    return reported(freshState().load(path));
 }
 
 int PDFDocument::load(const char* path, const unsigned char* password, unsigned length) {
     PDFDocImpl& state = freshState();
     state.security.setOpenPwd(password, length);
-    return state.load(path);
+    return reported(state.load(path));
 }
 
 int PDFDocument::load(const char* path, CryptoHandle privateKey, CryptoHandle certificate) {
     PDFDocImpl& state = freshState();
     state.setRecipient(privateKey, certificate);
-    return state.load(path);
+    return reported(state.load(path));
 }
 
 PDFObject* PDFDocument::parseIndirectObj(PDFIndirect* reference, bool decrypt) {

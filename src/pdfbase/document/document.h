@@ -34,9 +34,10 @@ enum B_LoadResult : std::int32_t {
     LOAD_UNSUPPORTED_SECURITY = 2000,  // a security handler or cipher that we don't know
     LOAD_NO_MATCHING_KEY = 2999,       // meant for other certificates
     LOAD_WRONG_PASSWORD = 3000,
+    LOAD_SOURCE_FAILED = -1,  // inside the libraries; load() throws a B_PlexaErr for it
 };
 
-// Thrown by load() when the source fails while its cross references are looked for.
+// The source failed while its cross references were looked for.
 enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
 
 // Steps of a load; all by default. Whatever is left out can still be reached through the objects.
@@ -68,7 +69,7 @@ public:
     // a version added stays as it is.
     void acceptLaterVersions();
 
-    [[nodiscard]] int load(std::istream& source);  // these give a B_LoadResult
+    [[nodiscard]] int load(std::istream& source);  // these give a B_LoadResult, or throw a B_PlexaErr
     [[nodiscard]] int load(std::istream& source, const unsigned char* password, unsigned length);
     [[nodiscard]] int load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
     [[nodiscard]] int load(const char* path);

@@ -33,6 +33,12 @@ struct SavePlan;
 struct ObjectExtents;
 class PDFThreadList;
 
+// Whether a load found nothing that could be a document. One that needs another key is none of these.
+inline bool foundNoDocument(int loadResult) {
+    return loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG || loadResult == LOAD_NOT_READABLE ||
+           loadResult == LOAD_SOURCE_FAILED;
+}
+
 // What was read from the source, and the objects added since. Saving changes neither trailer nor entries.
 struct SourceState {
     SourceState();

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
@@ -45,12 +46,7 @@ OpenedDocument::~OpenedDocument() = default;
 void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFor use,
                           std::optional<int> loadOptions) {
     document_ = documentFor(key, use, loadOptions);
-    std::optional<B_PlexaErr> error;
-    try {
-        result_ = static_cast<B_LoadResult>(document_->load(source));
-    } catch (B_PlexaErr thrown) {
-        error = thrown;
-    }
+    result_ = static_cast<B_LoadResult>(document_->getDocImpl()->load(source));
     const bool staysAsItIs =
         use == OpenedFor::SIGNATURES && (result_ != LOAD_DONE || !signaturesIn(*document_).empty());
     if (!staysAsItIs && (use != OpenedFor::LOOKING || result_ != LOAD_DONE)) {
@@ -61,17 +57,13 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         if (!missing.empty()) {
             auto repaired = std::make_unique<ExtendedSource>(source, std::move(missing));
             auto document = documentFor(key, use, loadOptions);
-            const int result = document->load(*repaired);
-            if (result != LOAD_NO_PDF && result != LOAD_NO_CATALOG) {
+            const int result = document->getDocImpl()->load(*repaired);
+            if (!foundNoDocument(result)) {
                 document_ = std::move(document);
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);
-                error.reset();
             }
         }
-    }
-    if (error) {
-        throw *error;
     }
     describe();
 }

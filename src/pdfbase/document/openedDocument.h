@@ -26,7 +26,7 @@ enum class OpenedFor {
 // The source must stay open and unchanged as long as this lives.
 class PDFCORE_EXPORT OpenedDocument {
 public:
-    // Throw B_PlexaErr when the source fails while it is read. `loadOptions` are those of PDFDocument.
+    // `loadOptions` are those of PDFDocument.
     OpenedDocument(std::istream& source, const DocumentKey& key, OpenedFor use,
                    std::optional<int> loadOptions = std::nullopt);
     OpenedDocument(const char* path, const DocumentKey& key, OpenedFor use,

@@ -1,7 +1,6 @@
 #include "pdfbase/fonts/baseFont.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "fonts/fontInfo.h"
 #include "pdfbase/codecs/filterChain.h"
@@ -10,6 +9,7 @@
 #include "pdfbase/fonts/creatorPort.h"
 #include "pdfbase/fonts/simpleFonts.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "platform/randomBytes.h"
 
 namespace PDF_Base {
@@ -78,7 +78,7 @@ std::array<char, 100> BaseFont::getPostscriptFontName() const {
 std::array<char, 8> BaseFont::createSubsetPrefix() {
     std::array<std::byte, 6> random;
     if (!quillmark::randomBytes(random)) {
-        throw std::runtime_error("No random bytes for the name of a font");
+        throw Failure(Failure::WRITING, "No random bytes for the name of a font");
     }
     std::array<char, 8> prefix{};
     std::transform(random.begin(), random.end(), prefix.begin(),
@@ -119,7 +119,7 @@ template PDFStream& BaseFont::indirectAt<PDFStream>(PDFDictionary& holder, const
 void BaseFont::fill(PDFStream& stream, std::span<const std::uint8_t> bytes) {
     const auto packed = packWithFlate(bytes);
     if (!packed) {
-        throw std::runtime_error("A font can't be packed");
+        throw Failure(Failure::WRITING, "A font can't be packed");
     }
     stream.setContent(reinterpret_cast<const char*>(packed->data()), static_cast<long>(packed->size()));
     stream.put("/Filter", new PDFName("/FlateDecode"));

@@ -59,9 +59,9 @@ std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
 
 }  // namespace
 
-bool CrossReferenceReader::findStart() {
+int CrossReferenceReader::findStart() {
     if (sourceLength_ < shortestSource) {
-        throw PLEXA_SOURCE_FAILED;
+        return LOAD_SOURCE_FAILED;
     }
     // In most files the first look suffices; the others are read backwards, piece by piece.
     std::int64_t to = sourceLength_;
@@ -73,27 +73,23 @@ bool CrossReferenceReader::findStart() {
         from = std::max<std::int64_t>(0, from - 64 * 1024);
     }
     if (cursor_.failed()) {
-        throw PLEXA_SOURCE_FAILED;
+        return LOAD_SOURCE_FAILED;
     }
     document_.source.startXref = start;
     previous_ = start;
-    return start != 0;
+    return start != 0 ? LOAD_DONE : LOAD_NO_PDF;
 }
 
-bool CrossReferenceReader::read() {
-    if (!findStart()) {
-        return false;
-    }
-    while (previous_ > 0 && visited_.insert(previous_).second) {
+int CrossReferenceReader::read() {
+    int result = findStart();
+    while (result == LOAD_DONE && previous_ > 0 && visited_.insert(previous_).second) {
         if (previous_ >= sourceLength_ - headerOffset_) {
-            return false;
+            return LOAD_NO_PDF;
         }
         cursor_.seek(previous_ + headerOffset_);
-        if (!readSection()) {
-            return false;
-        }
+        result = readSection() ? LOAD_DONE : LOAD_NO_PDF;
     }
-    return true;
+    return result;
 }
 
 bool CrossReferenceReader::readSection() {

@@ -21,11 +21,11 @@ public:
                          std::int64_t sourceLength)
         : cursor_(cursor), document_(document), headerOffset_(headerOffset), sourceLength_(sourceLength) {}
 
-    // Throws B_PlexaErr when the source fails or is too short to hold a document.
-    bool read();
+    // A B_LoadResult. A source that is too short to hold a document counts as one that failed.
+    int read();
 
 private:
-    bool findStart();
+    int findStart();
     bool readSection();
     bool readTable();
     bool readTrailer();

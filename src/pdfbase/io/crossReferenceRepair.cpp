@@ -52,9 +52,7 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
 
 // A protected document that wants another key is none: the references have led somewhere.
 bool isBroken(PDFDocument& document, int loadResult) {
-    return loadResult == LOAD_DONE ? !document.getPage(1)
-                                   : loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG ||
-                                         loadResult == LOAD_NOT_READABLE;
+    return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
 }
 
 class SourceScan {

@@ -183,8 +183,9 @@ int PDFReader::readDocument() {
     }
     {
         const CursorUse use(*cursor_, cursorInUse_);
-        if (!CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read()) {
-            return LOAD_NO_PDF;
+        const int result = CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read();
+        if (result != LOAD_DONE) {
+            return result;
         }
     }
     // What the sections needed was read without knowing how it is encrypted, and nobody holds it any more.

@@ -27,7 +27,7 @@ public:
     PDFReader(const PDFReader&) = delete;
     PDFReader& operator=(const PDFReader&) = delete;
 
-    // Fills the document's state. Gives a B_LoadResult; throws B_PlexaErr when the source fails.
+    // Fills the document's state. Gives a B_LoadResult.
     int readDocument();
 
     // The object of the source, a chain of references followed to its end; null when there is none. Throws a

@@ -18,6 +18,8 @@ public:
         SIGNATURE,    // making or checking one
         TIME_STAMP,   // getting one, or putting it into a signature
         UNSUPPORTED,  // sound, but we can't do it
+        DRAWING,      // text, lines, marks
+        PICTURE,      // a file or page to be shown
     };
 
     // `what` couldn't be done, and to which object: a file, a page.

@@ -94,8 +94,7 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
     try {
         file.clear();
         file.seekg(0);
-        const int result = document.load(file);
-        if (result == LOAD_NO_PDF || result == LOAD_NO_CATALOG || result == LOAD_NOT_READABLE) {
+        if (foundNoDocument(document.getDocImpl()->load(file))) {
             return false;
         }
         const auto found =
@@ -113,7 +112,6 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
     } catch (const std::bad_alloc&) {  // says nothing about the signature
         throw;
     } catch (const std::exception&) {
-    } catch (B_PlexaErr) {
     }
     return false;
 }
