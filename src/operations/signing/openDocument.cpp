@@ -88,9 +88,9 @@ void SigningContext::scanFields() {
     // Several signatures may state the same end, and any of them may be forged: none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
     std::set<std::string> readContents;
+    qm_DigsignInfo record;
     auto field = signatureFrom(state_.form->findFirstAcroform(0));
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
-        qm_DigsignInfo record;
         const bool isRead = readField(field, record);
         state_.hasSignatureFields |= isRead;
         // A signature that we cannot read is still one that a rewritten file would lose.

@@ -51,7 +51,7 @@ std::vector<std::string> signaturesIn(PDFDocument& document) {
     const auto enter = [&](PDFDictionary* holder, const char* key) {
         const PDFSmartPtr<PDFObjectArray> array(entry<PDFObjectArray>(holder, key, &document));
         if (array && entered.emplace(array.get(), array).second) {
-            fields.insert(fields.end(), array->elements.begin(), array->elements.end());
+            fields.insert(fields.end(), array->elements.rbegin(), array->elements.rend());  // read forwards
         }
     };
     enter(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document), "/Fields");

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <string>
 #include <utility>
 #include <vector>
@@ -24,10 +23,16 @@ void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, cha
     if (position > largestPosition || generation > largestGeneration) {
         throw Failure(Failure::WRITING, "The file is too long for its cross references");
     }
-    std::array<char, 32> row;
-    const int length = std::snprintf(row.data(), row.size(), "%010lld %05u %c\r\n",
-                                     static_cast<long long>(position), generation, kind);
-    writer.put(std::string_view(row.data(), static_cast<std::size_t>(length)));
+    char row[] = "0000000000 00000 n\r\n";
+    row[17] = kind;
+    const auto putNumber = [&row](std::int64_t number, std::size_t end) {
+        for (; number > 0; number /= 10) {
+            row[--end] = static_cast<char>('0' + number % 10);
+        }
+    };
+    putNumber(position, 10);
+    putNumber(generation, 16);
+    writer.put(std::string_view(row));
 }
 
 void writeStart(PDFWriter& writer, std::int64_t offset) {

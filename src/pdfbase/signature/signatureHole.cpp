@@ -516,11 +516,14 @@ bool hasFindableReferences(std::istream& file, std::int64_t end) {
 
 }  // namespace
 
-bool isReadAs(std::string name, std::string_view meant) {
-    name.resize(std::min(name.find_first_of("\x80\xFF"), name.size()));
-    std::ranges::replace(name, '#', '%');  // which cannot stand in a name
-    name = quillmark::withoutEscapes(name);
-    return name.substr(0, name.find('\0')) == meant;  // "/Length#00" ends there, too
+bool isReadAs(std::string_view name, std::string_view meant) {
+    if (name.size() <= meant.size()) {  // escapes and what ends a name only make it longer
+        return name == meant;
+    }
+    std::string text(name.substr(0, name.find_first_of("\x80\xFF")));
+    std::ranges::replace(text, '#', '%');  // which cannot stand in a name
+    text = quillmark::withoutEscapes(text);
+    return text.substr(0, text.find('\0')) == meant;  // "/Length#00" ends there, too
 }
 
 bool hidesLetters(std::string_view name) {

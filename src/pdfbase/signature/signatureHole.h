@@ -11,7 +11,7 @@ namespace PDF_Base {
 
 // Whether the name is this one for some readers. They undo its escapes, which we never do, so that
 // "/L#65ngth" is "/Length", or end it earlier.
-bool isReadAs(std::string name, std::string_view meant);
+bool isReadAs(std::string_view name, std::string_view meant);
 
 // Whether the name has escapes that nobody needs to write one: for letters and digits, of which all names
 // consist that matter to a reader, or for its end. Before PDF 1.2 "#" is a character like others.

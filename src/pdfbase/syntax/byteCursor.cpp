@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "pdfbase/syntax/characterClass.h"
-
 namespace PDF_Base {
 
 namespace {
@@ -55,12 +53,6 @@ void ByteCursor::seek(std::int64_t position) {
         next_ = end_ = begin_;
     } else {
         next_ = end_;
-    }
-}
-
-void ByteCursor::skipWhite() {
-    while (isWhite(peek())) {
-        ++next_;
     }
 }
 

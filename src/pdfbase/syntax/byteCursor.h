@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "pdfbase/export.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 
@@ -50,7 +51,11 @@ public:
             }
         }
     }
-    void skipWhite();
+    void skipWhite() {
+        while (isWhite(peek())) {
+            ++next_;
+        }
+    }
     // Steps behind the next place where this word stands. False at `limit`, or at the end.
     bool skipBehind(std::string_view word, std::int64_t limit = std::numeric_limits<std::int64_t>::max());
 

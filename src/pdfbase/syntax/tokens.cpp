@@ -1,6 +1,5 @@
 #include "pdfbase/syntax/tokens.h"
 
-#include <charconv>
 #include <string_view>
 
 #include "pdfbase/syntax/characterClass.h"
@@ -59,17 +58,15 @@ std::string readToken(ByteCursor& cursor) {
 
 std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
     skipSpace(cursor);
-    std::string digits(cursor.skip('-') ? "-" : "");
-    bool tooLong = false;
-    for (; isDecimalDigit(cursor.peek()); cursor.get()) {
-        tooLong = tooLong || digits.size() > 40;
-        if (!tooLong) {
-            digits += static_cast<char>(cursor.peek());
-        }
-    }
+    const int sign = cursor.skip('-') ? -1 : 1;
     std::int64_t value = 0;
-    const auto error = std::from_chars(digits.data(), digits.data() + digits.size(), value).ec;
-    return !tooLong && error == std::errc() ? std::optional(value) : std::nullopt;
+    bool isNumber = isDecimalDigit(cursor.peek());
+    for (int c = cursor.peek(); isDecimalDigit(c); c = cursor.peek()) {
+        cursor.get();
+        isNumber = isNumber && !__builtin_mul_overflow(value, 10, &value) &&
+                   !__builtin_add_overflow(value, sign * (c - '0'), &value);
+    }
+    return isNumber ? std::optional(value) : std::nullopt;
 }
 
 std::string readNameText(ByteCursor& cursor) {
