@@ -51,6 +51,24 @@ Converter openConverter(std::string_view encoding) {
     return Converter(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
 }
 
+// `convert` is ICU's function for the direction.
+template <typename To, typename From, typename Convert>
+std::optional<std::basic_string<To>> convertAll(const Converter& converter, std::basic_string_view<From> text,
+                                                Convert convert) {
+    std::basic_string<To> result;
+    std::array<To, 4096> piece;
+    const From* source = text.data();
+    const From* const end = source + text.size();
+    UErrorCode error = U_ZERO_ERROR;
+    do {
+        error = U_ZERO_ERROR;
+        To* target = piece.data();
+        convert(converter.get(), &target, piece.data() + piece.size(), &source, end, nullptr, true, &error);
+        result.append(piece.data(), target);
+    } while (error == U_BUFFER_OVERFLOW_ERROR);
+    return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+}
+
 }  // namespace
 
 std::string narrowEncoding() {
@@ -77,18 +95,7 @@ std::optional<std::string> encodeText(std::u16string_view text, std::string_view
     if (unmappable == Unmappable::refuse) {
         ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
     }
-    std::string result;
-    std::array<char, 4096> piece;
-    const char16_t* source = text.data();
-    const char16_t* end = source + text.size();
-    do {
-        error = U_ZERO_ERROR;
-        char* target = piece.data();
-        ucnv_fromUnicode(converter.get(), &target, piece.data() + piece.size(), &source, end, nullptr, true,
-                         &error);
-        result.append(piece.data(), target);
-    } while (error == U_BUFFER_OVERFLOW_ERROR);
-    return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+    return convertAll<char>(converter, text, ucnv_fromUnicode);
 }
 
 std::optional<std::u16string> decodeText(std::string_view bytes, std::string_view encoding,
@@ -101,18 +108,7 @@ std::optional<std::u16string> decodeText(std::string_view bytes, std::string_vie
     if (unmappable == Unmappable::refuse) {
         ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
     }
-    std::u16string result;
-    std::array<char16_t, 4096> piece;
-    const char* source = bytes.data();
-    const char* end = source + bytes.size();
-    do {
-        error = U_ZERO_ERROR;
-        char16_t* target = piece.data();
-        ucnv_toUnicode(converter.get(), &target, piece.data() + piece.size(), &source, end, nullptr, true,
-                       &error);
-        result.append(piece.data(), target);
-    } while (error == U_BUFFER_OVERFLOW_ERROR);
-    return U_SUCCESS(error) ? std::optional(std::move(result)) : std::nullopt;
+    return convertAll<char16_t>(converter, bytes, ucnv_toUnicode);
 }
 
 std::u16string printableText(std::u16string text) {

@@ -119,6 +119,18 @@ bool uniteLineEnd(CconvContext& context) {
     return true;
 }
 
+// With the tables of one direction; null for an unknown name.
+template <typename Table>
+const CconvCharset* findLoaded(const CharsetRegistry& registry, const char* charset, Table CodeSet::*table) {
+    const CconvCharset* const found = registry.findCharset(charset);
+    if (found) {
+        for (CodeSet* set : found->codeSets) {
+            registry.ensureLoaded(set->*table);
+        }
+    }
+    return found;
+}
+
 }  // namespace
 
 int initConvert(const CharsetRegistry& registry, CconvContext& context, const CconvDestAttr* attributes,
@@ -130,12 +142,9 @@ int initConvert(const CharsetRegistry& registry, CconvContext& context, const Cc
     clear(offsetof(CconvContext, status), offsetof(CconvContext, srcAttr));
     clear(offsetof(CconvContext, narrowSubst), sizeof context);
 
-    const CconvCharset* found = registry.findCharset(charset);
+    const CconvCharset* found = findLoaded(registry, charset, &CodeSet::encodeTable);
     if (!found) {
         return context.status = CCONV_UNKNOWN_CHARSET;
-    }
-    for (CodeSet* set : found->codeSets) {
-        registry.ensureLoaded(set->encodeTable);
     }
     context.dstCharsetId = found->id;
     context.dstCharset = found;
@@ -152,12 +161,9 @@ int initConvert(const CharsetRegistry& registry, CconvContext& context, const Cc
 
 int changeCharset(const CharsetRegistry& registry, CconvContext& context, const CconvSourceAttr* attributes,
                   const char* charset) {
-    const CconvCharset* found = registry.findCharset(charset);
+    const CconvCharset* found = findLoaded(registry, charset, &CodeSet::decodeTable);
     if (!found) {
         return context.status = CCONV_UNKNOWN_CHARSET;
-    }
-    for (CodeSet* set : found->codeSets) {
-        registry.ensureLoaded(set->decodeTable);
     }
     context.srcCharsetId = found->id;
     context.srcCharset = found;

@@ -29,6 +29,25 @@ void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t se
     }
 }
 
+// For encodings that give every character two bytes. `setOf` gives the code set of a pair, or 0.
+template <typename SetOf>
+void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
+    const std::int32_t start = context.sourceUsed;
+    ByteReader in(context);
+    const int high = in.next();
+    const int low = in.next();
+    if (high < 0 || low < 0) {
+        endDecoding(context, high < 0 ? CCONV_DONE : CCONV_SOURCE_CUT, start);
+        return;
+    }
+    if (const std::uint32_t setId = setOf(high, low)) {
+        const int code = high == 0 ? low : (high & 0x7F) << 8 | (low & lowMask);
+        deliverListed(context, in, setId, static_cast<std::uint32_t>(code));
+    } else {
+        endInvalid(context, start + 1);
+    }
+}
+
 // The Shift_JIS decoders look in the registry's sets, listed by the charset or not.
 bool deliverRegistered(CconvContext& context, const ByteReader& in, std::uint32_t setId,
                        std::uint32_t rawCode, std::uint32_t code) {
@@ -278,24 +297,12 @@ void encodeEucJp(CconvContext& context) {
 }
 
 void decodeEucJpFix(CconvContext& context) {
-    const std::int32_t start = context.sourceUsed;
-    ByteReader in(context);
-    const int high = in.next();
-    const int low = in.next();
-    if (high < 0 || low < 0) {
-        endDecoding(context, high < 0 ? CCONV_DONE : CCONV_SOURCE_CUT, start);
-        return;
-    }
-    const auto code = static_cast<std::uint32_t>((high & 0x7F) << 8 | (low & 0x7F));
-    if (high == 0 && (low >= 0xA0 || low <= 0x7E)) {
-        deliverListed(context, in, low >= 0xA0 ? kanaSet : asciiSet, static_cast<std::uint32_t>(low));
-    } else if (high >= 0xA0 && low >= 0xA0) {
-        deliverListed(context, in, jisX0208Set, code);
-    } else if (high >= 0xA0 && low >= 0x21 && low <= 0x7E) {
-        deliverListed(context, in, jisX0212Set, code);
-    } else {
-        endInvalid(context, start + 1);
-    }
+    decodePair(context, 0x7F, [](int high, int low) {
+        if (high == 0) {
+            return low >= 0xA0 ? kanaSet : low <= 0x7E ? asciiSet : 0;
+        }
+        return high < 0xA0 ? 0 : low >= 0xA0 ? jisX0208Set : low >= 0x21 && low <= 0x7E ? jisX0212Set : 0;
+    });
 }
 
 void encodeEucJpFix(CconvContext& context) {
@@ -354,22 +361,12 @@ void decodeOasysWin(CconvContext& context) {
 }
 
 void decodeOasysOnline(CconvContext& context) {
-    const std::int32_t start = context.sourceUsed;
-    ByteReader in(context);
-    const int high = in.next();
-    const int low = in.next();
-    if (high < 0 || low < 0) {
-        endDecoding(context, high < 0 ? CCONV_DONE : CCONV_SOURCE_CUT, start);
-        return;
-    }
-    const auto code = static_cast<std::uint32_t>((high & 0x7F) << 8 | low);
-    if (high == 0) {
-        deliverListed(context, in, low < 0xA0 ? jisRomanSet : kanaSet, code);
-    } else if (high > 0x20) {
-        deliverListed(context, in, high >= 0x80 ? oasysExtensionSet : jis1978Set, code);
-    } else {
-        endInvalid(context, start + 1);
-    }
+    decodePair(context, 0xFF, [](int high, int low) {
+        if (high == 0) {
+            return low < 0xA0 ? jisRomanSet : kanaSet;
+        }
+        return high >= 0x80 ? oasysExtensionSet : high > 0x20 ? jis1978Set : 0;
+    });
 }
 
 }  // namespace quillmark

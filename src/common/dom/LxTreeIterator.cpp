@@ -5,7 +5,7 @@
 namespace TrelCommon {
 
 // A step goes into the children, to the next sibling or back to the parent. It is reported or not, as the
-// order says; then the next one follows. previousNode() is the mirror image.
+// order says; then the next one follows. Backwards everything is mirrored.
 
 bool LxTreeIterator::hasLeftTree() {
     const LxDocument* const document = root_->ownerDocument_;
@@ -18,78 +18,51 @@ bool LxTreeIterator::hasLeftTree() {
 }
 
 LxNode* LxTreeIterator::nextNode() {
-    if (!current_) {
-        if (!root_ || atPostVisit_) {
-            return nullptr;
-        }
-        current_ = root_;
-        if (order_ != POST_ORDER) {
-            return getCurrentNode();
-        }
-    } else if (hasLeftTree()) {
-        setCurrentNode(nullptr, true);
-        return nullptr;
-    }
-    for (;;) {
-        bool isReported = false;
-        if (!atPostVisit_) {
-            if (const LxNode* child = current_->getFirstChild()) {
-                current_ = child;
-                isReported = order_ != POST_ORDER;
-            } else {
-                atPostVisit_ = true;
-                isReported =
-                    order_ == POST_ORDER || (order_ == PRE_AND_POST_ORDER && current_->isElementNode());
-            }
-        } else if (const LxNode* next = current_ == root_ ? nullptr : current_->getNextSibling()) {
-            setCurrentNode(next, false);
-            isReported = order_ != POST_ORDER;
-        } else {
-            current_ = current_ == root_ ? nullptr : current_->getParentNode();
-            if (!current_) {
-                return nullptr;
-            }
-            isReported = order_ != PRE_ORDER;
-        }
-        if (isReported) {
-            return getCurrentNode();
-        }
-    }
+    return walk(true);
 }
 
 LxNode* LxTreeIterator::previousNode() {
+    return walk(false);
+}
+
+LxNode* LxTreeIterator::walk(bool isForward) {
+    // The orders that only report nodes when the walk comes to them, and when it leaves them.
+    const TraversalOrder onArrival = isForward ? PRE_ORDER : POST_ORDER;
+    const TraversalOrder onLeaving = isForward ? POST_ORDER : PRE_ORDER;
     if (!current_) {
-        if (!root_ || !atPostVisit_) {
+        if (!root_ || atPostVisit_ == isForward) {
             return nullptr;
         }
         current_ = root_;
-        if (order_ != PRE_ORDER) {
+        if (order_ != onLeaving) {
             return getCurrentNode();
         }
     } else if (hasLeftTree()) {
-        setCurrentNode(nullptr, false);
+        setCurrentNode(nullptr, isForward);
         return nullptr;
     }
     for (;;) {
         bool isReported = false;
-        if (atPostVisit_) {
-            if (const LxNode* child = current_->getLastChild()) {
+        if (atPostVisit_ != isForward) {
+            if (const LxNode* child = isForward ? current_->getFirstChild() : current_->getLastChild()) {
                 current_ = child;
-                isReported = order_ != PRE_ORDER;
+                isReported = order_ != onLeaving;
             } else {
-                atPostVisit_ = false;
+                atPostVisit_ = isForward;
                 isReported =
-                    order_ == PRE_ORDER || (order_ == PRE_AND_POST_ORDER && current_->isElementNode());
+                    order_ == onLeaving || (order_ == PRE_AND_POST_ORDER && current_->isElementNode());
             }
-        } else if (const LxNode* previous = current_ == root_ ? nullptr : current_->getPreviousSibling()) {
-            setCurrentNode(previous, true);
-            isReported = order_ != PRE_ORDER;
+        } else if (const LxNode* sibling = current_ == root_ ? nullptr
+                                           : isForward       ? current_->getNextSibling()
+                                                             : current_->getPreviousSibling()) {
+            setCurrentNode(sibling, !isForward);
+            isReported = order_ != onLeaving;
         } else {
             current_ = current_ == root_ ? nullptr : current_->getParentNode();
             if (!current_) {
                 return nullptr;
             }
-            isReported = order_ != POST_ORDER;
+            isReported = order_ != onArrival;
         }
         if (isReported) {
             return getCurrentNode();
@@ -98,35 +71,26 @@ LxNode* LxTreeIterator::previousNode() {
 }
 
 bool LxTreeIterator::hasNextNode() const {
-    if (!root_ || !current_) {
-        return root_ && !atPostVisit_;
-    }
-    if (current_ == root_) {
-        return !atPostVisit_ && root_->hasChildNodes();
-    }
-    if (order_ != PRE_ORDER || (!atPostVisit_ && current_->hasChildNodes())) {
-        return true;
-    }
-    for (const LxNode* node = current_; node && node != root_; node = node->getParentNode()) {
-        if (node->getNextSibling()) {
-            return true;
-        }
-    }
-    return false;
+    return hasMore(true);
 }
 
 bool LxTreeIterator::hasPreviousNode() const {
+    return hasMore(false);
+}
+
+bool LxTreeIterator::hasMore(bool isForward) const {
+    const bool isArriving = atPostVisit_ != isForward;
     if (!root_ || !current_) {
-        return root_ && atPostVisit_;
+        return root_ && isArriving;
     }
     if (current_ == root_) {
-        return atPostVisit_ && root_->hasChildNodes();
+        return isArriving && root_->hasChildNodes();
     }
-    if (order_ != POST_ORDER || (atPostVisit_ && current_->hasChildNodes())) {
+    if (order_ != (isForward ? PRE_ORDER : POST_ORDER) || (isArriving && current_->hasChildNodes())) {
         return true;
     }
     for (const LxNode* node = current_; node && node != root_; node = node->getParentNode()) {
-        if (node->getPreviousSibling()) {
+        if (isForward ? node->getNextSibling() : node->getPreviousSibling()) {
             return true;
         }
     }

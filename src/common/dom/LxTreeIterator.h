@@ -47,6 +47,8 @@ public:
 
 private:
     bool hasLeftTree();
+    LxNode* walk(bool isForward);
+    bool hasMore(bool isForward) const;
 
     const LxNode* root_ = nullptr;
     const LxNode* current_ = nullptr;

@@ -64,6 +64,24 @@ const LxNode* findDeclaration(const LxNode* element, LxName prefix) {
     });
 }
 
+// The first node that fits on the way that `next` leads; null when none does.
+template <typename Fits>
+LxNode* firstFrom(LxNode* node, LxNode* (LxNode::*next)() const, Fits fits) {
+    while (node && !fits(*node)) {
+        node = (node->*next)();
+    }
+    return node;
+}
+
+auto isNamed(LxName localName) {
+    return [localName](const LxNode& node) { return node.getLocalName() == localName; };
+}
+auto isNamed(LxName localName, LxName namespaceUri) {
+    return [=](const LxNode& node) {
+        return node.getLocalName() == localName && node.getNamespaceUri() == namespaceUri;
+    };
+}
+
 }  // namespace
 
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent) {
@@ -189,36 +207,19 @@ int LxNode::getNodeDepth() const {
 }
 
 LxNode* LxNode::getChildNodeByName(LxName localName) const {
-    LxNode* child = getFirstChild();
-    while (child && child->getLocalName() != localName) {
-        child = child->getNextSibling();
-    }
-    return child;
+    return firstFrom(getFirstChild(), &LxNode::getNextSibling, isNamed(localName));
 }
 
 LxNode* LxNode::getChildNodeByNameNS(LxName namespaceUri, LxName localName) const {
-    LxNode* child = getFirstChild();
-    while (child && !(child->getLocalName() == localName && child->getNamespaceUri() == namespaceUri)) {
-        child = child->getNextSibling();
-    }
-    return child;
+    return firstFrom(getFirstChild(), &LxNode::getNextSibling, isNamed(localName, namespaceUri));
 }
 
 LxNode* LxNode::getAncestorByName(LxName localName) const {
-    LxNode* ancestor = getParentNode();
-    while (ancestor && ancestor->getLocalName() != localName) {
-        ancestor = ancestor->getParentNode();
-    }
-    return ancestor;
+    return firstFrom(getParentNode(), &LxNode::getParentNode, isNamed(localName));
 }
 
 LxNode* LxNode::getAncestorByNameNS(LxName namespaceUri, LxName localName) const {
-    LxNode* ancestor = getParentNode();
-    while (ancestor &&
-           !(ancestor->getLocalName() == localName && ancestor->getNamespaceUri() == namespaceUri)) {
-        ancestor = ancestor->getParentNode();
-    }
-    return ancestor;
+    return firstFrom(getParentNode(), &LxNode::getParentNode, isNamed(localName, namespaceUri));
 }
 
 LxNode* LxNode::getAncestorOrSelfByName(LxName localName) {
@@ -226,11 +227,8 @@ LxNode* LxNode::getAncestorOrSelfByName(LxName localName) {
 }
 
 LxNode* LxNode::getAncestorByTypeID(unsigned typeId) const {
-    LxNode* ancestor = getParentNode();
-    while (ancestor && !ancestor->isA(typeId)) {
-        ancestor = ancestor->getParentNode();
-    }
-    return ancestor;
+    return firstFrom(getParentNode(), &LxNode::getParentNode,
+                     [typeId](const LxNode& node) { return node.isA(typeId); });
 }
 
 LxNode* LxNode::getCommonAncestorOrSelf(const LxNode* node) const {

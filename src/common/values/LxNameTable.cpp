@@ -63,7 +63,8 @@ const UnicodeString& LxNameTable::getBuiltinNameString(LxNameEnum id) {
                                              : LxEmptyString::EMPTY_VALUE;
 }
 
-LxNameEnum LxNameTable::getSharedNameEnum(const UnicodeString& text) {
+template <typename GetTable>
+LxNameEnum LxNameTable::findName(const UnicodeString& text, GetTable getTable) {
     if (text.isEmpty()) {
         return LxNameEnum::none;
     }
@@ -72,8 +73,14 @@ LxNameEnum LxNameTable::getSharedNameEnum(const UnicodeString& text) {
         return id;
     }
     const LxMutex guard(tableLock());
-    setupSharedNameTable();
-    return sharedTable->getNonBuiltinNameEnum(text, key);
+    return getTable()->getNonBuiltinNameEnum(text, key);
+}
+
+LxNameEnum LxNameTable::getSharedNameEnum(const UnicodeString& text) {
+    return findName(text, [] {
+        setupSharedNameTable();
+        return sharedTable;
+    });
 }
 
 const UnicodeString& LxNameTable::getSharedNameString(LxNameEnum id) {
@@ -120,15 +127,7 @@ LxNameTable::~LxNameTable() {
 }
 
 LxNameEnum LxNameTable::getNameEnum(const UnicodeString& text) {
-    if (text.isEmpty()) {
-        return LxNameEnum::none;
-    }
-    const Key key(text);
-    if (const LxNameEnum id = builtin().find(key); id != LxNameEnum::none) {
-        return id;
-    }
-    const LxMutex guard(tableLock());
-    return getNonBuiltinNameEnum(text, key);
+    return findName(text, [this] { return this; });
 }
 
 LxNameEnum LxNameTable::getNonBuiltinNameEnum(const UnicodeString& text, const Key& key) {

@@ -57,6 +57,9 @@ private:
 
     static const Builtin& builtin();
     static void setupSharedNameTable();
+    // Asks for the table, with its lock held, when the name isn't builtin.
+    template <typename GetTable>
+    static LxNameEnum findName(const icu::UnicodeString& text, GetTable getTable);
     LxNameEnum getNonBuiltinNameEnum(const icu::UnicodeString& text, const Key& key);
 
     std::deque<icu::UnicodeString> texts_;  // never moves them: ids_ and callers point to their characters

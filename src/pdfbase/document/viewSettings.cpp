@@ -39,6 +39,20 @@ void putName(PDFDictionary& dictionary, const char* key, const std::array<std::s
     }
 }
 
+// What the catalog says, or what was set while there is none.
+template <std::size_t Count, typename Code>
+bool readCode(PDFDocImpl& document, const char* key, const std::array<std::string_view, Count>& names,
+              const std::optional<Code>& set, Code& code) {
+    PDFDictionary* const catalog = document.getCatalog();
+    const auto* const name = entry<PDFName>(catalog, key, document.owner);
+    if (name) {
+        code = static_cast<Code>(codeOf(names, *name));
+    } else if (!catalog && set) {
+        code = *set;
+    }
+    return name || (!catalog && set);
+}
+
 struct Flag {
     const char* key;
     bool B_ViewPreference::*value;
@@ -81,25 +95,11 @@ void putPreference(PDFDictionary& values, const B_ViewPreference& preference) {
 }  // namespace
 
 bool PDFDocImpl::getPDFPageLayout(B_PDFPageLayout& layout) {
-    PDFDictionary* const catalog = getCatalog();
-    const auto* const name = entry<PDFName>(catalog, "/PageLayout", owner);
-    if (name) {
-        layout = static_cast<B_PDFPageLayout>(codeOf(layouts, *name));
-    } else if (!catalog && view.pageLayout) {
-        layout = *view.pageLayout;
-    }
-    return name || (!catalog && view.pageLayout);
+    return readCode(*this, "/PageLayout", layouts, view.pageLayout, layout);
 }
 
 bool PDFDocImpl::getPDFPageMode(B_PDFPageMode& mode) {
-    PDFDictionary* const catalog = getCatalog();
-    const auto* const name = entry<PDFName>(catalog, "/PageMode", owner);
-    if (name) {
-        mode = static_cast<B_PDFPageMode>(codeOf(modes, *name));
-    } else if (!catalog && view.pageMode) {
-        mode = *view.pageMode;
-    }
-    return name || (!catalog && view.pageMode);
+    return readCode(*this, "/PageMode", modes, view.pageMode, mode);
 }
 
 void PDFDocImpl::setPDFPageLayout(B_PDFPageLayout layout) {

@@ -130,6 +130,21 @@ void PDFTree::link(Node* first, Node* last, Node* parent, Node* previous, Node* 
     (next ? next->prevSibling : parent->lastChild) = last;
 }
 
+PDFTree::Node* PDFTree::asLastChild(Node* parent, Node* node) {
+    link(node, node, parent, parent->lastChild, nullptr);
+    return node;
+}
+
+PDFTree::Node* PDFTree::inFrontOf(Node* next, Node* node) {
+    link(node, node, next->parent, next->prevSibling, next);
+    return node;
+}
+
+PDFTree::Node* PDFTree::behind(Node* previous, Node* node) {
+    link(node, node, previous->parent, previous, previous->nextSibling);
+    return node;
+}
+
 void PDFTree::unlink(Node* first, Node* last) {
     Node* const previous = first->prevSibling;
     Node* const next = last->nextSibling;
@@ -174,9 +189,7 @@ PDFTree::Node* PDFTree::copyOf(const Node* from) {
             source = source->nextSibling;
             target = target->parent;
         }
-        Node* const child = new Node(source->object);
-        link(child, child, target, target->lastChild, nullptr);
-        target = child;
+        target = asLastChild(target, new Node(source->object));
     }
 }
 
@@ -284,63 +297,27 @@ bool PDFTree::isValid(const PDFIterator& it) const {
 }
 
 PDFTreeNodeTD* PDFTree::appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object) {
-    Node* const parent = nodeOf(it);
-    if (!parent) {
-        return nullptr;
-    }
-    Node* const child = new Node(object);
-    link(child, child, parent, parent->lastChild, nullptr);
-    return child;
+    return nodeOf(it) ? asLastChild(nodeOf(it), new Node(object)) : nullptr;
 }
 
 PDFTreeNodeTD* PDFTree::appendChild(const PDFIterator& it, const PDFIterator& from) {
-    Node* const parent = nodeOf(it);
-    if (!parent || !nodeOf(from)) {
-        return nullptr;
-    }
-    Node* const child = copyOf(nodeOf(from));
-    link(child, child, parent, parent->lastChild, nullptr);
-    return child;
+    return nodeOf(it) && nodeOf(from) ? asLastChild(nodeOf(it), copyOf(nodeOf(from))) : nullptr;
 }
 
 PDFTreeNodeTD* PDFTree::insert(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object) {
-    Node* const next = it.getNode();
-    if (!next) {
-        return nullptr;
-    }
-    Node* const node = new Node(object);
-    link(node, node, next->parent, next->prevSibling, next);
-    return node;
-}
-
-PDFTreeNodeTD* PDFTree::insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object) {
-    Node* const previous = nodeOf(it);
-    if (!previous) {
-        return nullptr;
-    }
-    Node* const node = new Node(object);
-    link(node, node, previous->parent, previous, previous->nextSibling);
-    return node;
+    return it.getNode() ? inFrontOf(it.getNode(), new Node(object)) : nullptr;
 }
 
 PDFTreeNodeTD* PDFTree::insertSubtree(const PDFIterator& it, const PDFIterator& from) {
-    Node* const next = it.getNode();
-    if (!next || !nodeOf(from)) {
-        return nullptr;
-    }
-    Node* const node = copyOf(nodeOf(from));
-    link(node, node, next->parent, next->prevSibling, next);
-    return node;
+    return it.getNode() && nodeOf(from) ? inFrontOf(it.getNode(), copyOf(nodeOf(from))) : nullptr;
+}
+
+PDFTreeNodeTD* PDFTree::insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object) {
+    return nodeOf(it) ? behind(nodeOf(it), new Node(object)) : nullptr;
 }
 
 PDFTreeNodeTD* PDFTree::insertAfterSubtree(const PDFIterator& it, const PDFIterator& from) {
-    Node* const previous = nodeOf(it);
-    if (!previous || !nodeOf(from)) {
-        return nullptr;
-    }
-    Node* const node = copyOf(nodeOf(from));
-    link(node, node, previous->parent, previous, previous->nextSibling);
-    return node;
+    return nodeOf(it) && nodeOf(from) ? behind(nodeOf(it), copyOf(nodeOf(from))) : nullptr;
 }
 
 PDFTree PDFTree::subtree(const PDFIterator& from, const PDFIterator& to) const {

@@ -138,6 +138,10 @@ private:
     void copy(const PDFTree& other);
 
     static void link(Node* first, Node* last, Node* parent, Node* previous, Node* next);
+    // These link a new node and give it back.
+    static Node* asLastChild(Node* parent, Node* node);
+    static Node* inFrontOf(Node* next, Node* node);
+    static Node* behind(Node* previous, Node* node);
     static void unlink(Node* first, Node* last);
     static Node* copyOf(const Node* from);
     static void destroy(Node* node);
