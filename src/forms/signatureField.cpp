@@ -158,10 +158,7 @@ void CSigField::setPermission(PL_VerifyDocPerm permission, bool) {
     appendTo(*references, reference.get());
     signature().put("/Reference", references.get());
 
-    if (!entry<PDFDictionary>(catalog, "/Perms", document)) {
-        catalog->put("/Perms", new PDFDictionary);
-    }
-    entry<PDFDictionary>(catalog, "/Perms", document)->put("/DocMDP", reference_->clone(true));
+    neededEntry(*catalog, "/Perms", document).put("/DocMDP", reference_->clone(true));
 }
 
 // --- its looks

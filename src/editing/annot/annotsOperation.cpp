@@ -93,6 +93,15 @@ bool isListedKind(AnnotsType type) {
     return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_LINK || type == ANNOT_FILE_ATTACHMENT;
 }
 
+// Only for an annotation that is there.
+template <class Value, class Give>
+bool assignIf(const PDFAnnotation* annotation, Value& value, Give give) {
+    if (annotation) {
+        value = give();
+    }
+    return annotation != nullptr;
+}
+
 // Library faults end here.
 template <class Work>
 bool succeeds(Work work) {
@@ -143,6 +152,7 @@ struct CAnnotsOperation::State {
     }
 
     bool write(const Situation& now, PictureSize picture, const std::function<void()>& writeKind);
+    bool writePlain(std::initializer_list<AnnotsType> types, const std::function<void()>& writeKind);
     bool writePictured(const PictureKind& kind, const std::string& wantedName,
                        const std::function<void()>& writeKind);
 };
@@ -178,6 +188,24 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
         reference = annotation->getIndirect();
     }
     return true;
+}
+
+// For a record of these types: the one that the caller asked for counts, or that is there. A single type is
+// always meant.
+bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
+                                         const std::function<void()>& writeKind) {
+    if (!isAlive()) {
+        return false;
+    }
+    AnnotsType present = ANNOT_OTHER;
+    annotation->getSubtype(present);
+    const auto isOne = [&](AnnotsType type) {
+        return std::find(types.begin(), types.end(), type) != types.end();
+    };
+    const AnnotsType type = types.size() == 1           ? *types.begin()
+                            : base && isOne(base->type) ? base->type
+                                                        : present;
+    return isOne(type) && succeeds([&] { return write(situationFor(type), {}, writeKind); });
 }
 
 // A picture changes with its name, colour and opacity. One that isn't ours stays, whatever else changes.
@@ -251,35 +279,19 @@ void CAnnotsOperation::forget() {
 // --- what all have
 
 bool CAnnotsOperation::setBaseData(const AnnotBaseData& data) {
-    if (!getAnnot()) {
-        return false;
-    }
-    state_->base = data;
-    return true;
+    return assignIf(getAnnot(), state_->base, [&] { return data; });
 }
 
 bool CAnnotsOperation::getBaseData(AnnotBaseData& data) const {
-    if (!getAnnot()) {
-        return false;
-    }
-    data = readBase(*getAnnot(), state_->geometry());
-    return true;
+    return assignIf(getAnnot(), data, [&] { return readBase(*getAnnot(), state_->geometry()); });
 }
 
 bool CAnnotsOperation::setMarkUpData(const MarkUpAnnot& data) {
-    if (!getAnnot()) {
-        return false;
-    }
-    state_->markUp = data;
-    return true;
+    return assignIf(getAnnot(), state_->markUp, [&] { return data; });
 }
 
 bool CAnnotsOperation::getMarkUpData(MarkUpAnnot& data) const {
-    if (!getAnnot()) {
-        return false;
-    }
-    data = readMarkUp(*getAnnot(), state_->geometry());
-    return true;
+    return assignIf(getAnnot(), data, [&] { return readMarkUp(*getAnnot(), state_->geometry()); });
 }
 
 // --- the kinds with pictures, and links
@@ -289,10 +301,7 @@ bool CAnnotsOperation::setTextData(const TextAnnot& data) {
 }
 
 bool CAnnotsOperation::getTextData(TextAnnot& data) const {
-    if (getAnnot()) {
-        data.icon = nameOrDefault(*getAnnot(), notes);
-    }
-    return getAnnot() != nullptr;
+    return assignIf(getAnnot(), data.icon, [&] { return nameOrDefault(*getAnnot(), notes); });
 }
 
 bool CAnnotsOperation::setStampData(const StampAnnot& data) {
@@ -300,10 +309,7 @@ bool CAnnotsOperation::setStampData(const StampAnnot& data) {
 }
 
 bool CAnnotsOperation::getStampData(StampAnnot& data) const {
-    if (getAnnot()) {
-        data.name = nameOrDefault(*getAnnot(), stamps);
-    }
-    return getAnnot() != nullptr;
+    return assignIf(getAnnot(), data.name, [&] { return nameOrDefault(*getAnnot(), stamps); });
 }
 
 bool CAnnotsOperation::setLinkData(const LinkAnnot& data) {
@@ -359,16 +365,6 @@ bool CAnnotsOperation::getFAttachData(AnnotFAttach& data) const {
 
 namespace {
 
-// The one that the caller asked for, or that is there, if the record is for it.
-AnnotsType typeAmong(std::initializer_list<AnnotsType> types, AnnotsType wanted, AnnotsType present) {
-    for (const AnnotsType type : {wanted, present}) {
-        if (std::find(types.begin(), types.end(), type) != types.end()) {
-            return type;
-        }
-    }
-    return ANNOT_OTHER;
-}
-
 std::optional<std::array<float, 3>> interiorOf(const PDFAnnotation& annotation) {
     std::array<float, 3> color = {-1, -1, -1};
     annotation.getIC(color[0], color[1], color[2]);
@@ -385,17 +381,13 @@ void writeInterior(PDFAnnotation& annotation, const std::array<float, 3>& color)
 }  // namespace
 
 bool CAnnotsOperation::setTextMarkUpData(const TextMarkUpAnnot& data) {
-    const AnnotsType type = typeAmong({ANNOT_HIGHLIGHT, ANNOT_UNDERLINE, ANNOT_STRIKE_OUT, ANNOT_SQUIGGLY},
-                                      state_->base ? state_->base->type : ANNOT_OTHER, getAnnotsType());
-    return getAnnot() && type != ANNOT_OTHER && succeeds([&] {
-               return state_->write(state_->situationFor(type), {}, [&] {
-                   TextMarkUpAnnot before;
-                   if (!getTextMarkUpData(before) || before.corners != data.corners) {
-                       putNumbers(*getAnnot()->getAnnotDictionary(), "/QuadPoints", std::span(data.corners));
-                       getAnnot()->getAnnotDictionary()->remove("/AP");
-                   }
-               });
-           });
+    return state_->writePlain({ANNOT_HIGHLIGHT, ANNOT_UNDERLINE, ANNOT_STRIKE_OUT, ANNOT_SQUIGGLY}, [&] {
+        TextMarkUpAnnot before;
+        if (!getTextMarkUpData(before) || before.corners != data.corners) {
+            putNumbers(*getAnnot()->getAnnotDictionary(), "/QuadPoints", std::span(data.corners));
+            getAnnot()->getAnnotDictionary()->remove("/AP");
+        }
+    });
 }
 
 bool CAnnotsOperation::getTextMarkUpData(TextMarkUpAnnot& data) const {
@@ -410,26 +402,24 @@ bool CAnnotsOperation::getTextMarkUpData(TextMarkUpAnnot& data) const {
 }
 
 bool CAnnotsOperation::setInkData(const InkAnnot& data) {
-    return getAnnot() && succeeds([&] {
-               return state_->write(state_->situationFor(ANNOT_INK), {}, [&] {
-                   InkAnnot before;
-                   if (getInkData(before) && before.strokes == data.strokes) {
-                       return;
-                   }
-                   const auto strokes = makeObject<PDFObjectArray>();
-                   for (const std::vector<float>& stroke : data.strokes) {
-                       if (!stroke.empty()) {
-                           const auto points = makeObject<PDFObjectArray>();
-                           for (const float number : stroke) {
-                               storeIn(*points, new PDFNumeric(number));
-                           }
-                           storeIn(*strokes, points.get());
-                       }
-                   }
-                   getAnnot()->setInkList(strokes);
-                   getAnnot()->getAnnotDictionary()->remove("/AP");
-               });
-           });
+    return state_->writePlain({ANNOT_INK}, [&] {
+        InkAnnot before;
+        if (getInkData(before) && before.strokes == data.strokes) {
+            return;
+        }
+        const auto strokes = makeObject<PDFObjectArray>();
+        for (const std::vector<float>& stroke : data.strokes) {
+            if (!stroke.empty()) {
+                const auto points = makeObject<PDFObjectArray>();
+                for (const float number : stroke) {
+                    storeIn(*points, new PDFNumeric(number));
+                }
+                storeIn(*strokes, points.get());
+            }
+        }
+        getAnnot()->setInkList(strokes);
+        getAnnot()->getAnnotDictionary()->remove("/AP");
+    });
 }
 
 bool CAnnotsOperation::getInkData(InkAnnot& data) const {
@@ -456,23 +446,21 @@ bool CAnnotsOperation::getInkData(InkAnnot& data) const {
 }
 
 bool CAnnotsOperation::setLineData(const LineAnnot& data) {
-    return getAnnot() && succeeds([&] {
-               return state_->write(state_->situationFor(ANNOT_LINE), {}, [&] {
-                   PDFAnnotation& line = *getAnnot();
-                   LineAnnot before;
-                   getLineData(before);
-                   const bool isNew = !line.getAnnotDictionary()->getValueOf("/L");
-                   if (isNew || before.start != data.start || before.end != data.end) {
-                       line.setL(data.start.x, data.start.y, data.end.x, data.end.y);
-                       line.getAnnotDictionary()->remove("/AP");
-                   }
-                   if (before.startStyle != data.startStyle || before.endStyle != data.endStyle) {
-                       line.setLE(data.startStyle, data.endStyle);
-                       line.getAnnotDictionary()->remove("/AP");
-                   }
-                   writeInterior(line, data.interiorColor);
-               });
-           });
+    return state_->writePlain({ANNOT_LINE}, [&] {
+        PDFAnnotation& line = *getAnnot();
+        LineAnnot before;
+        getLineData(before);
+        const bool isNew = !line.getAnnotDictionary()->getValueOf("/L");
+        if (isNew || before.start != data.start || before.end != data.end) {
+            line.setL(data.start.x, data.start.y, data.end.x, data.end.y);
+            line.getAnnotDictionary()->remove("/AP");
+        }
+        if (before.startStyle != data.startStyle || before.endStyle != data.endStyle) {
+            line.setLE(data.startStyle, data.endStyle);
+            line.getAnnotDictionary()->remove("/AP");
+        }
+        writeInterior(line, data.interiorColor);
+    });
 }
 
 bool CAnnotsOperation::getLineData(LineAnnot& data) const {
@@ -487,20 +475,13 @@ bool CAnnotsOperation::getLineData(LineAnnot& data) const {
 }
 
 bool CAnnotsOperation::setSquareCircleData(const SquareCircleAnnot& data) {
-    const AnnotsType type = typeAmong({ANNOT_SQUARE, ANNOT_CIRCLE},
-                                      state_->base ? state_->base->type : ANNOT_OTHER, getAnnotsType());
-    return getAnnot() && type != ANNOT_OTHER && succeeds([&] {
-               return state_->write(state_->situationFor(type), {},
-                                    [&] { writeInterior(*getAnnot(), data.interiorColor); });
-           });
+    return state_->writePlain({ANNOT_SQUARE, ANNOT_CIRCLE},
+                              [&] { writeInterior(*getAnnot(), data.interiorColor); });
 }
 
 bool CAnnotsOperation::getSquareCircleData(SquareCircleAnnot& data) const {
-    if (!getAnnot()) {
-        return false;
-    }
-    data.interiorColor = interiorOf(*getAnnot()).value_or(std::array<float, 3>());
-    return true;
+    return assignIf(getAnnot(), data.interiorColor,
+                    [&] { return interiorOf(*getAnnot()).value_or(std::array<float, 3>()); });
 }
 
 bool CAnnotsOperation::setPopUpData(const PopUpAnnot& data) {
@@ -512,11 +493,7 @@ bool CAnnotsOperation::setPopUpData(const PopUpAnnot& data) {
 }
 
 bool CAnnotsOperation::getPopUpData(PopUpAnnot& data) const {
-    if (!getAnnot()) {
-        return false;
-    }
-    data = readPopupEntries(*getAnnot(), state_->geometry());
-    return true;
+    return assignIf(getAnnot(), data, [&] { return readPopupEntries(*getAnnot(), state_->geometry()); });
 }
 
 }  // namespace PDF_Base

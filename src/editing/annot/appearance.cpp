@@ -11,6 +11,7 @@
 #include "editing/annot/drawings/drawings.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/object/fontEncoding.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -20,29 +21,6 @@ namespace {
 // The forms around a drawing are larger than it by this, so that nothing of its edge is cut off.
 constexpr double iconEdge = 0.000152588;
 constexpr double stampEdge = 0.00015;
-
-constexpr std::string_view encodingOfFonts =
-    "<</Type/Encoding/Differences[24/breve/caron/circumflex/dotaccent/hungarumlaut/ogonek/ring/tilde "
-    "39/quotesingle 96"
-    "/grave "
-    "128/bullet/dagger/daggerdbl/ellipsis/emdash/endash/florin/fraction/guilsinglleft/guilsinglright/minus"
-    "/perthousand/quotedblbase/quotedblleft/quotedblright/quoteleft/quoteright/quotesinglbase/trademark/fi/"
-    "fl/Lslash/OE"
-    "/Scaron/Ydieresis/Zcaron/dotlessi/lslash/oe/scaron/zcaron 160/Euro 164/currency 166/brokenbar "
-    "168/dieresis"
-    "/copyright/ordfeminine "
-    "172/logicalnot/.notdef/registered/macron/degree/plusminus/twosuperior/threesuperior/acute"
-    "/mu 183/periodcentered/cedilla/onesuperior/ordmasculine 188/onequarter/onehalf/threequarters "
-    "192/Agrave/Aacute"
-    "/Acircumflex/Atilde/Adieresis/Aring/AE/Ccedilla/Egrave/Eacute/Ecircumflex/Edieresis/Igrave/Iacute/"
-    "Icircumflex"
-    "/Idieresis/Eth/Ntilde/Ograve/Oacute/Ocircumflex/Otilde/Odieresis/multiply/Oslash/Ugrave/Uacute/"
-    "Ucircumflex"
-    "/Udieresis/Yacute/Thorn/germandbls/agrave/aacute/acircumflex/atilde/adieresis/aring/ae/ccedilla/egrave/"
-    "eacute"
-    "/ecircumflex/edieresis/igrave/iacute/icircumflex/idieresis/eth/ntilde/ograve/oacute/ocircumflex/otilde/"
-    "odieresis"
-    "/divide/oslash/ugrave/uacute/ucircumflex/udieresis/yacute/thorn/ydieresis]>>";
 
 bool isFraction(float value) {
     return value >= 0 && value <= 1;

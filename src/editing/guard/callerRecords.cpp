@@ -29,6 +29,14 @@ PdfCommon::SFileInfo summaryOf(PDF_Base::PDFDocument& document) {
     return summary;
 }
 
+PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocument& source, std::int32_t page) {
+    PDF_Base::PDFDocument& document = source.document();
+    const auto method = document.isEncrypted()
+                            ? static_cast<std::int32_t>(document.getEncrypt()->getSourceEncryptMode())
+                            : PdfCommon::METHOD_NONE;
+    return {page, source.passwordState(), method, document.isLinearized()};
+}
+
 EncryptOptionTD securityOf(PDF_Base::PDFDocument& document) {
     EncryptOptionTD security;
     if (!document.isEncrypted()) {

@@ -31,6 +31,8 @@ std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Bas
 }
 
 PDFGUARD_EXPORT PdfCommon::SFileInfo summaryOf(PDF_Base::PDFDocument& document);
+PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocument& source,
+                                                     std::int32_t page);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
 // The same in the other form, which names the rights that are denied. Permissions made from it are ready

@@ -36,6 +36,11 @@ bool keepsPassword(const EncryptOptionTD& request, const OpenedDocument* source)
            source->document().isEncrypted();
 }
 
+template <typename Value>
+bool ask(PDFDocument* document, bool (PDFDocument::*get)(Value&), Value& value) {
+    return document && (document->*get)(value);
+}
+
 }  // namespace
 
 CPDFEncryptFile::CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length)
@@ -92,24 +97,19 @@ bool CPDFEncryptFile::GetEncryptionTD(PdfCommon::EncryptionTD& encryption) const
 }
 
 bool CPDFEncryptFile::GetFirstPage(unsigned& page) const {
-    PDFDocument* const document = getDocument();
-    return document && document->getPageNo(page);
+    return ask(getDocument(), &PDFDocument::getPageNo, page);
 }
 bool CPDFEncryptFile::GetDisplayPos(PdfCommon::DisplayPos& position) const {
-    PDFDocument* const document = getDocument();
-    return document && document->getDisplayPos(position);
+    return ask(getDocument(), &PDFDocument::getDisplayPos, position);
 }
 bool CPDFEncryptFile::GetPageLayout(PdfCommon::PDFPageLayout& layout) const {
-    PDFDocument* const document = getDocument();
-    return document && document->getPDFPageLayout(layout);
+    return ask(getDocument(), &PDFDocument::getPDFPageLayout, layout);
 }
 bool CPDFEncryptFile::GetPageMode(PdfCommon::PDFPageMode& mode) const {
-    PDFDocument* const document = getDocument();
-    return document && document->getPDFPageMode(mode);
+    return ask(getDocument(), &PDFDocument::getPDFPageMode, mode);
 }
 bool CPDFEncryptFile::GetViewPrefer(PdfCommon::ViewPreference& preference) const {
-    PDFDocument* const document = getDocument();
-    return document && document->getViewPreference(preference);
+    return ask(getDocument(), &PDFDocument::getViewPreference, preference);
 }
 
 bool CPDFEncryptFile::GetUriEntry(PdfCommon::URIEntry& entry) const {

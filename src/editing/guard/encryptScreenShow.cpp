@@ -1,7 +1,6 @@
 #include "editing/guard/encryptScreenShow.h"
 
 #include "editing/guard/callerRecords.h"
-#include "pdfbase/security/pdfEncrypt.h"
 
 namespace PLEXO_ENCRYPT {
 
@@ -21,17 +20,10 @@ CPDFEncryptScreenShow::CPDFEncryptScreenShow(std::istream& source, CryptoHandle 
     : source_(openSource(source, {{}, privateKey, certificate}, OpenedFor::LOOKING)) {}
 
 bool CPDFEncryptScreenShow::GetScreenInfo(PdfCommon::ScreenInfoTD& info) const {
-    if (!source_) {
-        return false;
+    if (source_) {
+        info = screenInfoOf(*source_, source_->document().getPageNum());
     }
-    PDF_Base::PDFDocument& document = source_->document();
-    info.page = document.getPageNum();
-    info.passwordState = source_->passwordState();
-    info.method = document.isEncrypted()
-                      ? static_cast<std::int32_t>(document.getEncrypt()->getSourceEncryptMode())
-                      : PdfCommon::METHOD_NONE;
-    info.isLinearized = document.isLinearized();
-    return true;
+    return source_ != nullptr;
 }
 
 }  // namespace PLEXO_ENCRYPT

@@ -3,7 +3,6 @@
 #include <exception>
 
 #include "editing/guard/callerRecords.h"
-#include "pdfbase/security/pdfEncrypt.h"
 
 namespace PDFOLAnnotsEdit {
 
@@ -36,18 +35,12 @@ CPDFOLEditScreenShow::CPDFOLEditScreenShow(std::istream& source, const unsigned 
     : source_(open(source, password, length)) {}
 
 bool CPDFOLEditScreenShow::GetScreenInfo(PdfCommon::ScreenInfoTD& info) const {
-    if (!source_) {
-        return false;
-    }
-    PDFDocument& document = source_->document();
     unsigned page = 0;
-    info.page = document.getPageNo(page) ? static_cast<std::int32_t>(page) : 0;
-    info.passwordState = source_->passwordState();
-    info.method = document.isEncrypted()
-                      ? static_cast<std::int32_t>(document.getEncrypt()->getSourceEncryptMode())
-                      : PdfCommon::METHOD_NONE;
-    info.isLinearized = document.isLinearized();
-    return true;
+    if (source_) {
+        const bool isKnown = source_->document().getPageNo(page);
+        info = PLEXO_ENCRYPT::screenInfoOf(*source_, isKnown ? static_cast<std::int32_t>(page) : 0);
+    }
+    return source_ != nullptr;
 }
 
 }  // namespace PDFOLAnnotsEdit

@@ -9,23 +9,12 @@ namespace PDFWaterMark {
 
 using namespace PDF_Base;
 
-namespace {
-
-PDFDictionary& dictionaryAt(PDFDictionary& holder, const std::string& key, PDFDocument& document) {
-    if (!entry<PDFDictionary>(&holder, key, &document)) {
-        holder.put(key, new PDFDictionary);
-    }
-    return *entry<PDFDictionary>(&holder, key, &document);
-}
-
-}  // namespace
-
 void putApplicationData(PDFDictionary& holder, const ApplicationData& data, PDFDocument& document) {
     const std::string now = PdfCommon::dateText(PdfCommon::localDate(std::time(nullptr)));
     PDFDictionary& own =
-        dictionaryAt(dictionaryAt(holder, "/PieceInfo", document), withSlash(data.application), document);
+        neededEntry(neededEntry(holder, "/PieceInfo", &document), withSlash(data.application), &document);
     putText(own, "/LastModified", std::string_view(now));
-    putText(dictionaryAt(own, "/Private", document), withSlash(data.key), std::string_view(data.text));
+    putText(neededEntry(own, "/Private", &document), withSlash(data.key), std::string_view(data.text));
 }
 
 }  // namespace PDFWaterMark

@@ -1,5 +1,7 @@
 #include "operations/editing/linkInfo.h"
 
+#include <tuple>
+
 #include "operations/editing/descriptionRecords.h"
 #include "portability/narrowText.h"
 
@@ -37,6 +39,13 @@ std::u16string pdfPath(const std::u16string& path) {
         i += isPair ? 1 : 0;
     }
     return result + path.substr(parts.name);
+}
+
+// One side of the four parameters of a place.
+template <typename Part>
+std::tuple<Part&, Part&, Part&, Part&> partsOf(LinkTarget& target, Part DestParameter::*part) {
+    DestParameter(&all)[4] = target.destination.parameters;
+    return {all[0].*part, all[1].*part, all[2].*part, all[3].*part};
 }
 
 std::u16string ruled(const std::u16string& text, qm_LinkInfo::Place::Rule rule) {
@@ -222,33 +231,17 @@ void QmLinkInfo::setView(OUTLINE_VIEW_TYPE style) {
 }
 
 void QmLinkInfo::viewParameters(float& first, float& second, float& third, float& fourth) const {
-    const DestParameter(&from)[4] = record_->target.destination.parameters;
-    first = from[0].value;
-    second = from[1].value;
-    third = from[2].value;
-    fourth = from[3].value;
+    std::tie(first, second, third, fourth) = partsOf(record_->target, &DestParameter::value);
 }
 void QmLinkInfo::setViewParameters(float first, float second, float third, float fourth) {
-    DestParameter(&to)[4] = record_->ownTarget().destination.parameters;
-    to[0].value = first;
-    to[1].value = second;
-    to[2].value = third;
-    to[3].value = fourth;
+    partsOf(record_->ownTarget(), &DestParameter::value) = std::tie(first, second, third, fourth);
 }
 
 void QmLinkInfo::nullStates(bool& first, bool& second, bool& third, bool& fourth) const {
-    const DestParameter(&from)[4] = record_->target.destination.parameters;
-    first = from[0].isNull;
-    second = from[1].isNull;
-    third = from[2].isNull;
-    fourth = from[3].isNull;
+    std::tie(first, second, third, fourth) = partsOf(record_->target, &DestParameter::isNull);
 }
 void QmLinkInfo::setNullStates(bool first, bool second, bool third, bool fourth) {
-    DestParameter(&to)[4] = record_->ownTarget().destination.parameters;
-    to[0].isNull = first;
-    to[1].isNull = second;
-    to[2].isNull = third;
-    to[3].isNull = fourth;
+    partsOf(record_->ownTarget(), &DestParameter::isNull) = std::tie(first, second, third, fourth);
 }
 
 int QmLinkInfo::page() const {

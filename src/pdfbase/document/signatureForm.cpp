@@ -8,6 +8,7 @@
 #include "pdfbase/io/copyStream.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/object/fontEncoding.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "platform/fileReplacement.h"
 
@@ -17,32 +18,10 @@ namespace {
 
 constexpr std::string_view helvetica = "<</Subtype/Type1/Name/Helv/BaseFont/Helvetica/Type/Font>>";
 constexpr std::string_view zapfDingbats = "<</Subtype/Type1/Name/ZaDb/BaseFont/ZapfDingbats/Type/Font>>";
-constexpr std::string_view documentEncoding =
-    "<</Differences[24/breve/caron/circumflex/dotaccent/hungarumlaut/ogonek/ring/tilde 39/quotesingle 96/"
-    "grave 128/bullet/dagger/daggerdbl/ellipsis/emdash/endash/florin/fraction/guilsinglleft/guilsinglright/"
-    "minus/perthousand/quotedblbase/quotedblleft/quotedblright/quoteleft/quoteright/quotesinglbase/trademark/"
-    "fi/fl/Lslash/OE/Scaron/Ydieresis/Zcaron/dotlessi/lslash/oe/scaron/zcaron 160/Euro 164/currency 166/"
-    "brokenbar 168/dieresis/copyright/ordfeminine 172/logicalnot/.notdef/registered/macron/degree/plusminus/"
-    "twosuperior/threesuperior/acute/mu 183/periodcentered/cedilla/onesuperior/ordmasculine 188/onequarter/"
-    "onehalf/threequarters 192/Agrave/Aacute/Acircumflex/Atilde/Adieresis/Aring/AE/Ccedilla/Egrave/Eacute/"
-    "Ecircumflex/Edieresis/Igrave/Iacute/Icircumflex/Idieresis/Eth/Ntilde/Ograve/Oacute/Ocircumflex/Otilde/"
-    "Odieresis/multiply/Oslash/Ugrave/Uacute/Ucircumflex/Udieresis/Yacute/Thorn/germandbls/agrave/aacute/"
-    "acircumflex/atilde/adieresis/aring/ae/ccedilla/egrave/eacute/ecircumflex/edieresis/igrave/iacute/"
-    "icircumflex/idieresis/eth/ntilde/ograve/oacute/ocircumflex/otilde/odieresis/divide/oslash/ugrave/uacute/"
-    "ucircumflex/udieresis/yacute/thorn/ydieresis]/Type/Encoding>>";
-
 PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     auto dictionary = makeObject<PDFDictionary>();
     dictionary->setContent(content.data(), static_cast<long>(content.size()));
     return dictionary;
-}
-
-// The dictionary below this key; a new direct one when there is none.
-PDFDictionary& neededDictionary(PDFDocument* document, PDFDictionary& parent, const char* key) {
-    if (!entry<PDFDictionary>(&parent, key, document)) {
-        parent.put(key, new PDFDictionary);
-    }
-    return *entry<PDFDictionary>(&parent, key, document);
 }
 
 }  // namespace
@@ -62,14 +41,14 @@ void PDFDocImpl::prepareSignatureForm() {
     if (!form->getValueOf("/DA")) {
         form->put("/DA", new PDFString("/Helv 0 Tf 0 g "));
     }
-    PDFDictionary& resources = neededDictionary(owner, *form, "/DR");
-    PDFDictionary& fonts = neededDictionary(owner, resources, "/Font");
+    PDFDictionary& resources = neededEntry(*form, "/DR", owner);
+    PDFDictionary& fonts = neededEntry(resources, "/Font", owner);
     if (!fonts.getValueOf("/Helv")) {
-        const auto encoding = addObject(dictionaryOf(documentEncoding).get());
+        const auto encoding = addObject(dictionaryOf(encodingOfFonts).get());
         const auto font = dictionaryOf(helvetica);
         font->put("/Encoding", encoding->clone(true));
         fonts.put("/Helv", addObject(font.get()).get());
-        PDFDictionary& encodings = neededDictionary(owner, resources, "/Encoding");
+        PDFDictionary& encodings = neededEntry(resources, "/Encoding", owner);
         if (!encodings.getValueOf("/PDFDocEncoding")) {
             encodings.put("/PDFDocEncoding", encoding.get());
         }

@@ -142,14 +142,9 @@ bool PDFDocImpl::getViewPreference(B_ViewPreference& preference) {
 
 void PDFDocImpl::setViewPreference(const B_ViewPreference& preference) {
     view.viewPreference = preference;
-    PDFDictionary* const catalog = getCatalog();
-    if (!catalog) {
-        return;
+    if (PDFDictionary* const catalog = getCatalog()) {
+        putPreference(neededEntry(*catalog, "/ViewerPreferences", owner), preference);
     }
-    if (!entry<PDFDictionary>(catalog, "/ViewerPreferences", owner)) {
-        catalog->put("/ViewerPreferences", new PDFDictionary);
-    }
-    putPreference(*entry<PDFDictionary>(catalog, "/ViewerPreferences", owner), preference);
 }
 
 bool PDFDocImpl::getURIEntry(B_URIEntry& entry) {

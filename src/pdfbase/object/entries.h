@@ -39,6 +39,15 @@ T* entry(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document = 
     return objectAs<T>(entry(dictionary, key, document));
 }
 
+// The same for one that has to be there: a new one is put into the dictionary when it is missing.
+template <class T = PDFDictionary>
+T& neededEntry(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
+    if (!entry<T>(&dictionary, key, document)) {
+        dictionary.put(key, new T);
+    }
+    return *entry<T>(&dictionary, key, document);
+}
+
 PDFCORE_EXPORT std::optional<double> numberOf(PDFDictionary* dictionary, const PDFName& key,
                                               PDFDocument* document = nullptr);
 // A real is cut towards zero.
