@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <span>
 
 #include "common/uri/LxDataUri.h"
 #include "common/uri/LxUri.h"
@@ -26,6 +27,13 @@ struct Resolution {
     UnicodeString reference;
     const char* expected;
 };
+
+void expectResolved(std::span<const Resolution> cases) {
+    for (const Resolution& c : cases) {
+        EXPECT_EQ(utf8(LxUri(LxUri(c.base), c.reference)), c.expected)
+            << utf8(c.base) << " + " << utf8(c.reference);
+    }
+}
 
 }  // namespace
 
@@ -86,10 +94,7 @@ TEST(UriText, ResolvedAgainstUri) {
         {u"jar:file:///C:/p.zip!/word/doc.xml", u"../../../i.png", "jar:file:///C:/p.zip!/i.png"},
         {u"file:/tmp/d/a.xml", u"jar:p.zip!/x", "jar:file:/tmp/d/p.zip!/x"},
     };
-    for (const Resolution& c : cases) {
-        EXPECT_EQ(utf8(LxUri(LxUri(c.base), c.reference)), c.expected)
-            << utf8(c.base) << " + " << utf8(c.reference);
-    }
+    expectResolved(cases);
 }
 
 TEST(UriText, ResolvedAgainstPath) {
@@ -115,10 +120,7 @@ TEST(UriText, ResolvedAgainstPath) {
         {u"url(/a/b.xml)", u"../../x", "/x"},
         {u"url(/a/b.xml)", u"x", "/a/x"},
     };
-    for (const Resolution& c : cases) {
-        EXPECT_EQ(utf8(LxUri(LxUri(c.base), c.reference)), c.expected)
-            << utf8(c.base) << " + " << utf8(c.reference);
-    }
+    expectResolved(cases);
 }
 
 TEST(UriText, LocalPathAndItsParts) {

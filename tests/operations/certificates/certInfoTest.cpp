@@ -3,10 +3,9 @@
 #include <sstream>
 
 #include "operations/certificates/certLists.h"
-#include "operations/errors.h"
+#include "operations/signing/signedFile.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
-#include "support/testPki.h"
 
 using namespace QMPlexaCP;
 
@@ -17,15 +16,6 @@ QmCertInfo load(const TestIdentity& identity) {
     std::istringstream in(identity.certificateDer());
     EXPECT_TRUE(info.inputCertFile(in, true));
     return info;
-}
-
-int codeOf(const auto& operation) {
-    try {
-        operation();
-    } catch (const QmToolException& error) {
-        return error.getErrorCode();
-    }
-    return 0;
 }
 
 }  // namespace

@@ -24,13 +24,6 @@ std::string document() {
     return pdf.build();
 }
 
-QmFileInfo infoOf(const std::string& file, const char* password = "") {
-    std::istringstream in(file);
-    QmFileInfo info;
-    QmToolkit().getFileInfo(in, password, info);
-    return info;
-}
-
 }  // namespace
 
 TEST(OpenDocument, TakesEveryFormOfInputAndOutput) {

@@ -8,7 +8,7 @@
 #include <stdexcept>
 
 #include "operations/settings/fileInfo.h"
-#include "operations/toolkit.h"
+#include "operations/signing/signedFile.h"
 #include "operations/values/dateInfo.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
@@ -36,13 +36,6 @@ std::string change(const std::string& file, const char* password, const QmFileIn
     std::ostringstream out;
     QmToolkit().changeInformation(in, password, out, settings);
     return out.str();
-}
-
-QmFileInfo infoOf(const std::string& file, const char* password = "") {
-    std::istringstream in(file);
-    QmFileInfo info;
-    QmToolkit().getFileInfo(in, password, info);
-    return info;
 }
 
 std::string dateOf(const QmFileInfo& info, DATE_TYPE type) {

@@ -1,27 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <sstream>
 
-#include "operations/settings/fileInfo.h"
-#include "operations/toolkit.h"
+#include "operations/signing/signedFile.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 
 using namespace QMPlexaCP;
-
-namespace {
-
-int codeOf(const std::function<void()>& work) {
-    try {
-        work();
-        return 0;
-    } catch (const QmToolException& error) {
-        return error.getErrorCode();
-    }
-}
-
-}  // namespace
 
 TEST(ReadSettings, TellsWhichPasswordOpenedTheDocument) {
     const std::string plain = PdfBuilder::withPages(3).build();

@@ -17,6 +17,13 @@ QmCertInfo certInfo(const TestIdentity& identity) {
     return info;
 }
 
+QmFileInfo infoOf(const std::string& file, const char* password) {
+    std::istringstream in(file);
+    QmFileInfo info;
+    QmToolkit().getFileInfo(in, password, info);
+    return info;
+}
+
 QmFileInfo plain() {
     QmFileInfo settings;
     settings.setEncryption(false);

@@ -33,6 +33,9 @@ std::string reasonOf(Operation&& operation) {
     return {};
 }
 
+// What the toolkit tells of a file.
+QMPlexaCP::QmFileInfo infoOf(const std::string& file, const char* password = "");
+
 // Settings that protect nothing.
 QMPlexaCP::QmFileInfo plain();
 

@@ -7,46 +7,30 @@ namespace {
 
 using Places = std::vector<std::pair<int, int>>;
 
+// The places of a row, from right to left.
+struct Row {
+    int y, right, left;
+};
+Places placesOf(std::initializer_list<Row> rows) {
+    Places places;
+    for (const Row& row : rows) {
+        for (int x = row.right; x >= row.left; --x) {
+            places.emplace_back(x, row.y);
+        }
+    }
+    return places;
+}
+
 // From bit 0 on.
 const Places genericPlaces[] = {
-    {{-1, 0},
-     {-2, 0},
-     {-3, 0},
-     {-4, 0},
-     {3, -1},
-     {2, -1},
-     {1, -1},
-     {0, -1},
-     {-1, -1},
-     {-2, -1},
-     {-3, -1},
-     {2, -2},
-     {1, -2},
-     {0, -2},
-     {-1, -2},
-     {-2, -2}},
-    {{-1, 0},
-     {-2, 0},
-     {-3, 0},
-     {3, -1},
-     {2, -1},
-     {1, -1},
-     {0, -1},
-     {-1, -1},
-     {-2, -1},
-     {2, -2},
-     {1, -2},
-     {0, -2},
-     {-1, -2}},
-    {{-1, 0}, {-2, 0}, {2, -1}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {1, -2}, {0, -2}, {-1, -2}},
-    {{-1, 0}, {-2, 0}, {-3, 0}, {-4, 0}, {2, -1}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {-3, -1}}};
+    placesOf({{0, -1, -4}, {-1, 3, -3}, {-2, 2, -2}}), placesOf({{0, -1, -3}, {-1, 3, -2}, {-2, 2, -1}}),
+    placesOf({{0, -1, -2}, {-1, 2, -2}, {-2, 1, -1}}), placesOf({{0, -1, -4}, {-1, 2, -3}})};
 constexpr std::size_t typicalContexts[] = {0x9B25, 0x0795, 0x00E5, 0x0195};
 
 // In the picture, then in the reference.
-const Places refinedPlaces[] = {{{-1, 0}, {1, -1}, {0, -1}, {-1, -1}}, {{-1, 0}, {1, -1}, {0, -1}, {-1, -1}}};
-const Places referencePlaces[] = {
-    {{1, 1}, {0, 1}, {-1, 1}, {1, 0}, {0, 0}, {-1, 0}, {1, -1}, {0, -1}, {-1, -1}},
-    {{1, 1}, {0, 1}, {1, 0}, {0, 0}, {-1, 0}, {0, -1}}};
+const Places refinedPlaces[] = {placesOf({{0, -1, -1}, {-1, 1, -1}}), placesOf({{0, -1, -1}, {-1, 1, -1}})};
+const Places referencePlaces[] = {placesOf({{1, 1, -1}, {0, 1, -1}, {-1, 1, -1}}),
+                                  placesOf({{1, 1, 0}, {0, 1, -1}, {-1, 0, 0}})};
 
 std::size_t contextOf(const DotPicture& picture, const Places& places, int x, int y) {
     std::size_t context = 0;

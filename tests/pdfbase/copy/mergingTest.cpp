@@ -2,6 +2,7 @@
 
 #include "mergedFile.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
@@ -168,6 +169,7 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
         if (seed % 2) {
             list = {"T1", "T2", "T3", "T4"};
         }
+        EditedPages pages{target, list};
         std::minstd_rand random(seed);
         for (int step = 0; step < 120; ++step) {
             const int count = static_cast<int>(list.size());
@@ -181,20 +183,8 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
             } else if (kind == 1) {
                 ASSERT_TRUE(target.addPage(new PDFPage(&target)));
                 list.emplace_back();
-            } else if (kind == 2) {
-                ASSERT_TRUE(target.insertBlankPage(x + 1, 50, 60, 0));
-                list.insert(list.begin() + x, "");
-            } else if (kind == 3) {
-                ASSERT_TRUE(target.deletePage(x + 1));
-                list.erase(list.begin() + x);
-            } else if (kind == 4) {
-                ASSERT_TRUE(target.swapPage(x + 1, y + 1));
-                std::swap(list[static_cast<std::size_t>(x)], list[static_cast<std::size_t>(y)]);
             } else {
-                ASSERT_TRUE(target.movePage(x + 1, y + 1));
-                const std::string moved = list[static_cast<std::size_t>(x)];
-                list.erase(list.begin() + x);
-                list.insert(list.begin() + y, moved);
+                ASSERT_TRUE(pages.edit(static_cast<int>(kind) - 2, x, y));
             }
             if (step % 60 == 59) {
                 const std::string bytes = saved(target, false);

@@ -5,6 +5,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
+#include "pdfbase/page/editedPages.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 #include "support/shownPages.h"
@@ -54,27 +55,13 @@ TEST(PageListEditing, FollowsAPlainList) {
         OpenDocument open(threeLevels().build(seed % 2 ? PdfBuilder::TABLE : PdfBuilder::OBJECT_STREAMS));
         PDFDocument& document = open.document;
         Names list = letters;
+        EditedPages pages{document, list};
         std::minstd_rand random(seed);
         const auto any = [&random](std::size_t count) { return static_cast<int>(random() % count); };
         for (int step = 0; step < 200; ++step) {
             const int a = any(list.size());
             const int b = any(list.size());
-            const int kind = any(list.size() < 3 ? 1 : 4);
-            if (kind == 0) {
-                ASSERT_TRUE(document.insertBlankPage(a + 1, 50, 60, 0));
-                list.insert(list.begin() + a, "");
-            } else if (kind == 1) {
-                ASSERT_TRUE(document.deletePage(a + 1));
-                list.erase(list.begin() + a);
-            } else if (kind == 2) {
-                ASSERT_TRUE(document.swapPage(a + 1, b + 1));
-                std::swap(list[static_cast<std::size_t>(a)], list[static_cast<std::size_t>(b)]);
-            } else {
-                ASSERT_TRUE(document.movePage(a + 1, b + 1));
-                const std::string moved = list[static_cast<std::size_t>(a)];
-                list.erase(list.begin() + a);
-                list.insert(list.begin() + b, moved);
-            }
+            ASSERT_TRUE(pages.edit(any(list.size() < 3 ? 1 : 4), a, b));
             ASSERT_EQ(document.getPageNum(), static_cast<int>(list.size()));
         }
         for (const bool incremental : {false, true}) {
