@@ -24,30 +24,25 @@ using certui::text;
 
 namespace {
 
-constexpr int country = 1030;
-constexpr int commonName = 1037;
-constexpr int serial = 1039;
-constexpr int days = 1040;
-
 struct NameField {
-    int id;
+    const char* name;
     CERT_NAME_TYPE type;
     std::u16string_view english, japanese, englishHint, japaneseHint;
 };
 
 constexpr NameField nameFields[] = {
-    {commonName, CERT_NAME_COMMON_NAME, u"Common &Name:", u"名前(&N):",
+    {"commonName", CERT_NAME_COMMON_NAME, u"Common &Name:", u"名前(&N):",
      u"Your name or your server's hostname.", u"ご自分の名前、またはサーバーのホスト名"},
-    {1025, CERT_NAME_ORGANIZATIONAL_UNIT, u"Organization &Unit Name:", u"部署名(&U):",
+    {"unit", CERT_NAME_ORGANIZATIONAL_UNIT, u"Organization &Unit Name:", u"部署名(&U):",
      u"Section name. Development A, eg", u"例: 開発部"},
-    {1026, CERT_NAME_ORGANIZATION, u"&Organization Name:", u"組織名(&O):",
+    {"organization", CERT_NAME_ORGANIZATION, u"&Organization Name:", u"組織名(&O):",
      u"Company name. Quill Mark. Inc., eg", u"会社名など"},
-    {1027, CERT_NAME_EMAIL, u"E-&Mail Address:", u"メールアドレス(&M):", u"Your e-mail address.",
+    {"email", CERT_NAME_EMAIL, u"E-&Mail Address:", u"メールアドレス(&M):", u"Your e-mail address.",
      u"ご自分のメールアドレス"},
-    {1028, CERT_NAME_LOCALITY, u"&Locality Name:", u"市区町村(&L):", u"City name. Bethesda, eg",
+    {"locality", CERT_NAME_LOCALITY, u"&Locality Name:", u"市区町村(&L):", u"City name. Bethesda, eg",
      u"例: 千代田区"},
-    {1029, CERT_NAME_STATE, u"&State or Province Name:", u"都道府県(&S):", u"Maryland, eg", u"例: 東京都"},
-    {country, CERT_NAME_COUNTRY, u"&Country Name:", u"国名(&C):", u"(2 letter code)  JP/US/CA, eg",
+    {"state", CERT_NAME_STATE, u"&State or Province Name:", u"都道府県(&S):", u"Maryland, eg", u"例: 東京都"},
+    {"country", CERT_NAME_COUNTRY, u"&Country Name:", u"国名(&C):", u"(2 letter code)  JP/US/CA, eg",
      u"2文字のコード(例: JP)"},
 };
 // The certificate holds the attributes in this order, from the largest to the smallest.
@@ -89,7 +84,7 @@ std::string toNarrow(const QString& text) {
 }  // namespace
 
 CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QWidget* owner)
-    : QDialog(owner), algorithm_(makeChoices(1038, algorithms)), usage_(makeChoices(1010, usages)) {
+    : QDialog(owner), algorithm_(makeChoices("algorithm", algorithms)), usage_(makeChoices("usage", usages)) {
     setWindowTitle(text(u"Certificate & Key", u"証明書と秘密鍵"));
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(makeNote(u"Creates Self-Sign Certificate & Key, and Stores to Certificate Store",
@@ -101,7 +96,7 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     auto* form = new Form;
     layout->addLayout(form);
     for (const NameField& one : nameFields) {
-        auto* line = named(one.id, new QLineEdit);
+        auto* line = named(one.name, new QLineEdit);
         line->setPlaceholderText(text(one.englishHint, one.japaneseHint));
         line->setMinimumWidth(
             line->fontMetrics().horizontalAdvance(line->placeholderText() + QStringLiteral("    ")));
@@ -110,14 +105,14 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     form->addFields(text(u"Key &Algorithm:", u"鍵の方式(&A):"), {algorithm_});
     form->addFields(text(u"&Key Usage:", u"鍵の用途(&K):"), {usage_});
     std::vector<QLabel*> hints;
-    const auto addNumber = [&](int id, const QString& label, const QString& hint, int number) {
-        auto* line = named(id, new QLineEdit(QString::number(number)));
+    const auto addNumber = [&](const char* name, const QString& label, const QString& hint, int number) {
+        auto* line = named(name, new QLineEdit(QString::number(number)));
         hints.push_back(makeLabel(hint));
         form->addFields(label, {line, hints.back()});
     };
-    addNumber(serial, text(u"Se&rial Number:", u"シリアル番号(&R):"),
+    addNumber("serial", text(u"Se&rial Number:", u"シリアル番号(&R):"),
               text(u"Avoid duplication if possible", u"なるべく重複しない番号"), proposal.serial);
-    addNumber(days, text(u"Valid &Days:", u"有効日数(&D):"),
+    addNumber("days", text(u"Valid &Days:", u"有効日数(&D):"),
               text(u"Valid Days from today", u"今日からの日数"), proposal.days);
     for (QLabel* hint : hints) {  // so that the fields end on one line
         hint->setMinimumWidth(std::max(hints[0]->sizeHint().width(), hints[1]->sizeHint().width()));
@@ -126,19 +121,19 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     QPushButton* ok = addDialogButtons(*this, *layout);
     ok->setEnabled(false);
 
-    field(country)->setText(text(u"US", u"JP"));
+    field("country")->setText(text(u"US", u"JP"));
     algorithm_->setCurrentIndex(1);
     usage_->setCurrentIndex(2);
-    for (const int id : {commonName, country, serial, days}) {
-        connect(field(id), &QLineEdit::textChanged, this, [this, ok] {
-            ok->setEnabled(!field(commonName)->text().isEmpty() && isCountry(field(country)->text()) &&
-                           positiveNumber(*field(serial)) > 0 && positiveNumber(*field(days)) > 0);
+    for (const char* const name : {"commonName", "country", "serial", "days"}) {
+        connect(field(name), &QLineEdit::textChanged, this, [this, ok] {
+            ok->setEnabled(!field("commonName")->text().isEmpty() && isCountry(field("country")->text()) &&
+                           positiveNumber(*field("serial")) > 0 && positiveNumber(*field("days")) > 0);
         });
     }
 }
 
-QLineEdit* CCertGenerateDialog::field(int id) const {
-    return findChild<QLineEdit*>(QStringLiteral("id%1").arg(id));
+QLineEdit* CCertGenerateDialog::field(const char* name) const {
+    return findChild<QLineEdit*>(QLatin1String(name));
 }
 
 QmCertNames CCertGenerateDialog::names() const {
@@ -146,7 +141,7 @@ QmCertNames CCertGenerateDialog::names() const {
     for (const CERT_NAME_TYPE type : orderInName) {
         for (const NameField& one : nameFields) {
             if (one.type == type) {
-                names.setName(type, toNarrow(field(one.id)->text()));
+                names.setName(type, toNarrow(field(one.name)->text()));
             }
         }
     }
@@ -154,7 +149,7 @@ QmCertNames CCertGenerateDialog::names() const {
 }
 
 CertificateProposal CCertGenerateDialog::numbers() const {
-    return {.serial = positiveNumber(*field(serial)), .days = positiveNumber(*field(days))};
+    return {.serial = positiveNumber(*field("serial")), .days = positiveNumber(*field("days"))};
 }
 
 CERT_KEY_TYPE CCertGenerateDialog::keyType() const {

@@ -27,7 +27,7 @@ public:
     QMPlexaCP::CERT_KEY_USAGE_TYPE keyUsage() const;
 
 private:
-    QLineEdit* field(int id) const;
+    QLineEdit* field(const char* name) const;
     QComboBox* algorithm_;
     QComboBox* usage_;
 };

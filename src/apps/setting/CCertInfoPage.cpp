@@ -17,33 +17,6 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-// By these numbers enable(), orderByTab() and tests find the controls.
-namespace control {
-enum : int {
-    names = 1009,
-    addName = 1023,
-    deleteName = 1024,
-    certificate = 1029,
-    showDetails = 1006,
-    fromStore = 1003,
-    fromFile = 1004,
-    generate = 1005,
-    file = 1015,
-    selectFile = 1007,
-    commonName = 1016,
-    shownName = 1030,
-    noGraphic = 1014,
-    imprint = 1031,
-    textName = 1032,
-    textDate = 1033,
-    textLocation = 1034,
-    textReason = 1019,
-    textIdentifier = 1020,
-    textLabel = 1021,
-    textLogo = 1022,
-};
-}  // namespace control
-
 constexpr KindOfSetting<PdfDigSigSub::WynCertInfo> kind = {
     &WynModuleImpl::getCertNames, &WynModuleImpl::getCertSelectName, &WynModuleImpl::setCertSelectName,
     &WynModuleImpl::getCertInfo,  &WynModuleImpl::setCertInfo,       &WynModuleImpl::delCertInfo,
@@ -52,13 +25,13 @@ constexpr KindOfSetting<PdfDigSigSub::WynCertInfo> kind = {
 enum GraphicType { NO_GRAPHIC = 1, NAME_GRAPHIC = 2, IMAGE_FILE = 3, PDF_FILE = 4 };
 
 constexpr BitBox texts[] = {
-    {control::textName, 0x1, u"Na&me", u"名前(&M)"},
-    {control::textDate, 0x2, u"Da&te", u"日時(&T)"},
-    {control::textLocation, 0x8, u"&Location", u"場所(&L)"},
-    {control::textReason, 0x4, u"&Reason", u"理由(&R)"},
-    {control::textIdentifier, 0x10, u"&Identifier", u"識別名(&I)"},
-    {control::textLabel, 0x20, u"La&bel", u"ラベル(&B)"},
-    {control::textLogo, 0x40, u"L&ogo", u"ロゴ(&O)"},
+    {"textName", 0x1, u"Na&me", u"名前(&M)"},
+    {"textDate", 0x2, u"Da&te", u"日時(&T)"},
+    {"textLocation", 0x8, u"&Location", u"場所(&L)"},
+    {"textReason", 0x4, u"&Reason", u"理由(&R)"},
+    {"textIdentifier", 0x10, u"&Identifier", u"識別名(&I)"},
+    {"textLabel", 0x20, u"La&bel", u"ラベル(&B)"},
+    {"textLogo", 0x40, u"L&ogo", u"ロゴ(&O)"},
 };
 constexpr unsigned int knownTexts = 0x7f;
 
@@ -69,41 +42,38 @@ QString allFiles() {
 }  // namespace
 
 CCertInfoPage::CCertInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position,
-                {u"Certificate Settings &Name:", u"証明書設定の名前(&N):", control::names, control::addName,
-                 control::deleteName}) {
+    : NamedPage(module, kind, position, u"Certificate Settings &Name:", u"証明書設定の名前(&N):") {
     page().addWidget(makeCertificateGroup());
     page().addWidget(makeAppearanceGroup());
     page().addStretch();
-    orderByTab(*this, {control::names, control::addName, control::deleteName, control::showDetails,
-                       control::fromStore, control::fromFile, control::generate, control::file,
-                       control::selectFile, control::commonName, control::noGraphic, control::textName,
-                       control::textDate, control::textLocation, control::textReason, control::textIdentifier,
-                       control::textLabel, control::textLogo});
+    orderByTab(*this, {"names", "addName", "deleteName", "showDetails", "fromStore", "fromFile", "generate",
+                       "file", "selectFile", "commonName", "noGraphic", "textName", "textDate",
+                       "textLocation", "textReason", "textIdentifier", "textLabel", "textLogo"});
 }
 
 QWidget* CCertInfoPage::makeCertificateGroup() {
     auto* group = new QGroupBox(text(u"Certificate", u"証明書"));
     auto* layout = new QVBoxLayout(group);
-    line_ = named(control::certificate, new LineLabel);
+    line_ = named("certificate", new LineLabel);
     layout->addWidget(line_);
     auto* buttons = new QHBoxLayout;
     layout->addLayout(buttons);
-    const auto add = [&](int id, std::u16string_view english, std::u16string_view japanese, auto press) {
-        QPushButton* button = makeButton(id, english, japanese);
+    const auto add = [&](const char* name, std::u16string_view english, std::u16string_view japanese,
+                         auto press) {
+        QPushButton* button = makeButton(name, english, japanese);
         buttons->addWidget(button);
         connect(button, &QPushButton::clicked, this, press);
     };
-    add(control::showDetails, u"Sho&w Details...", u"詳細表示(&W)...", [this] {
+    add("showDetails", u"Sho&w Details...", u"詳細表示(&W)...", [this] {
         if (certificate_.getWindowsCert()) {
             showCertificate(this, certificate_);
         } else {
             warnById(this, UNUSABLE_CERTIFICATE);
         }
     });
-    add(control::fromStore, u"C&ert Store...", u"証明書ストア(&E)...", [this] { chooseFromStore(); });
-    add(control::fromFile, u"PF&X File...", u"PFXファイル(&X)...", [this] { choosePkcs12File(); });
-    add(control::generate, u"&Generate...", u"新規作成(&G)...", [this] { generate(); });
+    add("fromStore", u"C&ert Store...", u"証明書ストア(&E)...", [this] { chooseFromStore(); });
+    add("fromFile", u"PF&X File...", u"PFXファイル(&X)...", [this] { choosePkcs12File(); });
+    add("generate", u"&Generate...", u"新規作成(&G)...", [this] { generate(); });
     buttons->addStretch();
     return group;
 }
@@ -114,12 +84,11 @@ QWidget* CCertInfoPage::makeAppearanceGroup() {
 
     auto* graphic = new QGroupBox(text(u"Graphic", u"画像"));
     auto* choices = new QGridLayout(graphic);
-    file_ = named(control::file, new QRadioButton(text(u"&File:", u"ファイル(&F):")));
-    name_ = named(control::commonName, new QRadioButton(text(u"&Certificate Name:", u"証明書の名前(&C):")));
-    none_ = named(control::noGraphic, new QRadioButton(text(u"No Grap&hic", u"画像なし(&H)")));
-    QPushButton* select =
-        makeButton(control::selectFile, u"&Select Graphic File...", u"画像ファイルの選択(&S)...");
-    commonName_ = named(control::shownName, new LineLabel);
+    file_ = named("file", new QRadioButton(text(u"&File:", u"ファイル(&F):")));
+    name_ = named("commonName", new QRadioButton(text(u"&Certificate Name:", u"証明書の名前(&C):")));
+    none_ = named("noGraphic", new QRadioButton(text(u"No Grap&hic", u"画像なし(&H)")));
+    QPushButton* select = makeButton("selectFile", u"&Select Graphic File...", u"画像ファイルの選択(&S)...");
+    commonName_ = named("shownName", new LineLabel);
     choices->addWidget(file_, 0, 0);
     choices->addWidget(select, 0, 1, Qt::AlignLeft);
     choices->addWidget(name_, 1, 0);
@@ -127,7 +96,7 @@ QWidget* CCertInfoPage::makeAppearanceGroup() {
     choices->addWidget(none_, 2, 0);
     choices->setColumnStretch(1, 1);
     auto* imprint = new QVBoxLayout;
-    imprint_ = named(control::imprint, new ImprintView);
+    imprint_ = named("imprint", new ImprintView);
     imprint->addWidget(makeLabel(text(u"Imprint", u"印影")), 0, Qt::AlignHCenter);
     imprint->addWidget(imprint_, 0, Qt::AlignHCenter);
     choices->addLayout(imprint, 0, 2, 3, 1);
@@ -272,14 +241,13 @@ void CCertInfoPage::takeInfo() {
 void CCertInfoPage::updateControls() {
     const bool hasKey = certificate_.getHasPrivateKey();
     const bool canSign = hasKey || !info_.certDefine.filePath.empty();
-    enable(*this, {control::showDetails}, hasKey);
+    enable(*this, {"showDetails"}, hasKey);
     enable(*this,
-           {control::file, control::commonName, control::noGraphic, control::textName, control::textDate,
-            control::textLocation, control::textReason, control::textIdentifier, control::textLabel,
-            control::textLogo},
+           {"file", "commonName", "noGraphic", "textName", "textDate", "textLocation", "textReason",
+            "textIdentifier", "textLabel", "textLogo"},
            canSign);
-    enable(*this, {control::selectFile}, canSign && file_->isChecked());
-    enable(*this, {control::shownName}, canSign && name_->isChecked());
+    enable(*this, {"selectFile"}, canSign && file_->isChecked());
+    enable(*this, {"shownName"}, canSign && name_->isChecked());
 }
 
 }  // namespace quillmark::setting

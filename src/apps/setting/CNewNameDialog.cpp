@@ -9,7 +9,7 @@
 
 namespace quillmark::setting {
 
-CNewNameDialog::CNewNameDialog(QWidget* owner) : QDialog(owner), name_(named(1024, new QLineEdit)) {
+CNewNameDialog::CNewNameDialog(QWidget* owner) : QDialog(owner), name_(named("name", new QLineEdit)) {
     setWindowTitle(certui::text(u"New Name", u"新しい設定の名前"));
     name_->setAccessibleName(windowTitle());
     name_->setMinimumWidth(fontMetrics().averageCharWidth() * 44);

@@ -21,31 +21,6 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
-// By these numbers enable(), orderByTab() and tests find the controls.
-namespace control {
-enum : int {
-    names = 1000,
-    addName = 1001,
-    deleteName = 1002,
-    notProtected = 1003,
-    byPasswords = 1004,
-    byCertificates = 1005,
-    hasUserPassword = 1017,
-    userPassword = 1007,
-    hasOwnerPassword = 1018,
-    ownerPassword = 1008,
-    permissions = 1009,
-    recipients = 1010,
-    recipientPermissions = 1011,
-    showRecipient = 1016,
-    addOthers = 1012,
-    addOwn = 1013,
-    addFiles = 1015,
-    deleteRecipients = 1014,
-    forWeb = 1006,
-};
-}  // namespace control
-
 constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kind = {
     &WynModuleImpl::getOutputNames, &WynModuleImpl::getOutputSelectName, &WynModuleImpl::setOutputSelectName,
     &WynModuleImpl::getOutputInfo,  &WynModuleImpl::setOutputInfo,       &WynModuleImpl::delOutputInfo,
@@ -90,38 +65,34 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
 }  // namespace
 
 COutputInfoPage::COutputInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position,
-                {u"Security Settings &Name:", u"セキュリティ設定の名前(&N):", control::names,
-                 control::addName, control::deleteName}) {
+    : NamedPage(module, kind, position, u"Security Settings &Name:", u"セキュリティ設定の名前(&N):") {
     page().addWidget(makeSecurityGroup(), 1);
     auto* options = new QGroupBox(text(u"Output Options", u"出力オプション"));
-    linearize_ = makeBox({control::forWeb, 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
+    linearize_ = makeBox({"forWeb", 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
     (new QVBoxLayout(options))->addWidget(linearize_);
     page().addWidget(options);
-    orderByTab(*this, {control::names, control::addName, control::deleteName, control::notProtected,
-                       control::byPasswords, control::hasUserPassword, control::userPassword,
-                       control::hasOwnerPassword, control::ownerPassword, control::permissions,
-                       control::byCertificates, control::recipients, control::recipientPermissions,
-                       control::showRecipient, control::addOthers, control::addOwn, control::addFiles,
-                       control::deleteRecipients, control::forWeb});
+    orderByTab(*this, {"names", "addName", "deleteName", "notProtected", "byPasswords", "hasUserPassword",
+                       "userPassword", "hasOwnerPassword", "ownerPassword", "permissions", "byCertificates",
+                       "recipients", "recipientPermissions", "showRecipient", "addOthers", "addOwn",
+                       "addFiles", "deleteRecipients", "forWeb"});
     connectButtons();
 }
 
 QWidget* COutputInfoPage::makeSecurityGroup() {
     auto* group = new QGroupBox(text(u"Security", u"セキュリティ"));
     auto* layout = new QVBoxLayout(group);
-    none_ = named(control::notProtected, new QRadioButton(text(u"No Encr&yption", u"暗号化しない(&Y)")));
-    passwords_ = named(control::byPasswords,
-                       new QRadioButton(text(u"&Password Encryption", u"パスワードで暗号化(&P)")));
-    certificates_ = named(control::byCertificates,
-                          new QRadioButton(text(u"&Certificate Encryption", u"証明書で暗号化(&C)")));
-    hasUserPassword_ = makeBox(
-        {control::hasUserPassword, 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
-    hasOwnerPassword_ = makeBox({control::hasOwnerPassword, 0, u"Password to c&hange permission settings:",
+    none_ = named("notProtected", new QRadioButton(text(u"No Encr&yption", u"暗号化しない(&Y)")));
+    passwords_ =
+        named("byPasswords", new QRadioButton(text(u"&Password Encryption", u"パスワードで暗号化(&P)")));
+    certificates_ =
+        named("byCertificates", new QRadioButton(text(u"&Certificate Encryption", u"証明書で暗号化(&C)")));
+    hasUserPassword_ =
+        makeBox({"hasUserPassword", 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
+    hasOwnerPassword_ = makeBox({"hasOwnerPassword", 0, u"Password to c&hange permission settings:",
                                  u"権限を変更するパスワード(&H):"});
-    userPassword_ = named(control::userPassword, new QLineEdit);
-    ownerPassword_ = named(control::ownerPassword, new QLineEdit);
-    list_ = named(control::recipients, new QListWidget);
+    userPassword_ = named("userPassword", new QLineEdit);
+    ownerPassword_ = named("ownerPassword", new QLineEdit);
+    list_ = named("recipients", new QListWidget);
     list_->setAccessibleName(text(u"Recipients", u"宛先"));
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list_->setTextElideMode(Qt::ElideNone);
@@ -147,7 +118,7 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
         passwords->addWidget(box, row, 0);
         passwords->addWidget(field, row, 1);
     }
-    passwords->addWidget(makeButton(control::permissions, u"Pe&rmissions...", u"権限(&R)..."),
+    passwords->addWidget(makeButton("permissions", u"Pe&rmissions...", u"権限(&R)..."),
                          passwords->rowCount() - 1, 2);
     below(passwords, 0);
 
@@ -155,13 +126,12 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
     auto* recipients = new QVBoxLayout;
     recipients->addWidget(list_, 1);
     auto* buttons = new QGridLayout;
-    buttons->addWidget(makeButton(control::recipientPermissions, u"Per&missions...", u"権限(&M)..."), 0, 0);
-    buttons->addWidget(makeButton(control::showRecipient, u"&Show Details...", u"詳細表示(&S)..."), 0, 1);
-    buttons->addWidget(makeButton(control::addOthers, u"&Other person's Cert...", u"ほかの人の証明書(&O)..."),
-                       1, 0);
-    buttons->addWidget(makeButton(control::addOwn, u"P&ersonal Cert...", u"自分の証明書(&E)..."), 1, 1);
-    buttons->addWidget(makeButton(control::addFiles, u"&File...", u"ファイル(&F)..."), 1, 2);
-    buttons->addWidget(makeButton(control::deleteRecipients, u"De&lete", u"削除(&L)"), 1, 3);
+    buttons->addWidget(makeButton("recipientPermissions", u"Per&missions...", u"権限(&M)..."), 0, 0);
+    buttons->addWidget(makeButton("showRecipient", u"&Show Details...", u"詳細表示(&S)..."), 0, 1);
+    buttons->addWidget(makeButton("addOthers", u"&Other person's Cert...", u"ほかの人の証明書(&O)..."), 1, 0);
+    buttons->addWidget(makeButton("addOwn", u"P&ersonal Cert...", u"自分の証明書(&E)..."), 1, 1);
+    buttons->addWidget(makeButton("addFiles", u"&File...", u"ファイル(&F)..."), 1, 2);
+    buttons->addWidget(makeButton("deleteRecipients", u"De&lete", u"削除(&L)"), 1, 3);
     buttons->setColumnStretch(4, 1);
     recipients->addLayout(buttons);
     below(recipients, 1);
@@ -169,27 +139,25 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
 }
 
 void COutputInfoPage::connectButtons() {
-    const auto onPress = [this](int id, auto press) {
-        connect(findChild<QAbstractButton*>(QStringLiteral("id%1").arg(id)), &QAbstractButton::clicked, this,
-                press);
+    const auto onPress = [this](const char* name, auto press) {
+        connect(findChild<QAbstractButton*>(QLatin1String(name)), &QAbstractButton::clicked, this, press);
     };
-    for (const int id :
-         {control::notProtected, control::byPasswords, control::hasUserPassword, control::hasOwnerPassword}) {
-        onPress(id, [this] { updateControls(); });
+    for (const char* const name : {"notProtected", "byPasswords", "hasUserPassword", "hasOwnerPassword"}) {
+        onPress(name, [this] { updateControls(); });
     }
-    onPress(control::byCertificates, [this] {
+    onPress("byCertificates", [this] {
         updateControls();
         if (recipients_.empty()) {
             addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK);
         }
     });
-    onPress(control::permissions, [this] { editPermissions(); });
-    onPress(control::recipientPermissions, [this] { editRecipientPermissions(); });
-    onPress(control::showRecipient, [this] { showRecipient(); });
-    onPress(control::addOthers, [this] { addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK); });
-    onPress(control::addOwn, [this] { addFromStore(SELECT_OWN_RECIPIENT, STORE_PERSONAL); });
-    onPress(control::addFiles, [this] { addFromFiles(); });
-    onPress(control::deleteRecipients, [this] { deleteRecipients(); });
+    onPress("permissions", [this] { editPermissions(); });
+    onPress("recipientPermissions", [this] { editRecipientPermissions(); });
+    onPress("showRecipient", [this] { showRecipient(); });
+    onPress("addOthers", [this] { addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK); });
+    onPress("addOwn", [this] { addFromStore(SELECT_OWN_RECIPIENT, STORE_PERSONAL); });
+    onPress("addFiles", [this] { addFromFiles(); });
+    onPress("deleteRecipients", [this] { deleteRecipients(); });
     connect(list_, &QListWidget::itemSelectionChanged, this, [this] { updateControls(); });
     connect(list_, &QListWidget::itemDoubleClicked, this, [this] { showRecipient(); });
 }
@@ -235,14 +203,12 @@ void COutputInfoPage::updateControls() {
     const bool hasPasswords = passwords_->isChecked();
     const bool hasRecipients = certificates_->isChecked();
     const std::size_t selected = selectedRecipients().size();
-    enable(*this, {control::hasUserPassword, control::hasOwnerPassword}, hasPasswords);
-    enable(*this, {control::userPassword}, hasPasswords && hasUserPassword_->isChecked());
-    enable(*this, {control::ownerPassword, control::permissions},
-           hasPasswords && hasOwnerPassword_->isChecked());
-    enable(*this, {control::recipients, control::addOthers, control::addOwn, control::addFiles},
-           hasRecipients);
-    enable(*this, {control::recipientPermissions, control::deleteRecipients}, hasRecipients && selected > 0);
-    enable(*this, {control::showRecipient}, hasRecipients && selected == 1);
+    enable(*this, {"hasUserPassword", "hasOwnerPassword"}, hasPasswords);
+    enable(*this, {"userPassword"}, hasPasswords && hasUserPassword_->isChecked());
+    enable(*this, {"ownerPassword", "permissions"}, hasPasswords && hasOwnerPassword_->isChecked());
+    enable(*this, {"recipients", "addOthers", "addOwn", "addFiles"}, hasRecipients);
+    enable(*this, {"recipientPermissions", "deleteRecipients"}, hasRecipients && selected > 0);
+    enable(*this, {"showRecipient"}, hasRecipients && selected == 1);
 }
 
 // --- recipients

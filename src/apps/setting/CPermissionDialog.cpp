@@ -16,17 +16,6 @@ using certui::text;
 
 namespace {
 
-// By these numbers enable(), orderByTab() and tests find the controls.
-namespace control {
-enum : int {
-    restricts = 1013,
-    printing = 1035,
-    changes = 1010,
-    copying = 1036,
-    accessibility = 1007,
-};
-}  // namespace control
-
 constexpr Choice printing[] = {
     {0, u"None", u"許可しない"},
     {WYN_PERMIT_PRINT, u"Low Resolution (150 dpi)", u"低解像度(150dpi)"},
@@ -50,15 +39,15 @@ constexpr Choice changes[] = {
 CPermissionDialog::CPermissionDialog(const Permissions& permissions, QWidget* owner)
     : QDialog(owner),
       old_(permissions),
-      restrict_(makeBox({control::restricts, 0, u"&Restrict editing and printing of the document",
+      restrict_(makeBox({"restricts", 0, u"&Restrict editing and printing of the document",
                          u"文書の編集と印刷を制限する(&R)"})),
-      printing_(makeChoices(control::printing, printing)),
-      changes_(makeChoices(control::changes, changes)),
+      printing_(makeChoices("printing", printing)),
+      changes_(makeChoices("changes", changes)),
       copying_(
-          makeBox({control::copying, 0,
+          makeBox({"copying", 0,
                    u"&Enable copying of text, images and other content\nand access for the visually impaired",
                    u"テキスト、画像、その他の内容のコピーと\nアクセシビリティを有効にする(&E)"})),
-      accessibility_(makeBox({control::accessibility, 0,
+      accessibility_(makeBox({"accessibility", 0,
                               u"Enable text access for screen reader devices for the &visually impaired",
                               u"スクリーンリーダーのテキストアクセスを有効にする(&V)"})) {
     setWindowTitle(text(u"Permissions", u"権限"));
@@ -88,7 +77,7 @@ CPermissionDialog::CPermissionDialog(const Permissions& permissions, QWidget* ow
 
 void CPermissionDialog::updateControls() {
     const bool isRestricted = restrict_->isChecked();
-    enable(*this, {control::printing, control::changes, control::copying}, isRestricted);
+    enable(*this, {"printing", "changes", "copying"}, isRestricted);
     if (isRestricted && copying_->isChecked()) {
         accessibility_->setChecked(true);
     }

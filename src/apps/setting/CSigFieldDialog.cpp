@@ -18,15 +18,15 @@ using certui::text;
 namespace {
 
 struct Corner {
-    int id;
+    const char* name;
     const char16_t* label;
     float PdfDigSigSub::WynSigField::*value;
 };
 constexpr Corner corners[] = {
-    {1020, u"X1(&A):", &PdfDigSigSub::WynSigField::ax},
-    {1021, u"Y1(&B):", &PdfDigSigSub::WynSigField::ay},
-    {1022, u"X2(&C):", &PdfDigSigSub::WynSigField::bx},
-    {1023, u"Y2(&D):", &PdfDigSigSub::WynSigField::by},
+    {"x1", u"X1(&A):", &PdfDigSigSub::WynSigField::ax},
+    {"y1", u"Y1(&B):", &PdfDigSigSub::WynSigField::ay},
+    {"x2", u"X2(&C):", &PdfDigSigSub::WynSigField::bx},
+    {"y2", u"Y2(&D):", &PdfDigSigSub::WynSigField::by},
 };
 
 // The shortest text that gives the same number again, with a point whatever the user's language is.
@@ -57,7 +57,10 @@ bool takeNumber(QLineEdit& field, Number& number) {
 }  // namespace
 
 CSigFieldDialog::CSigFieldDialog(PdfDigSigSub::WynSigField& field, bool hasPlace, QWidget* owner)
-    : QDialog(owner), field_(field), name_(named(1024, new QLineEdit)), page_(named(1019, new QLineEdit)) {
+    : QDialog(owner),
+      field_(field),
+      name_(named("name", new QLineEdit)),
+      page_(named("page", new QLineEdit)) {
     setWindowTitle(text(u"Signature Field", u"署名フィールド"));
     auto* layout = new QVBoxLayout(this);
     auto* form = new Form;
@@ -67,7 +70,7 @@ CSigFieldDialog::CSigFieldDialog(PdfDigSigSub::WynSigField& field, bool hasPlace
     showText(*name_, field.name);
     showNumber(*page_, field.page);
     for (const Corner& corner : corners) {
-        corners_.push_back(named(corner.id, new QLineEdit));
+        corners_.push_back(named(corner.name, new QLineEdit));
         form->addFields(QString::fromUtf16(corner.label), {corners_.back()});
         showNumber(*corners_.back(), field.*corner.value);
         corners_.back()->setEnabled(hasPlace);

@@ -20,28 +20,6 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-// By these numbers enable(), orderByTab() and tests find the controls.
-namespace control {
-enum : int {
-    names = 1019,
-    addName = 1017,
-    deleteName = 1018,
-    type = 1004,
-    digest = 1005,
-    field = 1025,
-    appearance = 1003,
-    chain = 1026,
-    reason = 1020,
-    location = 1021,
-    contact = 1022,
-    timeStamp = 1039,
-    url = 1012,
-    userLabel = 1040,
-    user = 1014,
-    password = 1015,
-};
-}  // namespace control
-
 constexpr KindOfSetting<PdfDigSigSub::WynSignInfo> kind = {
     &WynModuleImpl::getSignNames, &WynModuleImpl::getSignSelectName, &WynModuleImpl::setSignSelectName,
     &WynModuleImpl::getSignInfo,  &WynModuleImpl::setSignInfo,       &WynModuleImpl::delSignInfo,
@@ -73,8 +51,9 @@ void addEntry(QComboBox& box, const PdfDigSigSub::Choice& choice, int value) {
     }
 }
 
-QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_view japanese = u"") {
-    auto* field = named(id, new QLineEdit);
+QLineEdit* makeField(const char* name, std::u16string_view english = u"",
+                     std::u16string_view japanese = u"") {
+    auto* field = named(name, new QLineEdit);
     field->setPlaceholderText(text(english, japanese));
     return field;
 }
@@ -82,22 +61,20 @@ QLineEdit* makeField(int id, std::u16string_view english = u"", std::u16string_v
 }  // namespace
 
 CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position,
-                {u"Signature Settings &Name:", u"署名設定の名前(&N):", control::names, control::addName,
-                 control::deleteName}),
-      type_(makeChoices(control::type, types)),
-      digest_(makeChoices(control::digest, {})),
-      appearance_(makeChoices(control::appearance, {})),
-      chain_(makeBox({control::chain, 1, u"Includes All Certificate &Chains in Signed Data",
+    : NamedPage(module, kind, position, u"Signature Settings &Name:", u"署名設定の名前(&N):"),
+      type_(makeChoices("type", types)),
+      digest_(makeChoices("digest", {})),
+      appearance_(makeChoices("appearance", {})),
+      chain_(makeBox({"chain", 1, u"Includes All Certificate &Chains in Signed Data",
                       u"署名に証明書チェーンをすべて含める(&C)"})),
-      reason_(makeField(control::reason, u"reason for the signing,'I agree ...', etc.",
+      reason_(makeField("reason", u"reason for the signing,'I agree ...', etc.",
                         u"署名する理由(「承認します」など)")),
-      location_(makeField(control::location, u"physical location of the signing, etc.", u"署名する場所など")),
-      contact_(makeField(control::contact, u"phone number, etc.", u"電話番号など")),
-      timeStamp_(makeChoices(control::timeStamp, {})),
-      url_(makeField(control::url)),
-      user_(makeField(control::user)),
-      password_(makeField(control::password)) {
+      location_(makeField("location", u"physical location of the signing, etc.", u"署名する場所など")),
+      contact_(makeField("contact", u"phone number, etc.", u"電話番号など")),
+      timeStamp_(makeChoices("timeStamp", {})),
+      url_(makeField("url")),
+      user_(makeField("user")),
+      password_(makeField("password")) {
     for (const auto& permission : permissions) {
         addEntry(*type_, permission, CERTIFICATION + permission.number - 1);
     }
@@ -115,7 +92,7 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
 
     form().addFields(text(u"&Signature Type:", u"署名の種類(&S):"), {type_});
     form().addWidget(digest_, form().rowCount(), 1);
-    QPushButton* field = makeButton(control::field, u"Signature &Field...", u"署名フィールド(&F)...");
+    QPushButton* field = makeButton("field", u"Signature &Field...", u"署名フィールド(&F)...");
     auto* fieldLine = new QHBoxLayout;
     fieldLine->addWidget(field);
     fieldLine->addWidget(makeNote(u"(optional)\nSetting when signing takes priority over this setting.",
@@ -136,7 +113,7 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
     auto* stamp = new Form(group);
     stamp->addFields(text(u"&Timestamp Type:", u"種類(&T):"), {timeStamp_});
     stamp->addFields(text(u"Ser&ver URL:", u"サーバーURL(&V):"), {url_});
-    userLabel_ = named(control::userLabel, makeLabel({}));
+    userLabel_ = named("userLabel", makeLabel({}));
     userLabel_->setBuddy(user_);
     QLabel* passwordLabel = makeLabel(text(u"Pass&word:", u"パスワード(&W):"));
     passwordLabel->setBuddy(password_);
@@ -151,10 +128,8 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
     page().addWidget(group);
     page().addStretch();
     alignForms(*this);
-    orderByTab(*this,
-               {control::names, control::addName, control::deleteName, control::type, control::digest,
-                control::field, control::appearance, control::chain, control::reason, control::location,
-                control::contact, control::timeStamp, control::url, control::user, control::password});
+    orderByTab(*this, {"names", "addName", "deleteName", "type", "digest", "field", "appearance", "chain",
+                       "reason", "location", "contact", "timeStamp", "url", "user", "password"});
 
     connect(type_, &QComboBox::activated, this, [this] {
         if (digest_->currentIndex() < 0) {
@@ -226,13 +201,10 @@ void CSignInfoPage::takeInfo() {
 
 void CSignInfoPage::updateControls() {
     const bool isSigning = takeChoice(*type_, -1) != FIELD_ONLY;
-    enable(*this,
-           {control::digest, control::appearance, control::chain, control::reason, control::location,
-            control::contact, control::timeStamp},
-           isSigning);
+    enable(*this, {"digest", "appearance", "chain", "reason", "location", "contact", "timeStamp"}, isSigning);
     const int stamp = timeStampType();
-    enable(*this, {control::userLabel, control::user, control::password}, isSigning && stamp != 0);
-    enable(*this, {control::url}, isSigning && stamp != 0 && stamp != paidWithoutUrl);
+    enable(*this, {"userLabel", "user", "password"}, isSigning && stamp != 0);
+    enable(*this, {"url"}, isSigning && stamp != 0 && stamp != paidWithoutUrl);
     userLabel_->setText(stamp == paidWithLicence && isJapaneseUser() ? QStringLiteral("ライセンス(&U):")
                                                                      : text(u"&User ID:", u"ユーザID(&U):"));
 }

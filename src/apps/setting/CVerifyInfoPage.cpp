@@ -11,23 +11,26 @@ namespace {
 
 // The second of each group decides about the third and fourth.
 constexpr BitBox signBoxes[] = {
-    {1014, WYN_VERIFY_TRUST, u"&Confirm Trusted Root Certificate", u"信頼されたルート証明書を確認する(&C)"},
-    {1015, WYN_VERIFY_CRL, u"&Verify Certificate Revocation List (CRL) and OCSP",
+    {"signTrust", WYN_VERIFY_TRUST, u"&Confirm Trusted Root Certificate",
+     u"信頼されたルート証明書を確認する(&C)"},
+    {"signCrl", WYN_VERIFY_CRL, u"&Verify Certificate Revocation List (CRL) and OCSP",
      u"失効リスト(CRL)とOCSPで失効を確認する(&V)"},
-    {1016, WYN_VERIFY_CACHE, u"&Use the Cache of Certificate Revocation List (CRL)",
+    {"signCache", WYN_VERIFY_CACHE, u"&Use the Cache of Certificate Revocation List (CRL)",
      u"失効リスト(CRL)のキャッシュを使用する(&U)"},
-    {1017, WYN_VERIFY_NO_LDAP, u"Does &not use LDAP when verifying Certificate Revocation List (CRL)",
+    {"signNoLdap", WYN_VERIFY_NO_LDAP, u"Does &not use LDAP when verifying Certificate Revocation List (CRL)",
      u"失効リスト(CRL)の取得にLDAPを使用しない(&N)"},
 };
 constexpr BitBox verifyBoxes[] = {
-    {1018, WYN_VERIFY_TRUST, u"Confirm &Trusted Root Certificate", u"信頼されたルート証明書を確認する(&T)"},
-    {1019, WYN_VERIFY_CRL, u"Verify Certificate &Revocation List (CRL) and OCSP",
+    {"verifyTrust", WYN_VERIFY_TRUST, u"Confirm &Trusted Root Certificate",
+     u"信頼されたルート証明書を確認する(&T)"},
+    {"verifyCrl", WYN_VERIFY_CRL, u"Verify Certificate &Revocation List (CRL) and OCSP",
      u"失効リスト(CRL)とOCSPで失効を確認する(&R)"},
-    {1020, WYN_VERIFY_CACHE, u"Use the Cache of Certificate Revocation &List (CRL)",
+    {"verifyCache", WYN_VERIFY_CACHE, u"Use the Cache of Certificate Revocation &List (CRL)",
      u"失効リスト(CRL)のキャッシュを使用する(&L)"},
-    {1022, WYN_VERIFY_NO_LDAP, u"Does n&ot use LDAP when verifying Certificate Revocation List (CRL)",
+    {"verifyNoLdap", WYN_VERIFY_NO_LDAP,
+     u"Does n&ot use LDAP when verifying Certificate Revocation List (CRL)",
      u"失効リスト(CRL)の取得にLDAPを使用しない(&O)"},
-    {1021, WYN_VERIFY_DATE, u"Verify Certificate using Signed &Date, Timestamp etc.",
+    {"verifyDate", WYN_VERIFY_DATE, u"Verify Certificate using Signed &Date, Timestamp etc.",
      u"署名日時やタイムスタンプの時点で確認する(&D)"},
 };
 
@@ -60,8 +63,9 @@ CVerifyInfoPage::CVerifyInfoPage(WynModuleImpl& module) : module_(module) {
     layout->addWidget(makeGroup(
         certui::text(u"Verify Certificate when Signed Data is verified", u"署名を検証するときの証明書の検証"),
         verifyBoxes));
-    QPushButton* clear = makeButton(1009, u"Cl&ear the Cache of Certificate Revocation List (CRL) ...",
-                                    u"失効リスト(CRL)のキャッシュを消去(&E)...");
+    QPushButton* clear =
+        makeButton("clearCache", u"Cl&ear the Cache of Certificate Revocation List (CRL) ...",
+                   u"失効リスト(CRL)のキャッシュを消去(&E)...");
     layout->addWidget(clear, 0, Qt::AlignLeft);
     layout->addStretch();
     connect(clear, &QPushButton::clicked, this, [this] { clearCache(); });

@@ -17,8 +17,8 @@ namespace {
 
 constexpr const char* formLabel = "formLabel";
 
-QWidget& find(const QWidget& page, int id) {
-    return *page.findChild<QWidget*>(QStringLiteral("id%1").arg(id));
+QWidget& find(const QWidget& page, const char* name) {
+    return *page.findChild<QWidget*>(QLatin1String(name));
 }
 
 // How far right of the page's edge a label begins.
@@ -44,8 +44,8 @@ WynWString toWide(const QString& text) {
     return text.toStdU16String().c_str();
 }
 
-QComboBox* makeChoices(int id, std::span<const Choice> choices) {
-    auto* box = named(id, new QComboBox);
+QComboBox* makeChoices(const char* name, std::span<const Choice> choices) {
+    auto* box = named(name, new QComboBox);
     // AdjustToContents would also shrink the box to its text, whatever its layout gives it.
     box->setSizeAdjustPolicy(QComboBox::AdjustToContentsOnFirstShow);
     addChoices(*box, choices);
@@ -77,19 +77,19 @@ int takeChoice(const QComboBox& box, int stored) {
 }
 
 QCheckBox* makeBox(const BitBox& box) {
-    return named(box.id, new QCheckBox(certui::text(box.english, box.japanese)));
+    return named(box.name, new QCheckBox(certui::text(box.english, box.japanese)));
 }
 
 void showBits(const QWidget& page, std::span<const BitBox> boxes, unsigned int bits) {
     for (const BitBox& box : boxes) {
-        static_cast<QCheckBox&>(find(page, box.id)).setChecked((bits & box.bit) != 0);
+        static_cast<QCheckBox&>(find(page, box.name)).setChecked((bits & box.bit) != 0);
     }
 }
 
 unsigned int checkedBits(const QWidget& page, std::span<const BitBox> boxes) {
     unsigned int bits = 0;
     for (const BitBox& box : boxes) {
-        bits |= static_cast<QCheckBox&>(find(page, box.id)).isChecked() ? box.bit : 0;
+        bits |= static_cast<QCheckBox&>(find(page, box.name)).isChecked() ? box.bit : 0;
     }
     return bits;
 }
@@ -107,8 +107,8 @@ void takeText(const QLineEdit& field, WynWString& text) {
     }
 }
 
-QPushButton* makeButton(int id, std::u16string_view english, std::u16string_view japanese) {
-    return named(id, new QPushButton(certui::text(english, japanese)));
+QPushButton* makeButton(const char* name, std::u16string_view english, std::u16string_view japanese) {
+    return named(name, new QPushButton(certui::text(english, japanese)));
 }
 
 QLabel* makeLabel(const QString& text) {
@@ -156,15 +156,15 @@ void alignForms(QWidget& page) {
     }
 }
 
-void orderByTab(const QWidget& page, std::initializer_list<int> ids) {
-    for (auto id = ids.begin(); id + 1 < ids.end(); ++id) {
-        QWidget::setTabOrder(&find(page, *id), &find(page, *(id + 1)));
+void orderByTab(const QWidget& page, std::initializer_list<const char*> names) {
+    for (const auto* name = names.begin(); name + 1 < names.end(); ++name) {
+        QWidget::setTabOrder(&find(page, name[0]), &find(page, name[1]));
     }
 }
 
-void enable(const QWidget& page, std::initializer_list<int> ids, bool isEnabled) {
-    for (const int id : ids) {
-        find(page, id).setEnabled(isEnabled);
+void enable(const QWidget& page, std::initializer_list<const char*> names, bool isEnabled) {
+    for (const char* const name : names) {
+        find(page, name).setEnabled(isEnabled);
     }
 }
 

@@ -13,16 +13,17 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 
-// The controls of pages and dialogs. Each has the name "id" and its number. Showing a value and taking it
-// back changes nothing that the user left alone, even if the control can't show it as it is.
+// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find
+// it. Showing a value and taking it back changes nothing that the user left alone, even if the control can't
+// show it as it is.
 namespace quillmark::setting {
 
 QString toQString(const PdfDigSigSub::WynWString& text);
 PdfDigSigSub::WynWString toWide(const QString& text);
 
 template <typename Control>
-Control* named(int id, Control* control) {
-    control->setObjectName(QStringLiteral("id%1").arg(id));
+Control* named(const char* name, Control* control) {
+    control->setObjectName(QLatin1String(name));
     return control;
 }
 
@@ -34,7 +35,7 @@ struct Choice {
     std::u16string_view japanese;
 };
 
-QComboBox* makeChoices(int id, std::span<const Choice> choices);
+QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
 // A value without an entry is shown as a number in place of one, and is what takeChoice() leaves alone.
 void showChoice(QComboBox& box, int value);
@@ -44,7 +45,7 @@ int takeChoice(const QComboBox& box, int stored);
 // --- bits
 
 struct BitBox {
-    int id;
+    const char* name;
     unsigned int bit;
     std::u16string_view english;
     std::u16string_view japanese;
@@ -60,7 +61,7 @@ unsigned int checkedBits(const QWidget& page, std::span<const BitBox> boxes);
 void showText(QLineEdit& field, const PdfDigSigSub::WynWString& text);
 void takeText(const QLineEdit& field, PdfDigSigSub::WynWString& text);
 
-QPushButton* makeButton(int id, std::u16string_view english, std::u16string_view japanese);
+QPushButton* makeButton(const char* name, std::u16string_view english, std::u16string_view japanese);
 QLabel* makeLabel(const QString& text);
 // A remark that is as wide as the window allows.
 QLabel* makeNote(std::u16string_view english, std::u16string_view japanese);
@@ -76,8 +77,8 @@ public:
 // Gives all labels of the forms in a page one column, also across its groups. Call it when all are there.
 void alignForms(QWidget& page);
 // The order in which the Tab key goes through a page.
-void orderByTab(const QWidget& page, std::initializer_list<int> ids);
+void orderByTab(const QWidget& page, std::initializer_list<const char*> names);
 
-void enable(const QWidget& page, std::initializer_list<int> ids, bool isEnabled);
+void enable(const QWidget& page, std::initializer_list<const char*> names, bool isEnabled);
 
 }  // namespace quillmark::setting

@@ -58,22 +58,18 @@ struct KindOfSetting {
 template <typename Info>
 class NamedPage : public SettingPage {
 protected:
-    struct NameRow {
-        std::u16string_view english, japanese;
-        int list, add, remove;
-    };
-
-    // `position` in the list of names is shown first; -1 for the selected one.
+    // The label is that of the list of names. `position` in the list of names is shown first; -1 for the
+    // selected one.
     NamedPage(PdfDigSigSub::WynModuleImpl& module, const KindOfSetting<Info>& kind, int position,
-              const NameRow& row)
+              std::u16string_view english, std::u16string_view japanese)
         : module_(module), kind_(kind), position_(position) {
-        list_ = named(row.list, new QComboBox);
+        list_ = named("names", new QComboBox);
         list_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         list_->setMinimumContentsLength(16);
-        QPushButton* add = makeButton(row.add, u"&Add New...", u"新規追加(&A)...");
-        remove_ = makeButton(row.remove, u"&Delete...", u"削除(&D)...");
+        QPushButton* add = makeButton("addName", u"&Add New...", u"新規追加(&A)...");
+        remove_ = makeButton("deleteName", u"&Delete...", u"削除(&D)...");
         form_ = new Form;
-        form_->addFields(certui::text(row.english, row.japanese), {list_, add, remove_});
+        form_->addFields(certui::text(english, japanese), {list_, add, remove_});
         page_ = new QVBoxLayout(this);
         page_->addLayout(form_);
         // activated and clicked: only the user's own choices, not what the page shows.

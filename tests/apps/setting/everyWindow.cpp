@@ -85,35 +85,35 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
     };
     const auto use = [&](QWidget& sheet) {
         QWidget& signature = openPage(sheet, 0);
-        choose(signature, "id1019", 0);
+        choose(signature, "names", 0);
         visit("page-signature-unknown", sheet);
-        choose(signature, "id1019", 1);
+        choose(signature, "names", 1);
         visit("page-signature", sheet);
-        press(signature, "id1017");
-        press(signature, "id1025");
-        press(signature, "id1018");
+        press(signature, "addName");
+        press(signature, "field");
+        press(signature, "deleteName");
         QWidget& certificate = openPage(sheet, 1);
         visit("page-certificate", sheet);
-        control<QAbstractButton>(certificate, "id1016").click();
+        control<QAbstractButton>(certificate, "commonName").click();
         visit("page-certificate-name", sheet);
-        press(certificate, "id1003");
-        press(certificate, "id1005");
-        press(certificate, "id1006");
+        press(certificate, "fromStore");
+        press(certificate, "generate");
+        press(certificate, "showDetails");
         for (const auto& [entry, name] :
              {std::pair(0, "page-certificate-unplugged"), std::pair(1, "page-certificate-pdf")}) {
-            choose(certificate, "id1009", entry);
+            choose(certificate, "names", entry);
             visit(name, sheet);
         }
         QWidget& security = openPage(sheet, 2);
         visit("page-security", sheet);
-        press(security, "id1011");
-        control<QListWidget>(security, "id1010").setCurrentRow(2);
-        press(security, "id1016");
-        press(security, "id1004");
+        press(security, "recipientPermissions");
+        control<QListWidget>(security, "recipients").setCurrentRow(2);
+        press(security, "showRecipient");
+        press(security, "byPasswords");
         visit("page-security-passwords", sheet);
         QWidget& verifying = openPage(sheet, 3);
         visit("page-verifying", sheet);
-        press(verifying, "id1009");
+        press(verifying, "clearCache");
         press(sheet, "id1");
         press(sheet, "id2");
     };

@@ -34,7 +34,7 @@ bool isEnabled(const QWidget& page, const char* name) {
 
 std::vector<std::string> linesOf(const QWidget& page) {
     std::vector<std::string> lines;
-    const auto& list = control<QListWidget>(page, "id1010");
+    const auto& list = control<QListWidget>(page, "recipients");
     for (int row = 0; row < list.count(); ++row) {
         lines.push_back(list.item(row)->text().toStdString());
     }
@@ -57,9 +57,9 @@ TEST_F(SettingPages, TypesOfSignaturesComeBack) {
         module.setSignInfo(u"default", info);
         CSignInfoPage page(module, -1);
         page.show();
-        EXPECT_EQ(control<QComboBox>(page, "id1004").currentIndex(), one.purposeEntry) << one.type;
-        EXPECT_EQ(control<QComboBox>(page, "id1005").currentIndex(), one.digestEntry) << one.type;
-        EXPECT_EQ(isEnabled(page, "id1003"), one.type != 0);
+        EXPECT_EQ(control<QComboBox>(page, "type").currentIndex(), one.purposeEntry) << one.type;
+        EXPECT_EQ(control<QComboBox>(page, "digest").currentIndex(), one.digestEntry) << one.type;
+        EXPECT_EQ(isEnabled(page, "appearance"), one.type != 0);
         page.storeSetting();
         module.getSignInfo(u"default", info);
         EXPECT_EQ(std::pair(info.signType, info.mdpPermissionType), std::pair(one.type, one.permission));
@@ -70,20 +70,20 @@ TEST_F(SettingPages, TimeStampsDecideWhatIsAsked) {
     CSignInfoPage page(module, -1);
     page.show();
     const auto enabled = [&] {
-        return std::tuple(isEnabled(page, "id1012"), isEnabled(page, "id1014"), isEnabled(page, "id1015"));
+        return std::tuple(isEnabled(page, "url"), isEnabled(page, "user"), isEnabled(page, "password"));
     };
     EXPECT_EQ(enabled(), std::tuple(false, false, false));
-    choose(page, "id1039", 1);
+    choose(page, "timeStamp", 1);
     EXPECT_EQ(enabled(), std::tuple(true, true, true));
 
     const EnvironmentVariable japanese("LC_ALL", "ja_JP.UTF-8");
     CSignInfoPage japanesePage(module, -1);
     japanesePage.show();
-    choose(japanesePage, "id1039", 3);
-    EXPECT_FALSE(isEnabled(japanesePage, "id1012"));
-    EXPECT_TRUE(isEnabled(japanesePage, "id1014"));
-    choose(japanesePage, "id1039", 4);
-    EXPECT_EQ(control<QLabel>(japanesePage, "id1040").text(), QStringLiteral("ライセンス(&U):"));
+    choose(japanesePage, "timeStamp", 3);
+    EXPECT_FALSE(isEnabled(japanesePage, "url"));
+    EXPECT_TRUE(isEnabled(japanesePage, "user"));
+    choose(japanesePage, "timeStamp", 4);
+    EXPECT_EQ(control<QLabel>(japanesePage, "userLabel").text(), QStringLiteral("ライセンス(&U):"));
     japanesePage.storeSetting();
     WynSignInfo info;
     module.getSignInfo(module.getSignSelectName(), info);
@@ -113,7 +113,7 @@ TEST_F(SettingPages, APasswordTakenAwayAndPutBackIsTheSame) {
     COutputInfoPage page(module, -1);
     page.show();
     for (const bool isThere : {false, true}) {
-        press(page, "id1018");
+        press(page, "hasOwnerPassword");
         page.storeSetting();
         module.getOutputInfo(u"default", info);
         EXPECT_TRUE(info.getOwnerPasswd() == (isThere ? u"secret" : u""));
@@ -145,48 +145,48 @@ TEST_F(SettingPages, BitsComeBack) {
 TEST_F(SettingPages, NamesAreAddedResetAndDeleted) {
     CSignInfoPage page(module, 7);  // beyond the list: the first
     page.show();
-    EXPECT_FALSE(isEnabled(page, "id1018"));
+    EXPECT_FALSE(isEnabled(page, "deleteName"));
     const auto name = [](const char16_t* text) -> Answers::Answer {
         return [text](QWidget& dialog) {
             EXPECT_FALSE(isEnabled(dialog, "id1"));
-            type(dialog, "id1024", QString::fromUtf16(text));
+            type(dialog, "name", QString::fromUtf16(text));
             press(dialog, "id1");
         };
     };
     Answers answers({name(u"契約 %s <b>"), name(u"default"), pressCancel, name(u"default"), pressOk,
                      readMessage(QStringLiteral("Delete setting name default\ndo you agree?"))});
-    type(page, "id1020", QStringLiteral("old"));
-    press(page, "id1017");
-    EXPECT_EQ(control<QLineEdit>(page, "id1020").text(), QString());
-    type(page, "id1020", QStringLiteral("new"));
+    type(page, "reason", QStringLiteral("old"));
+    press(page, "addName");
+    EXPECT_EQ(control<QLineEdit>(page, "reason").text(), QString());
+    type(page, "reason", QStringLiteral("new"));
     WynSignInfo info;
-    press(page, "id1017");
+    press(page, "addName");
     module.getSignInfo(u"default", info);
     EXPECT_TRUE(info.reason == u"old");
-    press(page, "id1017");
+    press(page, "addName");
     module.getSignInfo(u"default", info);
     EXPECT_TRUE(info.reason.empty());
-    press(page, "id1018");
-    EXPECT_FALSE(isEnabled(page, "id1018"));
-    EXPECT_EQ(control<QLineEdit>(page, "id1020").text(), QStringLiteral("new"));
+    press(page, "deleteName");
+    EXPECT_FALSE(isEnabled(page, "deleteName"));
+    EXPECT_EQ(control<QLineEdit>(page, "reason").text(), QStringLiteral("new"));
 }
 
 TEST_F(SettingPages, ACertificateIsChosenFromStoreOrFile) {
     CCertInfoPage page(module, -1);
     page.show();
-    EXPECT_FALSE(isEnabled(page, "id1015"));
+    EXPECT_FALSE(isEnabled(page, "file"));
     user.stores.put("MY", TestPki::signer());  // without its key
     const std::string file = user.folder.file("me & you.p12");
     writeFile(file, "anything");
     Answers answers({[](QWidget& chooser) { press(chooser, "id1"); },
                      readMessage(QStringLiteral("Cannot use or display the certificate")),
                      giveFiles({file})});
-    press(page, "id1003");
-    EXPECT_FALSE(isEnabled(page, "id1015"));
-    press(page, "id1004");
-    EXPECT_TRUE(isEnabled(page, "id1015"));
-    EXPECT_FALSE(isEnabled(page, "id1006"));
-    EXPECT_EQ(control<QLabel>(page, "id1030").accessibleName().toStdString(), "<Certificate Common Name>");
+    press(page, "fromStore");
+    EXPECT_FALSE(isEnabled(page, "file"));
+    press(page, "fromFile");
+    EXPECT_TRUE(isEnabled(page, "file"));
+    EXPECT_FALSE(isEnabled(page, "showDetails"));
+    EXPECT_EQ(control<QLabel>(page, "shownName").accessibleName().toStdString(), "<Certificate Common Name>");
     WynCertInfo info;
     module.getCertInfo(u"default", info);
     EXPECT_EQ(toQString(info.certDefine.filePath).toStdString(), file);
@@ -202,18 +202,18 @@ TEST_F(SettingPages, GraphicsKeepTheirKindAndPath) {
     const std::string pdf = user.folder.file("SEAL.PDF");
     writeFile(pdf, "%PDF");
     Answers answers({[](QWidget& dialog) { dialog.close(); }, giveFiles({pdf})});
-    press(page, "id1015");
-    EXPECT_TRUE(control<QAbstractButton>(page, "id1014").isChecked());
-    press(page, "id1015");
+    press(page, "file");
+    EXPECT_TRUE(control<QAbstractButton>(page, "noGraphic").isChecked());
+    press(page, "file");
     const auto stored = [&] {
         page.storeSetting();
         module.getCertInfo(u"default", info);
         return std::pair(info.graphicType, toQString(info.filePath).toStdString());
     };
     EXPECT_EQ(stored(), std::pair(4, pdf));
-    press(page, "id1016");
+    press(page, "commonName");
     EXPECT_EQ(stored(), std::pair(2, pdf));
-    press(page, "id1015");
+    press(page, "file");
     EXPECT_EQ(stored(), std::pair(4, pdf));
 }
 
@@ -230,28 +230,28 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     COutputInfoPage page(module, -1);
     page.show();
     const auto change = [](QWidget& dialog) {
-        press(dialog, "id1013");
-        choose(dialog, "id1035", 1);
+        press(dialog, "restricts");
+        choose(dialog, "printing", 1);
         press(dialog, "id1");
     };
     Answers answers(
         {pressCancel, giveFiles({text, files[0], text}),
          readMessage(QStringLiteral("Cannot open the file\nPlease confirm file format or password")),
          giveFiles({files[1], files[2], files[3]}), change});
-    press(page, "id1005");  // the list is empty, so a certificate is asked for at once
-    press(page, "id1015");
+    press(page, "byCertificates");  // the list is empty, so a certificate is asked for at once
+    press(page, "addFiles");
     EXPECT_EQ(linesOf(page).size(), 1U);
-    press(page, "id1015");
+    press(page, "addFiles");
     const std::vector<std::string> four = linesOf(page);
     ASSERT_EQ(four.size(), 4U);
 
-    auto& list = control<QListWidget>(page, "id1010");
+    auto& list = control<QListWidget>(page, "recipients");
     list.item(0)->setSelected(false);
-    EXPECT_FALSE(isEnabled(page, "id1011"));
+    EXPECT_FALSE(isEnabled(page, "recipientPermissions"));
     list.item(1)->setSelected(true);
     list.item(2)->setSelected(true);
-    EXPECT_FALSE(isEnabled(page, "id1016"));
-    press(page, "id1011");
+    EXPECT_FALSE(isEnabled(page, "showRecipient"));
+    press(page, "recipientPermissions");
     page.storeSetting();
     WynOutputInfo info;
     module.getOutputInfo(u"default", info);
@@ -261,7 +261,7 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
         EXPECT_EQ(info.getCerts(index)->uapUse, index == 1 || index == 2 ? 1 : 0);
     }
     EXPECT_EQ(permissions, (std::vector<int>{0, 4, 4, 0}));
-    press(page, "id1014");
+    press(page, "deleteRecipients");
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
 }
 
@@ -298,12 +298,13 @@ TEST_F(SettingPages, HostileCertificatesAndPicturesDoNoHarm) {
     COutputInfoPage page(module, -1);
     page.show();
     Answers answers({pressCancel, giveFiles({file}), pressOk});
-    press(page, "id1005");
-    press(page, "id1015");
+    press(page, "byCertificates");
+    press(page, "addFiles");
     ASSERT_EQ(linesOf(page).size(), 1U);
     EXPECT_LT(linesOf(page)[0].size(), 1000U);
-    EXPECT_FALSE(control<QListWidget>(page, "id1010").item(0)->toolTip().contains(QStringLiteral("<img")));
-    press(page, "id1016");
+    EXPECT_FALSE(
+        control<QListWidget>(page, "recipients").item(0)->toolTip().contains(QStringLiteral("<img")));
+    press(page, "showRecipient");
 
     ImprintView view;
     view.show();

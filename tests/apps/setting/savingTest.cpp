@@ -86,48 +86,48 @@ TEST(SettingSaving, OtherProgramsReadWhatWasEdited) {
     const std::string fingerprint = user.makeCertificate("Ann");
     const auto use = [](QWidget& sheet) {
         QWidget& sign = openPage(sheet, 0);
-        choose(sign, "id1004", 3);
-        choose(sign, "id1005", 2);
-        choose(sign, "id1003", 2);
-        control<QAbstractButton>(sign, "id1026").click();
-        type(sign, "id1020", QStringLiteral("I agree"));
-        type(sign, "id1021", QStringLiteral("東京"));
-        type(sign, "id1022", QStringLiteral("123"));
-        choose(sign, "id1039", 2);
-        type(sign, "id1012", QStringLiteral("http://ts.example/"));
-        type(sign, "id1014", QStringLiteral("ann"));
-        type(sign, "id1015", QStringLiteral("p<&>w"));
-        press(sign, "id1025");
+        choose(sign, "type", 3);
+        choose(sign, "digest", 2);
+        choose(sign, "appearance", 2);
+        control<QAbstractButton>(sign, "chain").click();
+        type(sign, "reason", QStringLiteral("I agree"));
+        type(sign, "location", QStringLiteral("東京"));
+        type(sign, "contact", QStringLiteral("123"));
+        choose(sign, "timeStamp", 2);
+        type(sign, "url", QStringLiteral("http://ts.example/"));
+        type(sign, "user", QStringLiteral("ann"));
+        type(sign, "password", QStringLiteral("p<&>w"));
+        press(sign, "field");
         QWidget& cert = openPage(sheet, 1);
-        press(cert, "id1003");
-        press(cert, "id1014");
-        press(cert, "id1032");
-        press(cert, "id1022");
+        press(cert, "fromStore");
+        press(cert, "noGraphic");
+        press(cert, "textName");
+        press(cert, "textLogo");
         QWidget& output = openPage(sheet, 2);
-        press(output, "id1004");
-        press(output, "id1017");
-        type(output, "id1007", QStringLiteral("open"));
-        press(output, "id1018");
-        type(output, "id1008", QStringLiteral("change"));
-        press(output, "id1009");
-        press(output, "id1006");
+        press(output, "byPasswords");
+        press(output, "hasUserPassword");
+        type(output, "userPassword", QStringLiteral("open"));
+        press(output, "hasOwnerPassword");
+        type(output, "ownerPassword", QStringLiteral("change"));
+        press(output, "permissions");
+        press(output, "forWeb");
         QWidget& verify = openPage(sheet, 3);
-        press(verify, "id1014");
-        press(verify, "id1019");
+        press(verify, "signTrust");
+        press(verify, "verifyCrl");
     };
     const auto field = [](QWidget& dialog) {
-        type(dialog, "id1024", QStringLiteral("Field 1"));
-        type(dialog, "id1019", QStringLiteral("12"));
-        type(dialog, "id1020", QStringLiteral("0,5"));
+        type(dialog, "name", QStringLiteral("Field 1"));
+        type(dialog, "page", QStringLiteral("12"));
+        type(dialog, "x1", QStringLiteral("0,5"));
         press(dialog, "id1");  // warns and stays
-        type(dialog, "id1020", QStringLiteral("0.5"));
-        type(dialog, "id1023", QStringLiteral("99"));
+        type(dialog, "x1", QStringLiteral("0.5"));
+        type(dialog, "y2", QStringLiteral("99"));
         press(dialog, "id1");
     };
     const auto permissions = [](QWidget& dialog) {
-        EXPECT_FALSE(control<QAbstractButton>(dialog, "id1013").isEnabled());
-        choose(dialog, "id1035", 2);
-        choose(dialog, "id1010", 3);
+        EXPECT_FALSE(control<QAbstractButton>(dialog, "restricts").isEnabled());
+        choose(dialog, "printing", 2);
+        choose(dialog, "changes", 3);
         press(dialog, "id1");
     };
     ASSERT_EQ(useSheet({}, use,
@@ -172,13 +172,13 @@ TEST(SettingSaving, RecipientsOpenTheirDocuments) {
     writeFile(other, TestPki::secondSigner().certificateDer());
     const auto use = [](QWidget& sheet) {
         QWidget& output = openPage(sheet, 2);
-        press(output, "id1005");
-        press(output, "id1015");
-        press(output, "id1011");
+        press(output, "byCertificates");
+        press(output, "addFiles");
+        press(output, "recipientPermissions");
     };
     const auto allowPrinting = [](QWidget& dialog) {
-        press(dialog, "id1013");
-        choose(dialog, "id1035", 2);
+        press(dialog, "restricts");
+        choose(dialog, "printing", 2);
         press(dialog, "id1");
     };
     ASSERT_EQ(useSheet({}, use, {pressOk, giveFiles({other}), allowPrinting, pressOk}), 0);
@@ -200,15 +200,15 @@ TEST(SettingSaving, ANewCertificateSigns) {
     const SettingsUser user;
     const auto use = [](QWidget& sheet) {
         QWidget& cert = openPage(sheet, 1);
-        press(cert, "id1005");
-        press(cert, "id1005");
-        press(openPage(sheet, 3), "id1014");  // nobody vouches for the certificate
+        press(cert, "generate");
+        press(cert, "generate");
+        press(openPage(sheet, 3), "signTrust");  // nobody vouches for the certificate
     };
     const auto make = [](const char* serial) -> Answers::Answer {
         return [serial](QWidget& dialog) {
-            auto& number = control<QLineEdit>(dialog, "id1039");
+            auto& number = control<QLineEdit>(dialog, "serial");
             EXPECT_EQ(number.text().toStdString(), serial);
-            type(dialog, "id1037", QStringLiteral("山田 Ann"));
+            type(dialog, "commonName", QStringLiteral("山田 Ann"));
             for (const char* wrong : {"", "0", "-3", "1.5", "2147483648"}) {
                 number.setText(QString::fromLatin1(wrong));
                 EXPECT_FALSE(control<QAbstractButton>(dialog, "id1").isEnabled()) << wrong;
@@ -216,7 +216,7 @@ TEST(SettingSaving, ANewCertificateSigns) {
             number.setText(QString::fromLatin1(serial));
             for (const auto& [country, isOne] :
                  {std::pair("JPN", false), {"1P", false}, {"J", false}, {"", true}, {"JP", true}}) {
-                control<QLineEdit>(dialog, "id1030").setText(QString::fromLatin1(country));
+                control<QLineEdit>(dialog, "country").setText(QString::fromLatin1(country));
                 EXPECT_EQ(control<QAbstractButton>(dialog, "id1").isEnabled(), isOne) << country;
             }
             press(dialog, "id1");
@@ -257,10 +257,9 @@ TEST(SettingSaving, LookingLosesNothing) {
         const auto lookAtAll = [](QWidget& sheet) {
             for (int position = 0; position < 4; ++position) {
                 QWidget& page = openPage(sheet, position);
-                const char* const lists[] = {"id1019", "id1009", "id1000"};
-                for (int entry = 0; position < 3 && entry < control<QComboBox>(page, lists[position]).count();
+                for (int entry = 0; position < 3 && entry < control<QComboBox>(page, "names").count();
                      ++entry) {
-                    choose(page, lists[position], entry);
+                    choose(page, "names", entry);
                 }
             }
         };
@@ -278,8 +277,8 @@ TEST(SettingSaving, UnopenedPagesChangeNothing) {
     const SettingsUser user;
     writeOddSettings(user);
     const std::string old = comparable(readFile(user.file));
-    EXPECT_EQ(useSheet({.page = 3}, [](QWidget& sheet) { press(openPage(sheet, 3), "id1014"); }, {pressOk}),
-              0);
+    EXPECT_EQ(
+        useSheet({.page = 3}, [](QWidget& sheet) { press(openPage(sheet, 3), "signTrust"); }, {pressOk}), 0);
     const std::string now = comparable(readFile(user.file));
     EXPECT_EQ(now.substr(0, now.find("<vrfy-setting")), old.substr(0, old.find("<vrfy-setting")));
     EXPECT_NE(now, old);
@@ -292,7 +291,7 @@ TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
     const Answers::Answer readWarning = readMessage(QStringLiteral("Cannot open setting file."));
     const auto use = [](QWidget& sheet) {
         EXPECT_EQ(sheet.windowTitle().toStdString(), "PDF Digital Signature Settings");
-        type(openPage(sheet, 0), "id1021", QStringLiteral("here"));
+        type(openPage(sheet, 0), "location", QStringLiteral("here"));
     };
     // The warning comes before the sheet.
     Answers user2({readWarning,
@@ -357,7 +356,7 @@ TEST(SettingSaving, ANamedFileIsShownInTheTitleAndSaved) {
                         path.ends_with(part.substr(part.starts_with("...") ? 3 : 0)))
                 << title;
             EXPECT_LE(part.size(), 46U);
-            type(openPage(sheet, 0), "id1021", QStringLiteral("here"));
+            type(openPage(sheet, 0), "location", QStringLiteral("here"));
         };
         EXPECT_EQ(useSheet({.settingsFile = path}, use, {pressOk}), 0);
         EXPECT_NE(readFile(path).find("here"), std::string::npos);
