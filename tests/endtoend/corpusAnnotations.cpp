@@ -1,12 +1,9 @@
 // For scripts/corpus: reads every note, stamp, link and attached file of a PDF file and writes it back as it
 // was read. That changes nothing, so an update has the bytes of the source. Prints its length.
 
-#include <cstdio>
-#include <filesystem>
 #include <sstream>
 
-#include "editing/outline/olAnnotsEdit.h"
-#include "platform/textEncoding.h"
+#include "editedFile.h"
 
 using namespace PDFOLAnnotsEdit;
 
@@ -47,18 +44,7 @@ int countObjects(CPdfOLAnnotsEdit& editor) {
     return count;
 }
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        return 2;
-    }
-    quillmark::useUtf8WhenUnset();
-    PDFSTATE status = STATE_LOAD_ERROR;
-    CPdfOLAnnotsEdit editor(arguments[1], status, nullptr, 0);
-    if (status != STATE_LOADED) {
-        return 0;  // the page counts tell which files must load
-    }
+std::string writeAllBack(CPdfOLAnnotsEdit& editor) {
     const int before = countObjects(editor);
     int count = 0;
     for (int page = 1; page <= editor.PdfGetPDFPageNum(); ++page) {
@@ -66,14 +52,17 @@ int main(int argumentCount, char** arguments) {
              operation = &editor.findNextAnnot()) {
             ++count;
             if (!writeBack(*operation)) {
-                std::printf("bytes\tcannot write annotation %d\n", count);
-                return 0;
+                return "cannot write annotation " + std::to_string(count);
             }
         }
     }
+    std::printf("annotations\t%d\n", count);
     const int more = countObjects(editor) - before;
-    std::printf("bytes\t%s\nannotations\t%d\n",
-                more == 0 ? std::to_string(std::filesystem::file_size(arguments[1])).c_str()
-                          : (std::to_string(more) + " more objects").c_str(),
-                count);
+    return more == 0 ? "" : std::to_string(more) + " more objects";
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    return editFile(argumentCount, arguments, writeAllBack);
 }

@@ -1,17 +1,14 @@
 // For scripts/corpus: changes one thing of every annotation, of every bookmark and of the information of a
 // PDF file, but no text. All texts must keep their bytes. Prints the length of the file, or what changed.
 
-#include <cstdio>
-#include <filesystem>
 #include <map>
 #include <sstream>
 
-#include "editing/outline/olAnnotsEdit.h"
+#include "editedFile.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/outlines/outlineItem.h"
 #include "pdfbase/page/page.h"
-#include "platform/textEncoding.h"
 
 using namespace PDFOLAnnotsEdit;
 using namespace PDF_Base;
@@ -78,29 +75,24 @@ void changeAll(CPdfOLAnnotsEdit& editor) {
     }
 }
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        return 2;
-    }
-    quillmark::useUtf8WhenUnset();
-    PDFSTATE status = STATE_LOAD_ERROR;
-    CPdfOLAnnotsEdit editor(arguments[1], status, nullptr, 0);
-    if (status != STATE_LOADED) {
-        return 0;
-    }
+std::string changedTexts(CPdfOLAnnotsEdit& editor) {
     const Texts before = textsOf(*editor.getDocument());
     changeAll(editor);
     std::stringstream output;
     editor.getDocument()->save(output, true);
+    PDFSTATE status = STATE_LOAD_ERROR;
     CPdfOLAnnotsEdit again(output, status, nullptr, 0);
     const Texts after = status == STATE_LOADED ? textsOf(*again.getDocument()) : Texts();
     for (const auto& [place, text] : before) {
         if (const auto kept = after.find(place); kept == after.end() || kept->second != text) {
-            std::printf("bytes\t%s changed\n", place.c_str());
-            return 0;
+            return place + " changed";
         }
     }
-    std::printf("bytes\t%s\n", std::to_string(std::filesystem::file_size(arguments[1])).c_str());
+    return "";
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    return editFile(argumentCount, arguments, changedTexts);
 }

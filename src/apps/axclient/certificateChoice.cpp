@@ -77,10 +77,8 @@ int ClientCore::chooseWithKey() {
     if (position < 0) {
         return position == ClientUi::noWindow ? -40 : 0;
     }
-    return holder_.setCertificate(std::move(certificates.at(static_cast<std::size_t>(position))),
-                                  CertKeyHolder::Key::required)
-               ? 1
-               : -99;
+    X509Owner& chosen = certificates.at(static_cast<std::size_t>(position));
+    return holder_.setCertificate(std::move(chosen), CertKeyHolder::Key::required) ? 1 : -99;
 }
 
 int ClientCore::chooseFromPlainList() {
@@ -98,10 +96,8 @@ int ClientCore::chooseFromPlainList() {
     if (position < 0) {
         return position == ClientUi::nothingToChoose ? -30 : 0;
     }
-    return holder_.setCertificate(std::move(certificates.at(static_cast<std::size_t>(position))),
-                                  CertKeyHolder::Key::wanted)
-               ? 1
-               : -1;
+    X509Owner& chosen = certificates.at(static_cast<std::size_t>(position));
+    return holder_.setCertificate(std::move(chosen), CertKeyHolder::Key::wanted) ? 1 : -1;
 }
 
 int ClientCore::selectCertificate(std::span<unsigned char> der, int dialogKind) {

@@ -67,40 +67,4 @@ jobject newJavaObject(JNIEnv* env, const char* classPath) {
     return object;
 }
 
-jobject wrapCertDefine(JNIEnv* env, const WynCertDefine& value) {
-    return wrap(env, "quillmark/wynmodule/WynCertDefine", value);
-}
-
-jobject wrapCertInfo(JNIEnv* env, const WynCertInfo& value) {
-    return wrap(env, "quillmark/wynmodule/WynCertInfo", value);
-}
-
-jobject wrapEncryptionCert(JNIEnv* env, const WynEncryptionCert& value) {
-    return wrap(env, "quillmark/wynmodule/WynEncryptionCert", value);
-}
-
-jobject wrapNamesSet(JNIEnv* env, const WynNamesSet& value) {
-    return wrap(env, "quillmark/wynmodule/WynNamesSet", value);
-}
-
-jobject wrapOutputInfo(JNIEnv* env, const WynOutputInfo& value) {
-    return wrap(env, "quillmark/wynmodule/WynOutputInfo", value);
-}
-
-jobject wrapSigField(JNIEnv* env, const WynSigField& value) {
-    return wrap(env, "quillmark/wynmodule/WynSigField", value);
-}
-
-jobject wrapSignInfo(JNIEnv* env, const WynSignInfo& value) {
-    return wrap(env, "quillmark/wynmodule/WynSignInfo", value);
-}
-
-jobject wrapRectF(JNIEnv* env, const Rectangle& value) {
-    return wrap(env, "quillmark/wynmodule/WynRectF", value);
-}
-
-jobject wrapCertNames(JNIEnv* env, const WynCertNames& value) {
-    return wrap(env, "quillmark/wynmodule/WynCertNames", value);
-}
-
 }  // namespace quillmark::jni

@@ -66,24 +66,38 @@ std::shared_ptr<Native> optionalNative(JNIEnv* env, jobject object) {
 // A new Java object of the class. Throws PendingException.
 jobject newJavaObject(JNIEnv* env, const char* classPath);
 
-// The same with a copy of the value, in place of the native object that its constructor made.
+// The Java class of a value.
 template <typename Native>
-jobject wrap(JNIEnv* env, const char* classPath, const Native& value) {
+inline constexpr const char* javaClass = nullptr;
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynCertDefine> = "quillmark/wynmodule/WynCertDefine";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynCertInfo> = "quillmark/wynmodule/WynCertInfo";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynEncryptionCert> =
+    "quillmark/wynmodule/WynEncryptionCert";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynNamesSet> = "quillmark/wynmodule/WynNamesSet";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynOutputInfo> = "quillmark/wynmodule/WynOutputInfo";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynSigField> = "quillmark/wynmodule/WynSigField";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynSignInfo> = "quillmark/wynmodule/WynSignInfo";
+template <>
+inline constexpr const char* javaClass<Rectangle> = "quillmark/wynmodule/WynRectF";
+template <>
+inline constexpr const char* javaClass<PdfDigSigSub::WynCertNames> = "quillmark/wynmodule/WynCertNames";
+
+// A Java object with a copy of the value, in place of the native object that its constructor made.
+template <typename Native>
+jobject wrap(JNIEnv* env, const Native& value) {
+    static_assert(javaClass<Native> != nullptr);
     auto copy = std::make_shared<typename Stored<Native>::type>();
     static_cast<Native&>(*copy) = value;
-    const jobject object = newJavaObject(env, classPath);
+    const jobject object = newJavaObject(env, javaClass<Native>);
     exchangeNative(env, object, std::move(copy));
     return object;
 }
-
-jobject wrapCertDefine(JNIEnv* env, const PdfDigSigSub::WynCertDefine& value);
-jobject wrapCertInfo(JNIEnv* env, const PdfDigSigSub::WynCertInfo& value);
-jobject wrapEncryptionCert(JNIEnv* env, const PdfDigSigSub::WynEncryptionCert& value);
-jobject wrapNamesSet(JNIEnv* env, const PdfDigSigSub::WynNamesSet& value);
-jobject wrapOutputInfo(JNIEnv* env, const PdfDigSigSub::WynOutputInfo& value);
-jobject wrapSigField(JNIEnv* env, const PdfDigSigSub::WynSigField& value);
-jobject wrapSignInfo(JNIEnv* env, const PdfDigSigSub::WynSignInfo& value);
-jobject wrapRectF(JNIEnv* env, const Rectangle& value);
-jobject wrapCertNames(JNIEnv* env, const PdfDigSigSub::WynCertNames& value);
 
 }  // namespace quillmark::jni

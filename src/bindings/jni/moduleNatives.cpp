@@ -56,27 +56,36 @@ jobject certificateNames(JNIEnv* env, jobject object, jobject input, jstring pas
         WynCertNames names;
         const WynErrCode result =
             (document.module.*operation)(document.streams, version, names, document.password, document.key);
-        return result < 0 ? nullptr : wrapCertNames(env, names);
+        return result < 0 ? nullptr : wrap(env, names);
+    });
+}
+
+template <typename Operation>
+jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names, jstring password,
+                      jobject key, Operation operation, jint version) {
+    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
+        return (document.module.*operation)(document.streams, version, *nativeOf<WynCertAltNames>(env, names),
+                                            document.password, document.key);
     });
 }
 
 // A value of the settings, found by its name when there is one. The result is for getErrorMessage().
-template <typename Value, typename Operation>
-jobject setting(JNIEnv* env, jobject object, Operation operation, jobject (*wrapped)(JNIEnv*, const Value&)) {
+template <typename Value>
+jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {
         Value value;
         (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(value);
-        return wrapped(env, value);
+        return wrap(env, value);
     });
 }
 
-template <typename Value, typename Operation>
-jobject setting(JNIEnv* env, jobject object, jstring name, Operation operation,
-                jobject (*wrapped)(JNIEnv*, const Value&)) {
+template <typename Value>
+jobject setting(JNIEnv* env, jobject object, jstring name,
+                WynErrCode (WynModule::*operation)(const WynWString&, Value&) const) {
     return guarded(env, [&] {
         Value value;
         (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(textOf(env, name), value);
-        return wrapped(env, value);
+        return wrap(env, value);
     });
 }
 
@@ -103,27 +112,27 @@ void QUILLMARK_NATIVE(WynModule, loadSetting)(JNIEnv* env, jobject object, jstri
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getSignNames)(JNIEnv* env, jobject object) {
-    return setting(env, object, &WynModule::getSignNames, wrapNamesSet);
+    return setting(env, object, &WynModule::getSignNames);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getSignInfo)(JNIEnv* env, jobject object, jstring name) {
-    return setting(env, object, name, &WynModule::getSignInfo, wrapSignInfo);
+    return setting(env, object, name, &WynModule::getSignInfo);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getCertNames)(JNIEnv* env, jobject object) {
-    return setting(env, object, &WynModule::getCertNames, wrapNamesSet);
+    return setting(env, object, &WynModule::getCertNames);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getCertInfo)(JNIEnv* env, jobject object, jstring name) {
-    return setting(env, object, name, &WynModule::getCertInfo, wrapCertInfo);
+    return setting(env, object, name, &WynModule::getCertInfo);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getOutputNames)(JNIEnv* env, jobject object) {
-    return setting(env, object, &WynModule::getOutputNames, wrapNamesSet);
+    return setting(env, object, &WynModule::getOutputNames);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getOutputInfo)(JNIEnv* env, jobject object, jstring name) {
-    return setting(env, object, name, &WynModule::getOutputInfo, wrapOutputInfo);
+    return setting(env, object, name, &WynModule::getOutputInfo);
 }
 
 jint QUILLMARK_NATIVE(WynModule, getDefaultCertFlag)(JNIEnv* env, jobject object, jboolean verify) {
@@ -231,7 +240,7 @@ jobject QUILLMARK_NATIVE(WynModule, getFieldNames)(JNIEnv* env, jobject object, 
     return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) {
         WynNamesSet names;
         document.module.getFieldNames(document.streams, names, document.password, document.key);
-        return wrapNamesSet(env, names);
+        return wrap(env, names);
     });
 }
 
@@ -282,11 +291,8 @@ jobject QUILLMARK_NATIVE(WynModule, signatureCertNames)(JNIEnv* env, jobject obj
 jint QUILLMARK_NATIVE(WynModule, signatureCertAltNames)(JNIEnv* env, jobject object, jobject input,
                                                         jint version, jobject names, jstring password,
                                                         jobject key) {
-    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
-        return document.module.signatureCertAltNames(document.streams, version,
-                                                     *nativeOf<WynCertAltNames>(env, names),
-                                                     document.password, document.key);
-    });
+    return alternativeNames(env, object, input, names, password, key, &WynModuleLxNN::signatureCertAltNames,
+                            version);
 }
 
 jobject QUILLMARK_NATIVE(WynModule, timestampCertNames)(JNIEnv* env, jobject object, jobject input,
@@ -297,11 +303,8 @@ jobject QUILLMARK_NATIVE(WynModule, timestampCertNames)(JNIEnv* env, jobject obj
 jint QUILLMARK_NATIVE(WynModule, timestampCertAltNames)(JNIEnv* env, jobject object, jobject input,
                                                         jint version, jobject names, jstring password,
                                                         jobject key) {
-    return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
-        return document.module.timestampCertAltNames(document.streams, version,
-                                                     *nativeOf<WynCertAltNames>(env, names),
-                                                     document.password, document.key);
-    });
+    return alternativeNames(env, object, input, names, password, key, &WynModuleLxNN::timestampCertAltNames,
+                            version);
 }
 
 jint QUILLMARK_NATIVE(WynModule, getCertImageNames)(JNIEnv* env, jobject object, jobject certificate,

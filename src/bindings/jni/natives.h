@@ -32,7 +32,7 @@
     }
 
 // A value inside another one: the getter gives a copy, the setter takes one.
-#define QUILLMARK_VALUE(Class, Name, member, Value, wrap)                                           \
+#define QUILLMARK_VALUE(Class, Name, member, Value)                                                 \
     jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                      \
         return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); });       \
     }                                                                                               \

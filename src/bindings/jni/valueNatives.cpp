@@ -29,7 +29,7 @@ QUILLMARK_LIFETIME(WynSignInfo, WynSignInfo)
 QUILLMARK_TEXT(WynSignInfo, Name)
 QUILLMARK_INT(WynSignInfo, SignType)
 QUILLMARK_INT(WynSignInfo, MdpPermissionType)
-QUILLMARK_VALUE(WynSignInfo, SigField, sigField, WynSigField, wrapSigField)
+QUILLMARK_VALUE(WynSignInfo, SigField, sigField, WynSigField)
 QUILLMARK_INT(WynSignInfo, AppearanceType)
 QUILLMARK_INT(WynSignInfo, AddCert)
 QUILLMARK_TEXT(WynSignInfo, Reason)
@@ -42,7 +42,7 @@ QUILLMARK_TEXT(WynSignInfo, TimestampPasswd)
 
 QUILLMARK_LIFETIME(WynCertInfo, WynCertInfo)
 QUILLMARK_TEXT(WynCertInfo, Name)
-QUILLMARK_VALUE(WynCertInfo, CertDefine, certDefine, WynCertDefine, wrapCertDefine)
+QUILLMARK_VALUE(WynCertInfo, CertDefine, certDefine, WynCertDefine)
 QUILLMARK_INT(WynCertInfo, GraphicType)
 QUILLMARK_TEXT(WynCertInfo, FilePath)
 QUILLMARK_INT(WynCertInfo, TextFlag)
@@ -53,7 +53,7 @@ QUILLMARK_TEXT(WynCertDefine, FilePath)
 QUILLMARK_TEXT(WynCertDefine, Pkcs12Passwd)
 
 QUILLMARK_LIFETIME(WynEncryptionCert, WynEncryptionCert)
-QUILLMARK_VALUE(WynEncryptionCert, CertDefine, certDefine, WynCertDefine, wrapCertDefine)
+QUILLMARK_VALUE(WynEncryptionCert, CertDefine, certDefine, WynCertDefine)
 QUILLMARK_INT(WynEncryptionCert, UserAccessPermissions)
 
 QUILLMARK_LIFETIME(WynOutputInfo, WynOutputInfo)
@@ -126,7 +126,7 @@ void QUILLMARK_NATIVE(WynEncryptionCert, setUapUse)(JNIEnv* env, jobject object,
 jobject QUILLMARK_NATIVE(WynSigField, getRectangle)(JNIEnv* env, jobject object) {
     return guarded(env, [&] {
         const auto field = nativeOf<WynSigField>(env, object);
-        return wrapRectF(env, {field->ax, field->ay, field->bx, field->by});
+        return wrap(env, Rectangle{field->ax, field->ay, field->bx, field->by});
     });
 }
 
@@ -168,7 +168,7 @@ jobject QUILLMARK_NATIVE(WynOutputInfo, getCerts)(JNIEnv* env, jobject object, j
         if (!recipient) {
             throw std::out_of_range("no recipient has this index");
         }
-        return wrapEncryptionCert(env, *recipient);
+        return wrap(env, *recipient);
     });
 }
 

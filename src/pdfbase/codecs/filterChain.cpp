@@ -85,6 +85,27 @@ FilterContTD withDefaults(FilterContTD filter) {
     return filter;
 }
 
+// What one filter gives is what the next one gets.
+template <typename Run>
+int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& result,
+                std::size_t limit, Run run) {
+    std::vector<std::uint8_t> current;
+    for (const FilterContTD& filter : filters) {
+        FilterOutput output(limit);
+        const int code = run(bytes, filter, output);
+        if (code != FILTER_SUCCESS) {
+            return code;
+        }
+        current = output.take();
+        bytes = current;
+    }
+    if (filters.empty()) {
+        current.assign(bytes.begin(), bytes.end());
+    }
+    result = std::move(current);
+    return FILTER_SUCCESS;
+}
+
 }  // namespace
 
 FILTER_TYPE PDFFilter::GetFilterType(const std::string& name) {
@@ -132,30 +153,21 @@ int PDFFilter::filterStream(PDFStream& stream) const {
 }
 
 int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::size_t limit) const {
+    std::vector<FilterContTD> order;
     for (const auto& [index, filter] : filters_) {
         if (filter.type < FILTER_FLATE || filter.type > FILTER_CCITT) {
             return FILTER_CHAIN_UNSUPPORTED;
         }
+        order.push_back(withDefaults(filter));
     }
-
-    std::vector<std::uint8_t> current;
-    for (const auto& [index, filter] : filters_) {
-        FilterOutput output(limit);
-        const int result = decodeFilter(bytes, withDefaults(filter), output);
-        // Files without the end mark of ASCII85 are common, and nothing is missing in them.
-        const bool onlyMarkMissing =
-            filter.type == FILTER_ASCII85 && result == FILTER_ASCII85_ERROR && output.size() > 0;
-        if (result != FILTER_SUCCESS && !onlyMarkMissing) {
-            return result;
-        }
-        current = output.take();
-        bytes = current;
-    }
-    if (filters_.empty()) {
-        current.assign(bytes.begin(), bytes.end());
-    }
-    decoded = std::move(current);
-    return FILTER_SUCCESS;
+    return passThrough(
+        order, bytes, decoded, limit, [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
+            const int result = decodeFilter(input, filter, output);
+            // Files without the end mark of ASCII85 are common, and nothing is missing in them.
+            const bool onlyMarkMissing =
+                filter.type == FILTER_ASCII85 && result == FILTER_ASCII85_ERROR && output.size() > 0;
+            return onlyMarkMissing ? static_cast<int>(FILTER_SUCCESS) : result;
+        });
 }
 
 int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {
@@ -170,21 +182,10 @@ int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded,
         order.insert(forward ? order.end() : order.begin(),
                      filter.type == FILTER_CCITT ? withDefaults(filter) : filter);
     }
-    std::vector<std::uint8_t> current;
-    for (const FilterContTD& filter : order) {
-        FilterOutput output(std::numeric_limits<std::int32_t>::max());
-        const int result = encodeFilter(bytes, filter, true, output);
-        if (result != FILTER_SUCCESS) {
-            return result;
-        }
-        current = output.take();
-        bytes = current;
-    }
-    if (filters_.empty()) {
-        current.assign(bytes.begin(), bytes.end());
-    }
-    encoded = std::move(current);
-    return FILTER_SUCCESS;
+    return passThrough(order, bytes, encoded, std::numeric_limits<std::int32_t>::max(),
+                       [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
+                           return encodeFilter(input, filter, true, output);
+                       });
 }
 
 std::optional<std::vector<std::uint8_t>> PDFFilter::encode(ByteView bytes) const {

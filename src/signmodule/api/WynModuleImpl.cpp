@@ -1,6 +1,7 @@
 #include "signmodule/api/WynModuleImpl.h"
 
 #include <cstring>
+#include <string_view>
 #include <utility>
 
 #include "signmodule/api/WynModule.h"
@@ -11,17 +12,16 @@ namespace PdfDigSigSub {
 
 namespace {
 
-std::u16string versionText() {
-    const std::string text = std::to_string(WYN_REVISION / 100) + "." + std::to_string(WYN_REVISION % 100);
-    return {text.begin(), text.end()};
-}
+constexpr std::string_view moduleName = "QuillMark WynModule 1.0 R1 for Windows (1,3,2011,0330)";
 
 }  // namespace
 
-WynModuleImpl::WynModuleImpl()
-    : settings_(std::make_unique<ModuleSettings>()),
-      moduleName_("QuillMark WynModule 1.0 R1 for Windows (1,3,2011,0330)"),
-      version_(versionText()) {}
+WynModuleImpl::WynModuleImpl() : settings_(std::make_unique<ModuleSettings>()) {}
+
+std::u16string WynModuleImpl::versionText() {
+    const std::string text = std::to_string(WYN_REVISION / 100) + "." + std::to_string(WYN_REVISION % 100);
+    return {text.begin(), text.end()};
+}
 
 WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
     *this = other;
@@ -32,10 +32,8 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         auto copy = std::make_unique<ModuleSettings>(*other.settings_);
         copy->dirServers = std::move(settings_->dirServers);
         settings_ = std::move(copy);
-        moduleName_ = other.moduleName_;
         crlCacheFolder_ = other.crlCacheFolder_;
         defaultFileIsUnread_ = other.defaultFileIsUnread_;
-        version_ = other.version_;
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;
         warning_ = other.warning_;
@@ -50,10 +48,10 @@ WynModuleImpl* WynModuleImpl::getWynModuleImplPtr(const WynModule& module) {
 }
 
 char* WynModuleImpl::getModuleName(char* buffer, unsigned int size) const {
-    if (moduleName_.size() >= size) {
+    if (moduleName.size() >= size) {
         return nullptr;
     }
-    std::memcpy(buffer, moduleName_.c_str(), moduleName_.size() + 1);
+    std::memcpy(buffer, moduleName.data(), moduleName.size() + 1);
     return buffer;
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include "editing/outline/olAnnotsEdit.h"
+#include "platform/textEncoding.h"
+
+// The main() of a program for scripts/corpus that edits a file in a way that must not change it. `edit` tells
+// what went wrong, or nothing; then the length of the file is printed.
+inline int editFile(int argumentCount, char** arguments,
+                    std::string (*edit)(PDFOLAnnotsEdit::CPdfOLAnnotsEdit& editor)) {
+    if (argumentCount != 2) {
+        return 2;
+    }
+    quillmark::useUtf8WhenUnset();
+    PDFOLAnnotsEdit::PDFSTATE status = PDFOLAnnotsEdit::STATE_LOAD_ERROR;
+    PDFOLAnnotsEdit::CPdfOLAnnotsEdit editor(arguments[1], status, nullptr, 0);
+    if (status == PDFOLAnnotsEdit::STATE_LOADED) {  // the page counts tell which files must load
+        const std::string problem = edit(editor);
+        const std::string length = std::to_string(std::filesystem::file_size(arguments[1]));
+        std::printf("bytes\t%s\n", (problem.empty() ? length : problem).c_str());
+    }
+    return 0;
+}
