@@ -14,14 +14,14 @@ namespace {
 
 constexpr std::string_view moduleName = "QuillMark WynModule 1.0 R1 for Windows (1,3,2011,0330)";
 
-}  // namespace
-
-WynModuleImpl::WynModuleImpl() : settings_(std::make_unique<ModuleSettings>()) {}
-
-std::u16string WynModuleImpl::versionText() {
+std::u16string versionText() {
     const std::string text = std::to_string(WYN_REVISION / 100) + "." + std::to_string(WYN_REVISION % 100);
     return {text.begin(), text.end()};
 }
+
+}  // namespace
+
+WynModuleImpl::WynModuleImpl() : settings_(std::make_unique<ModuleSettings>()), version_(versionText()) {}
 
 WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
     *this = other;

@@ -36,7 +36,7 @@ public:
 
     static WynModuleImpl* getWynModuleImplPtr(const WynModule& module);
 
-    std::u16string getVersion() const { return versionText(); }
+    std::u16string getVersion() const { return version_; }
     // Null, and the buffer as it was, when the name doesn't fit with its terminating zero.
     char* getModuleName(char* buffer, unsigned int size) const;
 
@@ -170,13 +170,12 @@ private:
     WynErrCode write(WynErrCode whenOutputFails, const std::istream& input, std::ostream& output,
                      Work&& work);
 
-    static std::u16string versionText();
-
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","
     std::string crlCacheFolder_;                // empty: no cache
     std::string settingPath_;                   // empty: the user's own file
     bool defaultFileIsUnread_ = false;
+    std::u16string version_;  // always the same
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;
