@@ -124,6 +124,19 @@ bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate) {
     });
 }
 
+bool holdDocument(const CMS_SignerInfo& signer) {
+    for (int index = 0; index < CMS_signed_get_attr_count(&signer); ++index) {
+        X509_ATTRIBUTE* const attribute = CMS_signed_get_attr(&signer, index);
+        std::string der(static_cast<std::size_t>(std::max(i2d_X509_ATTRIBUTE(attribute, nullptr), 0)), '\0');
+        auto* end = reinterpret_cast<unsigned char*>(der.data());
+        if (der.empty() || i2d_X509_ATTRIBUTE(attribute, &end) <= 0 ||
+            der.find("%PDF-") != std::string::npos) {
+            return true;
+        }
+    }
+    return false;
+}
+
 std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer) {
     const ASN1_TYPE* value = valueOf(signer, stringType().get());
     return value && value->type == V_ASN1_OCTET_STRING ? std::optional(copyOfAsn1(value->value.octet_string))

@@ -34,4 +34,7 @@ PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPa
 // same key and tell something else about him.
 bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate);
 
+// Whether a PDF document stands in the signer's attributes.
+bool holdDocument(const CMS_SignerInfo& signer);
+
 }  // namespace PDF_Base

@@ -12,6 +12,7 @@
 #include "platform/asn1Values.h"
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
+#include "platform/sha1Collisions.h"
 
 namespace PDF_Base {
 
@@ -36,11 +37,28 @@ BioOwner startDigest(const EVP_MD* algorithm) {
     return digest;
 }
 
+bool isSha1(const EVP_MD* algorithm) {
+    return EVP_MD_is_a(algorithm, SN_sha1) == 1;
+}
+
+// False also for a content that was made to have the same digest as another.
+bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
+    if (!isSha1(algorithm)) {
+        return content(take);
+    }
+    quillmark::Sha1Collisions collisions;
+    return content([&](std::string_view block) {
+               collisions.add(block);
+               return take(block);
+           }) &&
+           !collisions.found();
+}
+
 // Whether the bytes are the digest of the content.
 bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, const GiveContent& content) {
     quillmark::Digest digest(algorithm);
     return !bytes.empty() && algorithm && EVP_MD_get_size(algorithm) >= SHA_DIGEST_LENGTH &&
-           content([&](std::string_view block) { return digest.add(block); }) &&
+           giveForDigest(algorithm, content, [&](std::string_view block) { return digest.add(block); }) &&
            std::ranges::equal(bytes, digest.result());
 }
 
@@ -71,6 +89,23 @@ bool statesType(const CMS_SignerInfo& info, int type) {
     const ASN1_TYPE* const value =
         position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&info, position), 0);
     return value && value->type == V_ASN1_OBJECT && OBJ_obj2nid(value->value.object) == type;
+}
+
+// What is signed are the attributes, or the content where there are none. A document that somebody signed
+// without any mustn't become the attributes of another, nor attributes a document.
+bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveContent& content) {
+    constexpr char startOfAttributes = 0x31;
+    if (CMS_signed_get_attr_count(&info) >= 0) {
+        return holdDocument(info);
+    }
+    bool isTaken = false;
+    if (kind == SignedContent::DETACHED) {
+        static_cast<void>(content([&](std::string_view block) {
+            isTaken = block.starts_with(startOfAttributes);
+            return false;
+        }));
+    }
+    return isTaken;
 }
 
 }  // namespace
@@ -156,12 +191,14 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
     const auto embedded = embeddedContent();
     if (CMS_is_detached(data_.get())) {
         EVP_MD_CTX* const digest = digestIn(digests);
-        if (contentDigest_ && kind != SignedContent::TIME_STAMP &&
-            EVP_MD_CTX_get_type(contentDigest_) == EVP_MD_CTX_get_type(digest)) {
+        const EVP_MD* const algorithm = EVP_MD_CTX_get0_md(digest);
+        if (contentDigest_ && kind != SignedContent::TIME_STAMP && !isSha1(algorithm) &&
+            EVP_MD_CTX_get_type(contentDigest_) == EVP_MD_get_type(algorithm)) {
             return EVP_MD_CTX_copy_ex(digest, contentDigest_) == 1;
         }
         return kind != SignedContent::TIME_STAMP &&
-               content([&](std::string_view block) { return feedContent(&digests, block); });
+               giveForDigest(algorithm, content,
+                             [&](std::string_view block) { return feedContent(&digests, block); });
     }
     const bool fits = kind == SignedContent::TIME_STAMP
                           ? !content || isImprintOf(timeStampInformation().get(), content)
@@ -213,7 +250,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
     // signer would stand for nothing, and still lend his time stamp to the first.
     const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
                          sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
-                         statesType(*info, wantedType) &&
+                         statesType(*info, wantedType) && !isTakenForOther(*info, kind, content) &&
                          (kind != SignedContent::TIME_STAMP ||
                           X509_check_purpose(signer_, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
     return isSound ? SignatureVerdict::VALID : SignatureVerdict::INVALID;

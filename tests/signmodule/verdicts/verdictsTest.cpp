@@ -4,6 +4,7 @@
 
 #include "digsign/verification/signedFile.h"
 #include "pdfbase/signature/documentSignature.h"
+#include "pdfbase/syntax/hexText.h"
 #include "platform/digest.h"
 #include "signmodule/documents/documents.h"
 #include "support/localHttpServer.h"
@@ -212,6 +213,60 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     };
     for (const auto& [what, file, expected] : cases) {
         EXPECT_EQ(judge(file), expected) << what;
+    }
+}
+
+// What was signed can be taken for the signed part of another file.
+TEST_F(Verdicts, OnContentsThatStandForOthers) {
+    // The first 320 bytes of the two files that the world knows for their common SHA-1 digest. In front of
+    // them stands a picture's dictionary.
+    std::string start =
+        "%PDF-1.3\n%\xE2\xE3\xCF\xD3\n\n\n1 0 obj\n<</Width 2 0 R/Height 3 0 R/Type 4 0 R/Subtype 5 0 R"
+        "/Filter 6 0 R/ColorSpace 7 0 R/Length 8 0 R/BitsPerComponent 8>>\n";
+    start += PDF_Base::readHexText(
+        "73747265616d0affd8fffe00245348412d3120697320646561642121212121852fec092339759c39b1a1c63c"
+        "4c97e1fffe017346dc9166b67e118f029ab621b2560ff9ca67cca8c7f85ba84c79030c2b3de218f86db3a909"
+        "01d5df45c14f26fedfb3dc38e96ac22fe7bd728f0e45bce046d23c570feb141398bb552ef5a0a82be331fea4"
+        "8037b8b5d71f0e332edf93ac3500eb4ddc0decc1a864790c782c76215660dd309791d06bd0af3f98cda4bc46"
+        "29b1",
+        false);
+    const auto beginningWith = [](const std::string& text) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.preamble = text;
+        SignedFile file;
+        file.bytes = builder.build();
+        return file;
+    };
+    for (const bool isChanged : {false, true}) {
+        start.back() = static_cast<char>(start.back() ^ (isChanged ? 1 : 0));
+        SignedFile file = beginningWith(start + "\nendstream\nendobj\n");
+        file.sign();
+        EXPECT_EQ(judge(file.bytes).signature, isChanged ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
+    }
+
+    // Without attributes the signer signs the content as it stands, and otherwise the attributes. These begin
+    // with "1" and may hold anything, so also what he signed before.
+    const auto holds = [](const std::string& text) {
+        return [text](PKCS7_SIGNER_INFO& info) {
+            statesType(NID_pkcs7_data)(info);
+            addAttribute(info, NID_pkcs9_unstructuredName,
+                         "\x04" + std::string(1, static_cast<char>(text.size())) + text);
+        };
+    };
+    const struct {
+        std::string start, attribute;
+        int verdict;
+    } cases[] = {
+        {"0\n", "", WYN_VERIFY_VALID},
+        {"1\n", "", WYN_VERIFY_INVALID},
+        {"1\n", "of a PDF", WYN_VERIFY_VALID},
+        {"", "%PDF-1.7", WYN_VERIFY_INVALID},
+    };
+    for (const auto& [text, attribute, verdict] : cases) {
+        SignedFile file = beginningWith(text);
+        file.sign(
+            by({{TestPki::signer(), {}, attribute.empty() ? nullptr : std::function(holds(attribute))}}));
+        EXPECT_EQ(judge(file.bytes).signature, verdict) << text << attribute;
     }
 }
 
