@@ -2,12 +2,14 @@
 //
 //     generateDrawings <icons.txt> <stamps.txt> <C++ header>
 //
-// Of each figure the files hold only what can't be derived. An icon gets its pressed look, a stamp the grey
-// shadow below it.
+// Of each figure the files hold only what can't be derived. An icon gets its pressed look, a stamp its frame
+// and the grey shadow below it.
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <sstream>
 #include <stdexcept>
 #include <string>
@@ -16,6 +18,8 @@
 namespace {
 
 using Words = std::vector<std::string>;
+
+constexpr double shadow = 0.6;  // lies this much to the right and below
 
 struct Figure {
     Words head;
@@ -92,16 +96,78 @@ std::string iconContent(const Words& words) {
     return "q\\r\\n" + joined(words) + " Q\\r\\n";
 }
 
-// The outlines, moved.
-std::string layer(const std::vector<Words>& lines, double right, double up) {
-    std::string text;
-    for (const Words& words : lines) {
-        for (std::size_t i = 0; i + 1 < words.size(); ++i) {
-            char number[32];
-            std::snprintf(number, sizeof number, "%.2f ", std::stod(words[i]) + (i % 2 == 0 ? right : up));
-            text += number;
+// An operator and its coordinates.
+struct Step {
+    char operation;
+    std::vector<double> numbers;
+};
+using Outline = std::vector<Step>;
+
+// A rounded rectangle. Of two in opposite directions only the part between them is filled.
+void addFrame(Outline& outline, double left, double bottom, double right, double top, double radius,
+              bool isClockwise) {
+    const double bend = radius * 0.5523;
+    // Where the curve of each corner begins, its handles, where it ends.
+    std::vector<std::vector<double>> corners = {
+        {left, bottom + radius, left, bottom + radius - bend, left + radius - bend, bottom, left + radius,
+         bottom},
+        {right - radius, bottom, right - radius + bend, bottom, right, bottom + radius - bend, right,
+         bottom + radius},
+        {right, top - radius, right, top - radius + bend, right - radius + bend, top, right - radius, top},
+        {left + radius, top, left + radius - bend, top, left, top - radius + bend, left, top - radius}};
+    if (isClockwise) {
+        std::reverse(corners.begin(), corners.end());
+        for (std::vector<double>& c : corners) {
+            c = {c[6], c[7], c[4], c[5], c[2], c[3], c[0], c[1]};
         }
-        text += words.back() + "\\r\\n";
+    }
+    for (const std::vector<double>& corner : corners) {
+        outline.push_back({&corner == &corners.front() ? 'm' : 'l', {corner.begin(), corner.begin() + 2}});
+        outline.push_back({'c', {corner.begin() + 2, corner.end()}});
+    }
+}
+
+using Letters = std::map<std::string, std::vector<Words>>;
+
+// The frame leaves room for the shadow.
+Outline outlineOf(const Figure& stamp, const Letters& letters) {
+    constexpr double border = 3;
+    const double left = std::stod(stamp.head.at(2)), bottom = std::stod(stamp.head.at(3)) + shadow;
+    const double right = std::stod(stamp.head.at(4)) - shadow, top = std::stod(stamp.head.at(5));
+    const double radius = (top - bottom) / 5;
+    Outline outline;
+    addFrame(outline, left, bottom, right, top, radius, false);
+    addFrame(outline, left + border, bottom + border, right - border, top - border, radius - border, true);
+    for (const Words& line : stamp.lines) {
+        const double scale = std::stod(line.at(0)), base = std::stod(line.at(1));
+        for (std::size_t i = 2; i + 1 < line.size(); i += 2) {
+            const double start = std::stod(line[i + 1]);
+            for (const Words& words : letters.at(line[i])) {
+                Step step{words.back().front(), {}};
+                for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+                    step.numbers.push_back(std::stod(words[at]) * scale + (at % 2 == 0 ? start : base));
+                }
+                outline.push_back(step);
+            }
+        }
+    }
+    return outline;
+}
+
+std::string decimals(double number) {
+    char text[32];
+    std::snprintf(text, sizeof text, "%.2f", number);
+    return text;
+}
+
+// The outlines, moved.
+std::string layer(const Outline& outline, double right, double up) {
+    std::string text;
+    for (const Step& step : outline) {
+        for (std::size_t i = 0; i < step.numbers.size(); ++i) {
+            text += decimals(std::stod(decimals(step.numbers[i])) + (i % 2 == 0 ? right : up)) + ' ';
+        }
+        text += std::string(1, step.operation) + "\\r\\n";
     }
     return text + "f\\r\\n";
 }
@@ -117,15 +183,21 @@ void write(std::ostream& header, const std::vector<Figure>& icons, const std::ve
                << iconContent(normal) << "\", \"" << iconContent(pressed(normal)) << "\"},\n";
     }
     header << "};\n\nconstexpr StampDrawing stampDrawings[] = {\n";
+    Letters letters;
     for (const Figure& stamp : stamps) {
+        if (stamp.head.at(0).starts_with("U+")) {
+            letters[stamp.head[0]] = stamp.lines;
+            continue;
+        }
+        const Outline outline = outlineOf(stamp, letters);
         const bool isEnglish = stamp.head.at(1) == "english";
         header << "{\"" << stamp.head.at(0) << "\", " << (isEnglish ? "true" : "false") << ", {"
                << stamp.head.at(2) << ", " << stamp.head.at(3) << ", " << stamp.head.at(4) << ", "
                << stamp.head.at(5) << "}, \""
                << "q\\r\\n0.85 g\\r\\n"
                << (isEnglish ? "/GS2" : "/GS1") << " gs\\r\\n1 i \\r\\n"
-               << layer(stamp.lines, 0.6, -0.6) << joined(stamp.head, 6) << "\\r\\n"
-               << layer(stamp.lines, 0, 0) << "Q\\r\\n\"},\n";
+               << layer(outline, shadow, -shadow) << joined(stamp.head, 6) << "\\r\\n"
+               << layer(outline, 0, 0) << "Q\\r\\n\"},\n";
     }
     header << "};\n";
 }
