@@ -17,6 +17,7 @@
 #include "pdfbase/signature/x509Name.h"
 #include "pdfcommon/date.h"
 #include "platform/language.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Acroform {
 
@@ -24,8 +25,9 @@ using namespace PDF_Base;
 
 namespace {
 
-std::u16string toText(const icu::UnicodeString& text) {
-    return {text.getBuffer(), static_cast<std::size_t>(text.length())};
+// Without what would end or turn the name where somebody reads it.
+std::u16string toText(const icu::UnicodeString& name) {
+    return quillmark::printableText({name.getBuffer(), static_cast<std::size_t>(name.length())});
 }
 
 // As hexadecimal digits, in which the key /Contents cannot appear: the filler takes the first one it finds.

@@ -1,5 +1,6 @@
 #include "operations/certificates/certInfo.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "common/streams/LxFileStream.h"
@@ -32,6 +33,7 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
     QmCertNames names;
     if ((certificate.*get)(types, values) && types.size() == values.size()) {
         for (std::size_t index = 0; index < types.size(); ++index) {
+            std::ranges::replace(values[index], '\0', ' ');  // where a C string would end
             names.getCertNames()->attributes.emplace_back(types[index], values[index]);
         }
     }

@@ -21,6 +21,7 @@ int controlCharactersIn(const std::string& text) {
 TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     const Console user;
     const TestIdentity forger = issueCertificate({.subject = {{"O", "Honest\x1B[2J"},
+                                                              {"OU", std::string("A\0B", 3)},
                                                               {"CN",
                                                                "A\nSerial Number = \"00\"\r\xC2\x9B"
                                                                "1m\xE2\x80\xAE"}}});
@@ -28,6 +29,7 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     file.sign({}, forger);
     const std::string names = Console::run({"-verify", "-signcertnames", "1"}, file.bytes).output;
     EXPECT_THAT(names, HasSubstr("Subject CN = \"A Serial Number = \"00\"  1m \"\n"));
+    EXPECT_THAT(names, HasSubstr("Subject OU = \"A B\"\n"));
     EXPECT_THAT(names, HasSubstr("Subject O  = \"Honest [2J\"\n"));
     EXPECT_EQ(controlCharactersIn(names), 0);
     EXPECT_EQ(names.find("\xC2\x9B"), std::string::npos);
