@@ -150,19 +150,22 @@ struct SigningContext::Signer {
 
     // With a time stamp, which may also be added later.
     std::size_t expectedSize(bool isStamped) const {
-        constexpr std::size_t frame = 600, stamp = 7500, laterStamp = 5500;
+        constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500;
         constexpr std::size_t usualCertificate = 1000, usualValue = 256;
         const auto sizeOf = [](const X509* held) {
             return held ? static_cast<std::size_t>(i2d_X509(held, nullptr)) : usualCertificate;
         };
         const EVP_PKEY* const publicKey = described ? X509_get0_pubkey(described) : nullptr;
-        std::size_t size = frame + (isStamped ? stamp : laterStamp) +
-                           (publicKey ? static_cast<std::size_t>(EVP_PKEY_get_size(publicKey)) : usualValue);
+        std::size_t size =
+            frame + (publicKey ? static_cast<std::size_t>(EVP_PKEY_get_size(publicKey)) : usualValue);
         size += sizeOf(described) * (certificate ? 1 : 3);  // others may add two issuers
         for (const CryptoHandle issuer : chain) {
             size += sizeOf(reinterpret_cast<const X509*>(issuer));
         }
-        return std::min(size, largestSignature);
+        // Nobody knows whether a stamp will come: the usual room stays where most of them fit.
+        const bool isUsualEnough =
+            !isStamped && size + smallStamp <= PDF_Base::SignatureRoom().longestSignature();
+        return std::min(size + (isUsualEnough ? smallStamp : stamp), largestSignature);
     }
 
     const X509* described;  // may be null

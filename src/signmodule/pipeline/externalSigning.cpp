@@ -125,14 +125,19 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
         });
 }
 
-WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature) {
+WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
+                     std::string& reason) {
     return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
         std::string bytes;
         TrelCommon::LxMemStream finished;
         const std::int64_t length = PDF_Base::lengthOf(signature);
-        const bool isEmbedded = length > 0 && length <= digitsIn(range) / 2 && readWhole(signature, bytes) &&
+        const bool fits = length <= digitsIn(range) / 2;
+        const bool isEmbedded = length > 0 && fits && readWhole(signature, bytes) &&
                                 writeWith(bytes, opened.stream, range, finished) &&
                                 isNewestValid({finished, pdf.password, pdf.key});
+        reason = isEmbedded ? ""
+                 : fits     ? "It is no signature of this document."
+                        : "The document has no room for it. Make it anew, and name the signer's certificate.";
         return isEmbedded && PDF_Base::readRange(finished, 0, PDF_Base::lengthOf(finished), writeTo(output))
                    ? WYN_SUCCESS
                    : WYN_ERROR_EMBED;

@@ -32,7 +32,7 @@ WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
 // A version below 0 is the newest.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
-WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature);
+WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature, std::string& reason);
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
                         std::string& reason);
 

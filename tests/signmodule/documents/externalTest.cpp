@@ -276,6 +276,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const TestIdentity authority = large("Authority", &TestPki::root(), nullptr, 1500);
     const TestIdentity signer = large("Signer", &authority, "emailProtection", 1500);
     const TimeStampServer server,
+        usualServer(large("Usual", &TestPki::root(), "critical,timeStamping", 4500)),
         largeServer(large("Stamps", &TestPki::root(), "critical,timeStamping", 12000));
     const std::string signerPath = stores.folder.file("large.p12");
     writeFile(signerPath, makePkcs12(signer, "secret", {&authority, &TestPki::root()}));
@@ -310,7 +311,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     job.settings.timestampType = 0;
     const Written chained = add(plain, job);
     expectValid(chained, false);
-    expectValid(addTimeStamp(chained.bytes, server.address()), true);
+    expectValid(addTimeStamp(chained.bytes, usualServer.address()), true);
 
     // The same when somebody else signs.
     const std::string der = signer.certificateDer();
@@ -326,7 +327,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const Written finished = embed(dummy.bytes, signatureFor(target(dummy.bytes).bytes, WYN_DATA_CADES,
                                                              {"-certfile", tools.file("chain")}));
     expectValid(finished, false);
-    expectValid(addTimeStamp(finished.bytes, server.address()), true);
+    expectValid(addTimeStamp(finished.bytes, usualServer.address()), true);
 }
 
 namespace {
