@@ -213,6 +213,11 @@ FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> 
     }
 }
 
+std::filesystem::path FileReplacement::placeOf(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(resolve(path).path, error), error);
+}
+
 FileReplacement::~FileReplacement() {
     state_->discard();
 }

@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <filesystem>
 #include <iosfwd>
 #include <memory>
 #include <optional>
@@ -23,6 +24,9 @@ public:
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;
     FileReplacement& operator=(const FileReplacement&) = delete;
+
+    // Where a new file for `path` would lie: also behind a link that leads to nothing yet.
+    static std::filesystem::path placeOf(const std::string& path);
 
     // False when the target cannot be written; stream() is then bad from the start.
     bool isOpen() const;

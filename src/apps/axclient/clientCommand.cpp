@@ -1,6 +1,7 @@
 #include "apps/axclient/clientCommand.h"
 
 #include <array>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 #include <ostream>
@@ -129,10 +130,16 @@ private:
     }
 
     int write(const std::string& option, std::string_view bytes) {
-        if (belongsToKeyStore(options_.get(option))) {  // it may be somebody's only key
+        const std::string path = options_.get(option);
+        const auto isRead = [&](const char* input) {
+            std::error_code error;
+            return input != option && std::filesystem::equivalent(options_.get(input), path, error);
+        };
+        // It may be somebody's only key.
+        if (belongsToKeyStore(path) || isRead("target") || isRead("certfile") || isRead("repfile")) {
             return fail("出力ファイルの書き込みエラー。");
         }
-        FileReplacement file(options_.get(option));
+        FileReplacement file(path);
         file.stream().write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
         return file.commit() ? succeed() : fail("出力ファイルの書き込みエラー。");
     }

@@ -34,6 +34,7 @@ constexpr ErrorMessage errorMessages[] = {
     {noTimeStampType, {"A time stamp needs its type, such as -ts-type sha2", "タイムスタンプには種別の指定が必要です (例=-ts-type sha2)"}},
     {noCertificateType, {"Certificates protect a document only with -encrypt-type certs", "暗号化用の証明書の指定には -encrypt-type certs が必要です"}},
     {noPkcs12Path, {"-p12-file needs a password and the path of a file, since none is stored", "-p12-file にはパスワードとパスが必要です (保存されたパスがありません)"}},
+    {severalSigners, {"Only one certificate can sign", "署名できる証明書は一つだけです"}},
 };
 // clang-format on
 constexpr PdfDigSigSub::Text unknownError = {"Unknown error.", "未定義のエラーです。"};

@@ -28,6 +28,7 @@ enum ToolError : int {
     noTimeStampType = -881,
     noCertificateType = -880,
     noPkcs12Path = -879,
+    severalSigners = -878,
 };
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <filesystem>
 #include <iterator>
 #include <vector>
 
@@ -13,6 +12,7 @@
 #include "apps/cmd/help.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
+#include "platform/fileReplacement.h"
 #include "platform/keystore/keyStore.h"
 #include "signmodule/api/WynModuleImpl.h"
 
@@ -81,12 +81,9 @@ struct Streams {
 bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
     const std::string input = options.get("in");
     std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
-    const auto placeOf = [](const std::string& path) {
-        std::error_code error;
-        return std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error);
-    };
     // The settings may not be there yet.
-    if (std::ranges::find(files, placeOf(outputPath), placeOf) != files.end()) {
+    if (std::ranges::find(files, FileReplacement::placeOf(outputPath), FileReplacement::placeOf) !=
+        files.end()) {
         return true;
     }
     files.push_back(input.empty() ? "/dev/stdin" : input);
@@ -105,9 +102,12 @@ int checkOutputPaths(Command command, const WynModule& module, const CommandLine
     if (command == Command::client) {
         paths.insert(paths.end(), {options.get("req-parse"), options.get("time-file")});
     }
+    std::erase(paths, std::string());
     for (const std::string& path : paths) {
+        const bool isTwice =
+            std::ranges::count(paths, FileReplacement::placeOf(path), FileReplacement::placeOf) > 1;
         const char* const reason =
-            path.empty()                    ? nullptr
+            isTwice                         ? "Each result needs a file of its own."
             : belongsToKeyStore(path)       ? "The key store is there: write to another file."
             : isRead(path, module, options) ? "The command reads this file: write to another one."
                                             : nullptr;

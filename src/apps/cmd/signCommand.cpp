@@ -194,17 +194,22 @@ int signCommand(const Task& task) {
         return addTimeStamp(task, settings);
     }
     const bool signsHere = operation == "add" || operation == "addnew";
+    if (signsHere && checkSigner(options, settings.output.encryptionType == 2, reporter) != 0) {
+        return -1;
+    }
     if (signsHere && options.has("x509-file") && !options.has("p12-file") && !options.has("finger-print")) {
         return reporter.printToolError(optionNotTaken, "x509-file");  // the named certificate has no key
     }
     if (applyCertOptions(settings.certificate, options, reporter) != 0) {
         return -1;
     }
-    if (operation == "add") {
-        return signExistingField(task, settings);
-    }
-    if (operation == "addnew") {
-        return signNewField(task, settings);
+    if (signsHere) {
+        const int result =
+            operation == "add" ? signExistingField(task, settings) : signNewField(task, settings);
+        if (result == 0 && settings.sign.signType == 0) {
+            reporter.warnOfResult("Nothing is signed: the kind of signature is fld, an empty field.");
+        }
+        return result;
     }
     return makeDummySignature(task, settings, operation == "makenew");
 }

@@ -159,9 +159,25 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
     return 0;
 }
 
+int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter) {
+    // Fingerprints then name those who may read the document, too.
+    const std::size_t named =
+        options.getAll("p12-file").size() + (areRecipientsNamed ? 0 : options.getAll("finger-print").size());
+    if (named > 1) {
+        return reporter.printToolError(severalSigners);
+    }
+    const bool isEmptySetting = options.has("ci") && options.get("ci").empty();
+    return isEmptySetting && named == 0 ? reporter.printToolError(wrongValue, "ci") : 0;
+}
+
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter) {
     const WynOutputInfo& output = settings.output;
+    if (isOneOf(operation, writingOperations) &&
+        std::ranges::find(encryptionTypes, output.encryptionType, &Choice::number) ==
+            std::end(encryptionTypes)) {
+        return reporter.printToolError(wrongValue, "encrypt-type");
+    }
     const bool isForPasswords = output.encryptionType == 1;
     if (!isForPasswords && (options.has("user-passwd") || options.has("owner-passwd"))) {
         return reporter.printToolError(noPasswordType);

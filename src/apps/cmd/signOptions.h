@@ -29,6 +29,9 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
+// Whoever is named signs, or nobody does: two names, or an empty one in place of a setting's, are errors.
+int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
+
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
 // The fields of -sf, or that of the setting. Empty when there is none or when an -sf has the wrong number of
 // words, or a word in place of a number.

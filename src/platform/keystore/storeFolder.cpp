@@ -97,14 +97,14 @@ std::string storeFolder(StoreKind kind) {
 bool belongsToKeyStore(const std::string& path) {
     namespace fs = std::filesystem;
     std::error_code error;
-    const fs::path place = fs::weakly_canonical(fs::absolute(path, error), error);
+    const fs::path place = FileReplacement::placeOf(path);
     for (const StoreKind kind : {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots}) {
         const std::string own = storeFolder(kind);
         if (own.empty()) {
             continue;
         }
         // The folder itself may not be there yet.
-        const fs::path folder = fs::weakly_canonical(fs::absolute(own, error), error);
+        const fs::path folder = FileReplacement::placeOf(own);
         if (!folder.empty() && std::ranges::mismatch(folder, place).in1 == folder.end()) {
             return true;
         }

@@ -120,6 +120,11 @@ TEST_F(ClientCommand, EachStepWritesItsFile) {
     EXPECT_EQ(made("-sign -pkcs7 @out" + signing).find("12345"), std::string::npos);
     EXPECT_NE(made("-sign -pkcs7 @out -type attach" + signing).find("12345"), std::string::npos);
     EXPECT_NE(made("-sign -pkcs7 @out -type attach -target @target", {0}).find("12345"), std::string::npos);
+    for (const std::string read : {"target", "certificate"}) {
+        const std::string before = readFile(file(read));
+        EXPECT_EQ(run("-sign -pkcs7 @" + read + signing, {}).exitCode, 1);
+        EXPECT_EQ(readFile(file(read)), before);
+    }
 }
 
 #ifdef PROGRAMS

@@ -140,6 +140,11 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const std::string waiting = user.file("waiting.pdf");
     std::filesystem::rename(out, waiting);
     writeFile(user.file("random"), std::string(500, '\x30'));
+    writeFile(user.file("long"), std::string(15000, '\x30'));
+    const std::string oddProtection = user.file("odd.xml");
+    writeFile(oddProtection,
+              "<wyn-config version='2'><output-settings selected='a'><output-setting name='a' "
+              "encrypt-type='7'/></output-settings></wyn-config>");
 
     LocalHttpServer failing([](const auto&) { return LocalHttpServer::Reply{.status = 503, .body = "x"}; });
     LocalHttpServer refusing([](const auto&) {
@@ -186,7 +191,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
         {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
         {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
-        // The signer: the first value of an option counts.
+        {{"-addnew", "-sf", "F1", "-set", oddProtection}, "Error(-885) : "},
+        // The signer.
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
         {{"-addnew", "-sf", "F1", "-p12-file", "x none.p12"}, "Reason : The file cannot be opened.\n"},
@@ -213,13 +219,16 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Error(-885) : The value of an option is missing or unknown = -owner-passwd\n"},
         {{"-security", "-encrypt-type", "certs", "-cert-file", "print " + reader}, "Error(-885) : "},
         // Signatures that were made elsewhere.
-        {{"-embed", user.file("random"), "-in", waiting}, "Error(-175) : "},
+        {{"-embed", user.file("random"), "-in", waiting}, "Reason : It is no signature of this document.\n"},
+        {{"-embed", user.file("long"), "-in", waiting}, "Reason : The document has no room for it. "},
         {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(testing::PrintToString(test.words));
         Words words = test.words;
-        words.insert(words.end(), signer.begin(), signer.end());
+        if (std::ranges::find(words, "-p12-file") == words.end()) {
+            words.insert(words.end(), signer.begin(), signer.end());
+        }
         writeFile(out, "old");
         const ToolResult result = sign(words);
         EXPECT_EQ(result.exitCode, 1);
@@ -316,6 +325,10 @@ TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
         {inStore, {"-finger-print", customer}, ""},
         {inStore, {"-finger-print", "0x3c " + customer}, ""},
         {inStore, {"-x509-file", certificate}, "Error(-884) : "},
+        {inStore, {"-ci", ""}, "Error(-885) : "},
+        {inStore, {"-ci", "", "-finger-print", customer}, ""},
+        {inStore, {"-finger-print", office, "-p12-file", "secret " + file}, "Error(-878) : "},
+        {inStore, {"-p12-file", "secret " + file, "-p12-file", "secret " + file}, "Error(-878) : "},
         {inFile, {"-p12-file", "secret"}, ""},
         {inFile, {"-p12-file", file}, "Error(-179) : "},
         {inFile, {"-finger-print", customer}, ""},
@@ -371,11 +384,21 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
         }
     }
     std::filesystem::remove(own);
+    std::filesystem::create_symlink(own, user.file("ownLink"));
+    std::filesystem::create_symlink(user.stores.folder.file("ROOT/new.crt"), user.file("rootLink"));
     for (const std::string& added :
-         {user.stores.folder.file("MY/new.pdf"), user.stores.folder.file("ADDRESSBOOK"), own}) {
+         {user.stores.folder.file("MY/new.pdf"), user.stores.folder.file("ADDRESSBOOK"), own,
+          user.file("ownLink"), user.file("rootLink")}) {
         EXPECT_EQ(user.run({"-sign", "-field", "-sf", "F1", "-in", in, "-out", added}).exitCode, 1);
         EXPECT_FALSE(std::filesystem::exists(added));
     }
+}
+
+TEST_F(Requests, NeverWriteTwoResultsIntoOneFile) {
+    const std::string both = user.file("both");
+    EXPECT_THAT(user.run({"-client", "-req-parse", both, "-in", in, "-out", both}).errors,
+                HasSubstr("Reason : Each result needs a file of its own.\n"));
+    EXPECT_FALSE(std::filesystem::exists(both));
 }
 
 // As a service runs.
@@ -424,6 +447,8 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
         EXPECT_EQ(result.errors, test.warning.empty() ? "" : "Warning : " + test.warning + "\n");
         EXPECT_EQ(user.run({"-verify", "-signature", "1", "-in", out}).output, "Verify [1] : Valid.\n");
     }
+    EXPECT_EQ(sign({"-addnew", "-sf", "F1", "-sign-flag", "-sign-type", "fld", "-p12-file", signer}).errors,
+              "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
 }
 
 // A library that is loaded late is missing, and still the user learns why.
