@@ -44,23 +44,10 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcPatternGetString);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcPatternGetWithBinding);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcWeightToOpenType);
 
-void destroyPattern(FcPattern* pattern) {
-    FcPatternDestroy(pattern);
-}
-void destroyFontSet(FcFontSet* set) {
-    FcFontSetDestroy(set);
-}
-void destroyObjectSet(FcObjectSet* set) {
-    FcObjectSetDestroy(set);
-}
-void destroyCharSet(FcCharSet* set) {
-    FcCharSetDestroy(set);
-}
-
-using Pattern = quillmark::Owner<FcPattern, destroyPattern>;
-using FontSet = quillmark::Owner<FcFontSet, destroyFontSet>;
-using ObjectSet = quillmark::Owner<FcObjectSet, destroyObjectSet>;
-using CharSet = quillmark::Owner<FcCharSet, destroyCharSet>;
+using Pattern = quillmark::Owner<FcPattern, FcPatternDestroy>;
+using FontSet = quillmark::Owner<FcFontSet, FcFontSetDestroy>;
+using ObjectSet = quillmark::Owner<FcObjectSet, FcObjectSetDestroy>;
+using CharSet = quillmark::Owner<FcCharSet, FcCharSetDestroy>;
 
 const FcChar8* bytesOf(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);

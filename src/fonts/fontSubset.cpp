@@ -27,19 +27,9 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_input_set);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_input_set_flags);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_or_fail);
 
-void releaseBlob(hb_blob_t* blob) {
-    hb_blob_destroy(blob);
-}
-void releaseFace(hb_face_t* face) {
-    hb_face_destroy(face);
-}
-void releaseInput(hb_subset_input_t* input) {
-    hb_subset_input_destroy(input);
-}
-
-using Blob = quillmark::Owner<hb_blob_t, releaseBlob>;
-using Face = quillmark::Owner<hb_face_t, releaseFace>;
-using Input = quillmark::Owner<hb_subset_input_t, releaseInput>;
+using Blob = quillmark::Owner<hb_blob_t, hb_blob_destroy>;
+using Face = quillmark::Owner<hb_face_t, hb_face_destroy>;
+using Input = quillmark::Owner<hb_subset_input_t, hb_subset_input_destroy>;
 
 // A PDF viewer gets glyphs and widths only; the document says what the characters are.
 constexpr std::array<hb_tag_t, 13> unusedTables = {

@@ -1,5 +1,8 @@
 #include "platform/asn1Values.h"
 
+#include <openssl/objects.h>
+
+#include <array>
 #include <ctime>
 #include <string_view>
 
@@ -7,6 +10,15 @@
 #include "platform/textEncoding.h"
 
 namespace quillmark {
+
+std::string typeNameOfAsn1(const ASN1_OBJECT* type) {
+    if (const int known = OBJ_obj2nid(type); known != NID_undef) {
+        return OBJ_nid2sn(known);
+    }
+    std::array<char, 256> text{};
+    OBJ_obj2txt(text.data(), text.size(), type, 1);
+    return text.data();
+}
 
 std::u16string textOfAsn1(const ASN1_STRING* value) {
     if (!value || ASN1_STRING_length(value) <= 0) {

@@ -30,6 +30,9 @@ inline std::string copyOfAsn1(const ASN1_STRING* value) {
 // no encoding of their own (PrintableString, T61String, ...) are read in narrowEncoding(). Empty for null.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
 
+// "CN", or the number of a type that libcrypto doesn't know.
+QUILLMARK_PLATFORM_EXPORT std::string typeNameOfAsn1(const ASN1_OBJECT* type);
+
 // Seconds since 1970 in UTC; nothing for null and for what is no date. X509_cmp_time answers 0, the same as
 // for an unreadable date, where this tells the two apart.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time);

@@ -52,9 +52,14 @@ Converter openConverter(std::string_view encoding) {
 }
 
 // `convert` is ICU's function for the direction.
-template <typename To, typename From, typename Convert>
-std::optional<std::basic_string<To>> convertAll(const Converter& converter, std::basic_string_view<From> text,
-                                                Convert convert) {
+template <typename To, typename From, typename Convert, typename Prepare>
+std::optional<std::basic_string<To>> convertAll(std::basic_string_view<From> text, std::string_view encoding,
+                                                Convert convert, Prepare prepare) {
+    const Converter converter = openConverter(encoding);
+    if (!converter) {
+        return std::nullopt;
+    }
+    prepare(converter.get());
     std::basic_string<To> result;
     std::array<To, 4096> piece;
     const From* source = text.data();
@@ -87,28 +92,22 @@ void useUtf8WhenUnset() {
 
 std::optional<std::string> encodeText(std::u16string_view text, std::string_view encoding,
                                       Unmappable unmappable) {
-    const Converter converter = openConverter(encoding);
-    if (!converter) {
-        return std::nullopt;
-    }
-    UErrorCode error = U_ZERO_ERROR;
-    if (unmappable == Unmappable::refuse) {
-        ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
-    }
-    return convertAll<char>(converter, text, ucnv_fromUnicode);
+    return convertAll<char>(text, encoding, ucnv_fromUnicode, [&](UConverter* converter) {
+        UErrorCode error = U_ZERO_ERROR;
+        if (unmappable == Unmappable::refuse) {
+            ucnv_setFromUCallBack(converter, UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
+        }
+    });
 }
 
 std::optional<std::u16string> decodeText(std::string_view bytes, std::string_view encoding,
                                          Unmappable unmappable) {
-    const Converter converter = openConverter(encoding);
-    if (!converter) {
-        return std::nullopt;
-    }
-    UErrorCode error = U_ZERO_ERROR;
-    if (unmappable == Unmappable::refuse) {
-        ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
-    }
-    return convertAll<char16_t>(converter, bytes, ucnv_toUnicode);
+    return convertAll<char16_t>(bytes, encoding, ucnv_toUnicode, [&](UConverter* converter) {
+        UErrorCode error = U_ZERO_ERROR;
+        if (unmappable == Unmappable::refuse) {
+            ucnv_setToUCallBack(converter, UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
+        }
+    });
 }
 
 std::u16string printableText(std::u16string text) {

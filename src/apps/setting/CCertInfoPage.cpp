@@ -17,11 +17,6 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-constexpr KindOfSetting<PdfDigSigSub::WynCertInfo> kind = {
-    &WynModuleImpl::getCertNames, &WynModuleImpl::getCertSelectName, &WynModuleImpl::setCertSelectName,
-    &WynModuleImpl::getCertInfo,  &WynModuleImpl::setCertInfo,       &WynModuleImpl::delCertInfo,
-};
-
 enum GraphicType { NO_GRAPHIC = 1, NAME_GRAPHIC = 2, IMAGE_FILE = 3, PDF_FILE = 4 };
 
 constexpr BitBox texts[] = {
@@ -42,7 +37,7 @@ QString allFiles() {
 }  // namespace
 
 CCertInfoPage::CCertInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position, u"Certificate Settings &Name:", u"証明書設定の名前(&N):") {
+    : NamedPage(module, position, u"Certificate Settings &Name:", u"証明書設定の名前(&N):") {
     page().addWidget(makeCertificateGroup());
     page().addWidget(makeAppearanceGroup());
     page().addStretch();

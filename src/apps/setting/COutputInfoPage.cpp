@@ -21,11 +21,6 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
-constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kind = {
-    &WynModuleImpl::getOutputNames, &WynModuleImpl::getOutputSelectName, &WynModuleImpl::setOutputSelectName,
-    &WynModuleImpl::getOutputInfo,  &WynModuleImpl::setOutputInfo,       &WynModuleImpl::delOutputInfo,
-};
-
 // Empty when the file has none. Anything but a file, such as a pipe, could keep the window waiting.
 QmCertInfo readCertificate(const QString& path) {
     QmCertInfo certificate;
@@ -65,7 +60,7 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
 }  // namespace
 
 COutputInfoPage::COutputInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position, u"Security Settings &Name:", u"セキュリティ設定の名前(&N):") {
+    : NamedPage(module, position, u"Security Settings &Name:", u"セキュリティ設定の名前(&N):") {
     page().addWidget(makeSecurityGroup(), 1);
     auto* options = new QGroupBox(text(u"Output Options", u"出力オプション"));
     linearize_ = makeBox({"forWeb", 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});

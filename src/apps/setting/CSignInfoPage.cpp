@@ -20,11 +20,6 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-constexpr KindOfSetting<PdfDigSigSub::WynSignInfo> kind = {
-    &WynModuleImpl::getSignNames, &WynModuleImpl::getSignSelectName, &WynModuleImpl::setSignSelectName,
-    &WynModuleImpl::getSignInfo,  &WynModuleImpl::setSignInfo,       &WynModuleImpl::delSignInfo,
-};
-
 // A type of signature is a number for its purpose and digest; what a certification permits is another.
 enum Purpose { FIELD_ONLY = 0, APPROVAL = 1, CERTIFICATION = 2 };
 constexpr int defaultPermission = 2;
@@ -61,7 +56,7 @@ QLineEdit* makeField(const char* name, std::u16string_view english = u"",
 }  // namespace
 
 CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, kind, position, u"Signature Settings &Name:", u"署名設定の名前(&N):"),
+    : NamedPage(module, position, u"Signature Settings &Name:", u"署名設定の名前(&N):"),
       type_(makeChoices("type", types)),
       digest_(makeChoices("digest", {})),
       appearance_(makeChoices("appearance", {})),

@@ -53,6 +53,24 @@ struct KindOfSetting {
     PdfDigSigSub::WynErrCode (Impl::*remove)(const Text&);
 };
 
+template <typename Info>
+inline constexpr KindOfSetting<Info> kindOf = {};
+template <>
+inline constexpr KindOfSetting<PdfDigSigSub::WynSignInfo> kindOf<PdfDigSigSub::WynSignInfo> = {
+    &PdfDigSigSub::WynModuleImpl::getSignNames,      &PdfDigSigSub::WynModuleImpl::getSignSelectName,
+    &PdfDigSigSub::WynModuleImpl::setSignSelectName, &PdfDigSigSub::WynModuleImpl::getSignInfo,
+    &PdfDigSigSub::WynModuleImpl::setSignInfo,       &PdfDigSigSub::WynModuleImpl::delSignInfo};
+template <>
+inline constexpr KindOfSetting<PdfDigSigSub::WynCertInfo> kindOf<PdfDigSigSub::WynCertInfo> = {
+    &PdfDigSigSub::WynModuleImpl::getCertNames,      &PdfDigSigSub::WynModuleImpl::getCertSelectName,
+    &PdfDigSigSub::WynModuleImpl::setCertSelectName, &PdfDigSigSub::WynModuleImpl::getCertInfo,
+    &PdfDigSigSub::WynModuleImpl::setCertInfo,       &PdfDigSigSub::WynModuleImpl::delCertInfo};
+template <>
+inline constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kindOf<PdfDigSigSub::WynOutputInfo> = {
+    &PdfDigSigSub::WynModuleImpl::getOutputNames,      &PdfDigSigSub::WynModuleImpl::getOutputSelectName,
+    &PdfDigSigSub::WynModuleImpl::setOutputSelectName, &PdfDigSigSub::WynModuleImpl::getOutputInfo,
+    &PdfDigSigSub::WynModuleImpl::setOutputInfo,       &PdfDigSigSub::WynModuleImpl::delOutputInfo};
+
 // A page of settings that have names. It edits a copy of one of them, and gives it back before it shows
 // another. A page of a kind adds its controls and says how they show and take the values.
 template <typename Info>
@@ -60,9 +78,9 @@ class NamedPage : public SettingPage {
 protected:
     // The label is that of the list of names. `position` in the list of names is shown first; -1 for the
     // selected one.
-    NamedPage(PdfDigSigSub::WynModuleImpl& module, const KindOfSetting<Info>& kind, int position,
-              std::u16string_view english, std::u16string_view japanese)
-        : module_(module), kind_(kind), position_(position) {
+    NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
+              std::u16string_view japanese)
+        : module_(module), position_(position) {
         list_ = named("names", new QComboBox);
         list_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         list_->setMinimumContentsLength(16);
@@ -165,7 +183,7 @@ private:
     }
 
     PdfDigSigSub::WynModuleImpl& module_;
-    const KindOfSetting<Info> kind_;
+    static constexpr const KindOfSetting<Info>& kind_ = kindOf<Info>;
     int position_;
     PdfDigSigSub::WynNamesSet names_;
     PdfDigSigSub::WynWString name_;

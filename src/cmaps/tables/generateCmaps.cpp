@@ -10,7 +10,6 @@
 #include <charconv>
 #include <filesystem>
 #include <fstream>
-#include <iostream>
 #include <iterator>
 #include <map>
 #include <set>
@@ -20,6 +19,7 @@
 #include <vector>
 
 #include "cmaps/cmapTables.h"
+#include "platform/generator.h"
 
 namespace {
 
@@ -363,30 +363,16 @@ std::string notices(const std::map<std::string, Cmap>& cmaps) {
     return result;
 }
 
-void write(const std::string& path, std::string_view content) {
-    std::ofstream file(path, std::ios::binary);
-    file << content;
-    if (!file.flush()) {
-        throw std::runtime_error("cannot write " + path);
-    }
-}
-
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
-    if (argumentCount != 5) {
-        std::cerr << "usage: generateCmaps <folder of CMap files> <C++ header> <file of ranges> <notices>\n";
-        return 2;
-    }
-    try {
-        const std::map<std::string, Cmap> cmaps = readCmaps(arguments[1]);
-        const Tables tables(cmaps);
-        write(arguments[2], tables.header());
-        write(arguments[3], tables.ranges());
-        write(arguments[4], notices(cmaps));
-        return 0;
-    } catch (const std::exception& error) {
-        std::cerr << "generateCmaps: " << error.what() << '\n';
-        return 1;
-    }
+    return quillmark::generate(argumentCount, 5,
+                               "generateCmaps <folder of CMap files> <C++ header> <file of ranges> <notices>",
+                               [&] {
+                                   const std::map<std::string, Cmap> cmaps = readCmaps(arguments[1]);
+                                   const Tables tables(cmaps);
+                                   quillmark::writeGenerated(arguments[2], tables.header());
+                                   quillmark::writeGenerated(arguments[3], tables.ranges());
+                                   quillmark::writeGenerated(arguments[4], notices(cmaps));
+                               });
 }

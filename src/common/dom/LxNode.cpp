@@ -115,6 +115,12 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     }
 }
 
+void LxNode::checkChild(const LxNode* child, int sourceId, const char16_t* name) const {
+    if (child->parent_ != this || isOwnedAttribute(child)) {
+        refuse(2057, sourceId, name);
+    }
+}
+
 // In front of `next`, or as the last child.
 void LxNode::join(LxNode* newChild, LxNode* next) {
     if (newChild->parent_) {
@@ -172,9 +178,7 @@ LxNode* LxNode::insertBefore(LxNode* newChild, LxNode* refChild) {
     if (!refChild) {
         return appendChild(newChild);
     }
-    if (refChild->parent_ != this || isOwnedAttribute(refChild)) {
-        refuse(2057, insertBeforeSource, u"refChild");
-    }
+    checkChild(refChild, insertBeforeSource, u"refChild");
     if (newChild == refChild) {
         return newChild;
     }
@@ -187,9 +191,7 @@ LxPtr<LxNode> LxNode::replaceChild(LxNode* newChild, LxNode* oldChild) {
     if (!newChild || !oldChild) {
         refuse(2051, replaceChildSource, newChild ? u"oldChild" : u"newChild");
     }
-    if (oldChild->parent_ != this || isOwnedAttribute(oldChild)) {
-        refuse(2057, replaceChildSource, u"oldChild");
-    }
+    checkChild(oldChild, replaceChildSource, u"oldChild");
     if (newChild == oldChild) {
         return oldChild;
     }
@@ -202,9 +204,7 @@ LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
     if (!oldChild) {
         refuse(2051, removeChildSource, u"oldChild");
     }
-    if (oldChild->parent_ != this || isOwnedAttribute(oldChild)) {
-        refuse(2057, removeChildSource, u"oldChild");
-    }
+    checkChild(oldChild, removeChildSource, u"oldChild");
     return unlink(oldChild);
 }
 

@@ -151,6 +151,7 @@ private:
     friend class LxTreeIterator;
 
     void checkNewChild(const LxNode* newChild, int sourceId) const;
+    void checkChild(const LxNode* child, int sourceId, const char16_t* name) const;
     void join(LxNode* newChild, LxNode* next);
     LxPtr<LxNode> unlink(LxNode* child);
     void noteRemoval();

@@ -1,7 +1,5 @@
 #include "digsign/trust/revocationSources.h"
 
-#include <array>
-
 #include "platform/asn1Values.h"
 #include "platform/textEncoding.h"
 
@@ -9,22 +7,13 @@ namespace PDF_DigSign {
 
 namespace {
 
-std::string typeName(const ASN1_OBJECT* type) {
-    if (const int number = OBJ_obj2nid(type); number != NID_undef) {
-        return OBJ_nid2sn(number);
-    }
-    std::array<char, 256> text{};
-    OBJ_obj2txt(text.data(), text.size(), type, 1);
-    return text.data();
-}
-
 // Directories write a name from its last entry to its first.
 std::string directoryPath(const X509_NAME* name) {
     std::string path;
     for (int index = X509_NAME_entry_count(name) - 1; index >= 0; --index) {
         const X509_NAME_ENTRY* entry = X509_NAME_get_entry(name, index);
         path += path.empty() ? "" : ",";
-        path += typeName(X509_NAME_ENTRY_get_object(entry)) + "=" +
+        path += quillmark::typeNameOfAsn1(X509_NAME_ENTRY_get_object(entry)) + "=" +
                 quillmark::encodeText(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry)), "UTF-8")
                     .value_or(std::string());
     }

@@ -43,16 +43,11 @@ TimeStampResult resultOf(SignatureVerdict verdict) {
 }
 
 TimeStampResult checkToken(SignedData& token, std::span<const unsigned char> signatureValue) {
-    switch (judgeTimeStamp(token, signatureValue)) {
-        case TimeStampVerdict::VALID:
-            return VALID;
-        case TimeStampVerdict::INVALID:
-            return NOT_VALID;
-        case TimeStampVerdict::OF_ANOTHER_SIGNATURE:
-            return OTHER_SIGNATURE;
-        default:
-            return NOT_CHECKED;
-    }
+    const TimeStampVerdict verdict = judgeTimeStamp(token, signatureValue);
+    return verdict == TimeStampVerdict::VALID                  ? VALID
+           : verdict == TimeStampVerdict::INVALID              ? NOT_VALID
+           : verdict == TimeStampVerdict::OF_ANOTHER_SIGNATURE ? OTHER_SIGNATURE
+                                                               : NOT_CHECKED;
 }
 
 TimeStampResult checkVendorToken(const TokenBytes& token, std::span<const unsigned char> signatureValue) {

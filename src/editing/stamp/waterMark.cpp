@@ -44,8 +44,11 @@ struct CWaterMark::Sources {
     std::shared_ptr<OpenedDocument> document;
     std::shared_ptr<OpenedDocument> markFile = {};  // of a PDF page
     std::unique_ptr<Mark> mark = {};                // that of a PDF page comes with the first output
-    ApplicationData markData = {}, catalogData = {};
-    OutputRequest request = {};
+};
+
+struct CWaterMark::Settings {
+    ApplicationData markData, catalogData;
+    OutputRequest request;
 };
 
 // Where a page gets the mark, as its reader sees it.
@@ -56,7 +59,7 @@ struct CWaterMark::Area {
     Rectangle box;
 };
 
-CWaterMark::CWaterMark() = default;
+CWaterMark::CWaterMark() : settings_(std::make_unique<Settings>()) {}
 CWaterMark::~CWaterMark() = default;
 
 bool CWaterMark::InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
@@ -68,6 +71,7 @@ bool CWaterMark::InitPDF(std::istream& document, const PdfCommon::PassWordTD& pa
 
 bool CWaterMark::InitPDF(std::shared_ptr<OpenedDocument> document, std::shared_ptr<OpenedDocument> markFile) {
     state_ = UNMARKED;
+    *settings_ = {};
     sources_ = document->isOpen()
                    ? std::make_unique<Sources>(Sources{std::move(document), std::move(markFile)})
                    : nullptr;
@@ -119,83 +123,67 @@ void CWaterMark::SetStencilMaskColor(const unsigned char& red, const unsigned ch
 
 void CWaterMark::setXObjectAppData(const std::string& application, const std::string& key,
                                    const std::string& text) {
-    if (sources_) {
-        sources_->markData = {application, key, text};
-    }
+    settings_->markData = {application, key, text};
 }
 
 void CWaterMark::setCatalogAppData(const std::string& application, const std::string& key,
                                    const std::string& text) {
-    if (sources_) {
-        sources_->catalogData = {application, key, text};
-    }
+    settings_->catalogData = {application, key, text};
 }
 
 void CWaterMark::SetPDFVersion(const char* header) {
-    if (sources_) {
-        sources_->request.version = PdfCommon::versionIn(header ? header : "");
-    }
+    settings_->request.version = PdfCommon::versionIn(header ? header : "");
 }
 
 void CWaterMark::SetDestInfo(const PdfCommon::PdfInfoDic& information) {
-    if (sources_) {
-        sources_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
-    }
+    settings_->request.information = std::make_shared<const PdfCommon::PdfInfoDic>(information);
 }
 
 bool CWaterMark::SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option) {
-    if (sources_) {
-        sources_->request.protection = PLEXO_ENCRYPT::protectionFor(option);
-    }
-    return sources_ && !sources_->request.protection->isPlain();
+    settings_->request.protection = PLEXO_ENCRYPT::protectionFor(option);
+    return sources_ && !settings_->request.protection->isPlain();
 }
 
 long CWaterMark::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
     const bool isTaken = sources_ && PLEXO_ENCRYPT::saysAnything(preference);
     if (isTaken) {
-        sources_->request.view.preference = preference;
+        settings_->request.view.preference = preference;
     }
     return isTaken ? 1 : 0;
 }
 
 void CWaterMark::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
-    if (sources_) {
-        sources_->request.view.pageLayout = layout;
-    }
+    settings_->request.view.pageLayout = layout;
 }
 
 void CWaterMark::SetPageMode(const PdfCommon::PDFPageMode& mode) {
-    if (sources_) {
-        sources_->request.view.pageMode = mode;
-    }
+    settings_->request.view.pageMode = mode;
 }
 
 void CWaterMark::SetFirstPage(const unsigned& page) {
-    if (sources_) {
-        sources_->request.view.firstPage = static_cast<int>(page);
-    }
+    settings_->request.view.firstPage = static_cast<int>(page);
 }
 
 void CWaterMark::SetDisplayPos(PdfCommon::DisplayPos* position) {
-    if (sources_ && position && *position != PdfCommon::DisplayPos()) {
-        sources_->request.view.displayPosition = *position;
+    if (position && *position != PdfCommon::DisplayPos()) {
+        settings_->request.view.displayPosition = *position;
     }
 }
 
 void CWaterMark::SetUriEntry(const PdfCommon::URIEntry& entry) {
-    if (const auto uri = PLEXO_ENCRYPT::baseUriOf(entry); sources_ && uri) {
-        sources_->request.view.baseUri = uri;
+    if (const auto uri = PLEXO_ENCRYPT::baseUriOf(entry)) {
+        settings_->request.view.baseUri = uri;
     }
 }
 
 bool CWaterMark::setPDFUserInfo(const std::string& bytes) {
-    return sources_ && PLEXO_ENCRYPT::setPreamble(sources_->request, bytes);
+    return sources_ && PLEXO_ENCRYPT::setPreamble(settings_->request, bytes);
 }
 
 // --- output
 
 bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
-    return sources_ && AddWaterMark(output, sources_->request);
+    return sources_ && AddWaterMark(output, settings_->request);
 }
 
 bool CWaterMark::markOpenDocument() {
@@ -307,11 +295,11 @@ void CWaterMark::markPages() {
     if (!isViewed_ || !isPrinted_) {
         entries.put("/OC", addOptionalContent(document, isViewed_, isPrinted_).get());
     }
-    if (!sources_->markData.application.empty()) {
-        putApplicationData(entries, sources_->markData, document);
+    if (!settings_->markData.application.empty()) {
+        putApplicationData(entries, settings_->markData, document);
     }
-    if (!sources_->catalogData.application.empty() && document.getCatalog()) {
-        putApplicationData(*document.getCatalog(), sources_->catalogData, document);
+    if (!settings_->catalogData.application.empty() && document.getCatalog()) {
+        putApplicationData(*document.getCatalog(), settings_->catalogData, document);
     }
 
     for (const Area& area : areas) {

@@ -127,6 +127,7 @@ public:
 
 private:
     struct Sources;
+    struct Settings;
     struct Area;
     template <typename Step>
     bool tryTo(Step&& step);
@@ -134,7 +135,8 @@ private:
     Area areaOn(int page) const;
     PDF_Base::OpenedDocument* fileOf(PDFType which) const;
 
-    std::unique_ptr<Sources> sources_;  // null before InitPDF()
+    std::unique_ptr<Sources> sources_;    // null before InitPDF()
+    std::unique_ptr<Settings> settings_;  // begin anew with each InitPDF()
     enum { UNMARKED, MARKED, FAILED } state_ = UNMARKED;
     std::string failure_;
 

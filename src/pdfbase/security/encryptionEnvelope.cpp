@@ -4,9 +4,9 @@
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/security/writtenFile.h"
 #include "platform/cryptoObjects.h"
 #include "platform/cryptoStartup.h"
-#include "platform/fileReplacement.h"
 
 namespace PDF_Base {
 namespace {
@@ -121,8 +121,9 @@ int PDFEncryptionEnvelope::writeDerFile(const char* path) {
     if (!path) {
         return fail("p7file invalid");
     }
-    quillmark::FileReplacement file(path);
-    return writeDer(file.stream()) && file.commit() ? 1 : fail("write p7file error");
+    return writeFile(path, [this](std::ostream& out) { return writeDer(out); }) == 1
+               ? 1
+               : fail("write p7file error");
 }
 
 int PDFEncryptionEnvelope::readDerFile(const char* path) {
@@ -138,14 +139,8 @@ int PDFEncryptionEnvelope::decryptFile(const char* path) {
     if (!path) {
         return fail("message file invalid");
     }
-    quillmark::FileReplacement file(path);
-    if (!file.isOpen()) {
-        return fail("write message file error");
-    }
-    if (!decrypt(file.stream())) {
-        return 0;
-    }
-    return file.commit() ? 1 : fail("write message file error");
+    const int result = writeFile(path, [this](std::ostream& out) { return decrypt(out); });
+    return result < 0 ? fail("write message file error") : result;
 }
 
 void PDFEncryptionEnvelope::freeObject() {

@@ -6,10 +6,10 @@
 #include <fstream>
 #include <sstream>
 
+#include "pdfbase/security/writtenFile.h"
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
-#include "platform/fileReplacement.h"
 
 namespace PDF_Base {
 
@@ -141,11 +141,8 @@ int PDFEncryptionSignature::writeSignatureFile(const char* path) {
     if (!path) {
         return fail("p7file invalid");
     }
-    quillmark::FileReplacement file(path);
-    if (!file.isOpen()) {
-        return fail("write p7file error");
-    }
-    return writeSignature(file.stream()) && file.commit();
+    const int result = writeFile(path, [this](std::ostream& out) { return writeSignature(out); });
+    return result < 0 ? fail("write p7file error") : result;
 }
 
 int PDFEncryptionSignature::readSignature(std::istream& in) {

@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <fstream>
 
+#include "pdfbase/security/writtenFile.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/asn1Values.h"
 #include "platform/digest.h"
-#include "platform/fileReplacement.h"
 #include "platform/randomBytes.h"
 
 namespace PDF_Base {
@@ -269,11 +269,8 @@ int PDFEncryptionSignature::writeTimeStampQueryFile(const char* path) {
     if (!path) {
         return fail("time stamp request invalid");
     }
-    quillmark::FileReplacement file(path);
-    if (!file.isOpen()) {
-        return fail("write time stamp request error");
-    }
-    return writeTimeStampQuery(file.stream()) && file.commit();
+    const int result = writeFile(path, [this](std::ostream& out) { return writeTimeStampQuery(out); });
+    return result < 0 ? fail("write time stamp request error") : result;
 }
 
 }  // namespace PDF_Base

@@ -2,8 +2,6 @@
 
 #include <openssl/objects.h>
 
-#include <array>
-
 #include "pdfbase/signature/nameText.h"
 #include "platform/asn1Values.h"
 
@@ -21,22 +19,13 @@ icu::UnicodeString commonName(const X509_NAME* name) {
     return entry ? toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry))) : icu::UnicodeString();
 }
 
-std::string typeText(const ASN1_OBJECT* type) {
-    if (const int known = OBJ_obj2nid(type); known != NID_undef) {
-        return OBJ_nid2sn(known);
-    }
-    std::array<char, 256> text{};
-    OBJ_obj2txt(text.data(), text.size(), type, 1);
-    return text.data();
-}
-
 }  // namespace
 
 std::u16string textOfName(const X509_NAME* name) {
     std::u16string text;
     for (int index = 0; index < X509_NAME_entry_count(name); ++index) {
         const X509_NAME_ENTRY* entry = X509_NAME_get_entry(name, index);
-        const std::string type = typeText(X509_NAME_ENTRY_get_object(entry));
+        const std::string type = quillmark::typeNameOfAsn1(X509_NAME_ENTRY_get_object(entry));
         text += text.empty() ? u"" : u",";
         text.append(type.begin(), type.end());
         text += u'=' + quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry));

@@ -17,15 +17,14 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
-#include <fstream>
 #include <functional>
-#include <iostream>
 #include <map>
 #include <memory>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "platform/generator.h"
 #include "portability/charsetIds.h"
 #include "portability/shiftJisCodes.h"
 
@@ -258,22 +257,13 @@ void refuseSharedIds(const std::vector<Named>& records) {
     }
 }
 
-void write(const std::string& path, const std::string& content) {
-    std::ofstream file(path, std::ios::binary);
-    file << content;
-    file.close();
-    if (!file) {
-        throw std::runtime_error("cannot write " + path);
-    }
-}
-
 void writeUtf16(const std::string& path, const std::string& ascii) {
     std::string content = "\xFF\xFE";
     for (char letter : ascii) {
         content += letter;
         content += '\0';
     }
-    write(path, content);
+    quillmark::writeGenerated(path, content);
 }
 
 const std::string xmlDeclaration = "<?xml version=\"1.0\" encoding=\"UTF-16\"?>\n";
@@ -291,7 +281,7 @@ void writeTable(const std::string& path, const Table& table) {
         }
     }
     writeUtf16(path + ".txt", source);
-    write(path + ".cmp", cache);
+    quillmark::writeGenerated(path + ".cmp", cache);
 }
 
 // Subset files and tables are named after their set; "s-" keeps them apart from the rule files.
@@ -365,19 +355,15 @@ void writeShiftJisHeader(const std::string& path, const Table& shiftJis) {
     fromUnicode[0xAD] = 0x2D;
     fromUnicode[0xB7] = 0x8145;
     fromUnicode[0x203E] = 0x7E;
-    write(path, "#pragma once\n\n// Made by generateCharsets.\n\n#include <cstdint>\n\n" +
-                    sortedArray("shiftJisToUnicode", toUnicode) +
-                    sortedArray("unicodeToShiftJis", fromUnicode));
+    quillmark::writeGenerated(path, "#pragma once\n\n// Made by generateCharsets.\n\n#include <cstdint>\n\n" +
+                                        sortedArray("shiftJisToUnicode", toUnicode) +
+                                        sortedArray("unicodeToShiftJis", fromUnicode));
 }
 
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
-    if (argumentCount != 3) {
-        std::cerr << "usage: generateCharsets <table folder> <C++ header>\n";
-        return 2;
-    }
-    try {
+    return quillmark::generate(argumentCount, 3, "generateCharsets <table folder> <C++ header>", [&] {
         const std::string folder = arguments[1];
         const Table shiftJis = Converter("ibm-943_P15A-2003").table(2, 0x81, 0xFC);
         const std::vector<CodeSet> sets = makeCodeSets(shiftJis);
@@ -391,9 +377,5 @@ int main(int argumentCount, char** arguments) {
             writeCharset(folder, charset, sets);
         }
         writeShiftJisHeader(arguments[2], shiftJis);
-        return 0;
-    } catch (const std::exception& error) {
-        std::cerr << "generateCharsets: " << error.what() << '\n';
-        return 1;
-    }
+    });
 }

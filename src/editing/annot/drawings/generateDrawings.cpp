@@ -8,12 +8,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
-#include <iostream>
 #include <map>
 #include <sstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
+
+#include "platform/generator.h"
 
 namespace {
 
@@ -172,7 +173,8 @@ std::string layer(const Outline& outline, double right, double up) {
     return text + "f\\r\\n";
 }
 
-void write(std::ostream& header, const std::vector<Figure>& icons, const std::vector<Figure>& stamps) {
+std::string headerOf(const std::vector<Figure>& icons, const std::vector<Figure>& stamps) {
+    std::ostringstream header;
     header << "// Made by generateDrawings.\n\nconstexpr IconDrawing iconDrawings[] = {\n";
     for (const Figure& icon : icons) {
         Words normal;
@@ -200,24 +202,15 @@ void write(std::ostream& header, const std::vector<Figure>& icons, const std::ve
                << layer(outline, 0, 0) << "Q\\r\\n\"},\n";
     }
     header << "};\n";
+    return header.str();
 }
 
 }  // namespace
 
-int main(int count, char** arguments) {
-    if (count != 4) {
-        std::cerr << "usage: generateDrawings <icons.txt> <stamps.txt> <C++ header>\n";
-        return 2;
-    }
-    try {
-        std::ofstream header(arguments[3]);
-        write(header, readFigures(arguments[1]), readFigures(arguments[2]));
-        header.close();
-        if (!header) {
-            throw std::runtime_error(std::string("cannot write ") + arguments[3]);
-        }
-    } catch (const std::exception& error) {
-        std::cerr << error.what() << '\n';
-        return 1;
-    }
+int main(int argumentCount, char** arguments) {
+    return quillmark::generate(
+        argumentCount, 4, "generateDrawings <icons.txt> <stamps.txt> <C++ header>", [&] {
+            quillmark::writeGenerated(arguments[3],
+                                      headerOf(readFigures(arguments[1]), readFigures(arguments[2])));
+        });
 }

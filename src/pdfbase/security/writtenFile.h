@@ -1,0 +1,22 @@
+#pragma once
+
+// For the library's own sources.
+
+#include "platform/fileReplacement.h"
+
+namespace PDF_Base {
+
+// What `write(stream)` said, 0 or 1. -1 when the file refused something: the old one is then as it was.
+template <typename Write>
+int writeFile(const char* path, Write&& write) {
+    quillmark::FileReplacement file(path);
+    if (!file.isOpen()) {
+        return -1;
+    }
+    if (!write(file.stream())) {
+        return 0;
+    }
+    return file.commit() ? 1 : -1;
+}
+
+}  // namespace PDF_Base
