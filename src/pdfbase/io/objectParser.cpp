@@ -2,7 +2,9 @@
 
 #include "pdfbase/io/objectParser.h"
 
+#include <algorithm>
 #include <limits>
+#include <string_view>
 
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
@@ -34,6 +36,7 @@ private:
     PDFSmartPtr<PDFObject> array();
     PDFSmartPtr<PDFObject> dictionary();
     bool referenceOrNumber(PDFSmartPtr<PDFObject>& result);
+    bool unknownWord();
     void escape(std::string& text);
     std::string word(std::size_t longest);
 
@@ -159,20 +162,33 @@ PDFSmartPtr<PDFObject> FileParser::array() {
 
 PDFSmartPtr<PDFObject> FileParser::dictionary() {
     const auto dictionary = makeObject<PDFDictionary>();
-    for (skipSpace(cursor_); cursor_.peek() == '/'; skipSpace(cursor_)) {
+    for (skipSpace(cursor_); cursor_.peek() != '>'; skipSpace(cursor_)) {
+        const bool isEntry = cursor_.peek() == '/';
         const PDFName name(readNameText(cursor_));
         PDFSmartPtr<PDFObject> value;
         if (!object(value)) {
             return dictionary;  // the closing ">>" is taken already
         }
-        if (value) {
+        if (value && isEntry) {
             dictionary->store(name, value.get());
         }
     }
-    if (cursor_.skip('>')) {
-        cursor_.skip('>');
-    }
+    cursor_.get();
+    cursor_.skip('>');
     return dictionary;
+}
+
+// As other readers do, goes on behind it: whoever saves the object would lose all that follows.
+bool FileParser::unknownWord() {
+    constexpr std::string_view behindObjects[] = {"endobj", "obj",     "stream",   "endstream",
+                                                  "xref",   "trailer", "startxref"};
+    const std::int64_t start = cursor_.position();
+    const std::string token = readToken(cursor_);
+    if (token.empty() || std::ranges::find(behindObjects, token) != std::end(behindObjects)) {
+        cursor_.seek(start);
+        return false;
+    }
+    return true;
 }
 
 bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
@@ -197,7 +213,7 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
     }
     const auto number = makeObject<PDFNumeric>();
     if (!readNumber(cursor_, *number)) {
-        return false;
+        return unknownWord();
     }
     result = number;
     return true;
