@@ -1,10 +1,16 @@
 #pragma once
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 #include <type_traits>
 
 namespace QMPlexaCP {
+
+template <typename Character>
+std::basic_string<Character> orEmpty(const Character* text) {
+    return text ? text : std::basic_string<Character>();
+}
 
 // Fills a caller's buffer of `size` characters with as much of the text as fits, and a terminating zero.
 // Without a buffer or size nothing happens. Gives the buffer.

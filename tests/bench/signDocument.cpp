@@ -8,9 +8,7 @@
 #include <fstream>
 
 #include "measure.h"
-#include "operations/settings/fileInfo.h"
-#include "operations/signing/digsignInfo.h"
-#include "operations/toolkit.h"
+#include "support/newSigner.h"
 #include "support/pdfBuilder.h"
 #include "support/temporaryFolder.h"
 
@@ -21,16 +19,7 @@ namespace {
 void sign(const std::string& source, const std::string& target) {
     QmToolkit toolkit;
     toolkit.inputDigsign(source.c_str(), "");
-    QmDigsignInfo info;
-    toolkit.createDigsign(info);
-    QmCertNames name;
-    name.setName(CERT_NAME_COMMON_NAME, "Bench");
-    QmCertInfo signer;
-    signer.generate(1, 1, name, "", KEY_RSA_1024, USAGE_SIGN);
-    info.setCertInfo(signer, CERTADD_SIGNER);
-    QmFileInfo settings;
-    settings.setEncryption(false);
-    toolkit.outputSignDigsign(target.c_str(), info, settings, nullptr, SIGN_REAL);
+    signAsSomebodyNew(toolkit, target, KEY_RSA_1024);
 }
 
 // Builds the source in a process of its own, so that the peak is that of signing.

@@ -3,30 +3,13 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "operations/certificates/certLists.h"
-#include "operations/settings/fileInfo.h"
-#include "operations/signing/digsignInfo.h"
-#include "operations/toolkit.h"
+#include "support/newSigner.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
 using namespace QMPlexaCP;
 
 namespace {
-
-void sign(QmToolkit& toolkit, const std::string& target) {
-    QmDigsignInfo info;
-    toolkit.createDigsign(info);
-    QmCertNames name;
-    name.setName(CERT_NAME_COMMON_NAME, "Corpus");
-    QmCertInfo signer;
-    signer.generate(1, 1, name, "", KEY_RSA_2048, USAGE_SIGN);
-    info.setCertInfo(signer, CERTADD_SIGNER);
-    info.setDigestMethod(1);
-    QmFileInfo settings;
-    settings.setEncryption(false);
-    toolkit.outputSignDigsign(target.c_str(), info, settings, nullptr, SIGN_REAL);
-}
 
 int qpdfCheck(const std::string& path) {
     return runTool({"qpdf", "--check", path}).exitCode;
@@ -49,7 +32,7 @@ int main(int argumentCount, char** arguments) {
         return 0;  // which files open is another test's subject
     }
     try {
-        sign(toolkit, target);
+        signAsSomebodyNew(toolkit, target, KEY_RSA_2048);
     } catch (const QmToolException& error) {
         std::printf("qpdf_check\trefused %d\n", error.getErrorCode());
         return 0;

@@ -1,24 +1,13 @@
 // Prints for scripts/corpus what we make of each signature of a PDF file, in the words of pdfsig.
 
-#include <iostream>
-
 #include "digsign/verification/PDFDigSignVerify.h"
-#include "pdfbase/document/document.h"
+#include "loadedFile.h"
 #include "pdfbase/fields/acroformList.h"
 #include "pdfbase/page/page.h"
-#include "platform/textEncoding.h"
 
-int main(int argc, char** argv) {
-    quillmark::useUtf8WhenUnset();
-    if (argc != 2) {
-        return 2;
-    }
-    PDF_Base::PDFDocument document;
-    document.acceptLaterVersions();
-    if (document.load(argv[1]) != PDF_Base::LOAD_DONE) {
-        std::cout << "signatures\t-\n";
-        return 0;
-    }
+namespace {
+
+void report(PDF_Base::PDFDocument& document) {
     PDF_Base::PDFAcroformList fields(&document);
     fields.init();
     std::string verdicts, details;
@@ -52,4 +41,10 @@ int main(int argc, char** argv) {
                    verifier.getTimeStampDate() + ' ' + verifier.getTimeStampType() + ';';
     }
     std::cout << "signatures\t" << (verdicts.empty() ? "-" : verdicts) << "\ndetails\t" << details << '\n';
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    return reportFile(argumentCount, arguments, "signatures", report);
 }

@@ -154,8 +154,6 @@ protected:
     std::u16string wide(Text which, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY) const;
     void put(Text which, const std::string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
     void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
-    static std::string orEmpty(const char* text) { return text ? text : std::string(); }
-    static std::u16string orEmpty(const char16_t* text) { return text ? text : std::u16string(); }
 
     // The place of a target in this document or in another PDF.
     OUTLINE_VIEW_TYPE viewStyle() const;

@@ -4,6 +4,7 @@
 
 #include "common/uri/LxUri.h"
 #include "operations/documentFrame.h"
+#include "operations/textBuffer.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 
@@ -63,17 +64,17 @@ std::u16string* QmToolNetWrapper::newWstring(const char* text) {
     return new std::u16string(quillmark::narrowToUtf16(callerText(text)));
 }
 std::u16string* QmToolNetWrapper::newWstring(const char16_t* text) {
-    return new std::u16string(text ? text : u"");
+    return new std::u16string(orEmpty(text));
 }
 void QmToolNetWrapper::deleteWstring(std::u16string* text) {
     delete text;
 }
 
 std::istream* QmToolNetWrapper::newIstream(const char* path) {
-    return newIstream(std::string(path ? path : ""));
+    return newIstream(orEmpty(path));
 }
 std::istream* QmToolNetWrapper::newIstream(const char16_t* path) {
-    return newIstream(std::u16string(path ? path : u""));
+    return newIstream(orEmpty(path));
 }
 std::istream* QmToolNetWrapper::newIstream(std::string path) {
     return new std::ifstream(path, std::ios::binary);
@@ -86,10 +87,10 @@ void QmToolNetWrapper::deleteIstream(std::istream* stream) {
 }
 
 std::ostream* QmToolNetWrapper::newOstream(const char* path) {
-    return newOstream(std::string(path ? path : ""));
+    return newOstream(orEmpty(path));
 }
 std::ostream* QmToolNetWrapper::newOstream(const char16_t* path) {
-    return newOstream(std::u16string(path ? path : u""));
+    return newOstream(orEmpty(path));
 }
 std::ostream* QmToolNetWrapper::newOstream(std::string path) {
     return new OutputFile(path);

@@ -13,13 +13,6 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-std::string orEmpty(const char* text) {
-    return text ? text : "";
-}
-std::u16string orEmpty(const char16_t* text) {
-    return text ? text : u"";
-}
-
 PasswordSetting textPassword(const std::string& password) {
     return {PasswordSetting::TEXT, password};
 }
