@@ -6,10 +6,14 @@
 // Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
 
+#define OPENSSL_SUPPRESS_DEPRECATED  // the state between two blocks
+
 #include "platform/sha1Collisions.h"
 
+#include <arpa/inet.h>
+
 #include <algorithm>
-#include <bit>
+#include <cstring>
 #include <vector>
 
 namespace quillmark {
@@ -29,13 +33,13 @@ template <typename Word>
 using Message = std::array<Word, steps>;
 
 template <typename Word>
-Word turned(Word word, int bits) {
+[[gnu::always_inline]] inline Word turned(Word word, int bits) {
     return word << bits | word >> (32 - bits);
 }
 
 // What a step adds to the oldest word of its state.
 template <typename Word>
-Word addition(const Row<Word>& row, const Message<Word>& message, int step) {
+[[gnu::always_inline]] inline Word addition(const Row<Word>& row, const Message<Word>& message, int step) {
     const auto at = static_cast<std::size_t>(step);
     const Word b = row[at + 3], c = turned(row[at + 2], 30), d = turned(row[at + 1], 30);
     const Word sum = turned(row[at + 4], 5) + message[at];
@@ -46,13 +50,13 @@ Word addition(const Row<Word>& row, const Message<Word>& message, int step) {
 }
 
 template <typename Word>
-void goOn(Row<Word>& row, const Message<Word>& message, int step) {
+[[gnu::always_inline]] inline void goOn(Row<Word>& row, const Message<Word>& message, int step) {
     const auto at = static_cast<std::size_t>(step);
     row[at + stateSize] = addition(row, message, step) + turned(row[at], 30);
 }
 
 template <typename Word>
-void goBack(Row<Word>& row, const Message<Word>& message, int step) {
+[[gnu::always_inline]] inline void goBack(Row<Word>& row, const Message<Word>& message, int step) {
     const auto at = static_cast<std::size_t>(step);
     row[at] = turned(row[at + stateSize] - addition(row, message, step), 2);
 }
@@ -157,43 +161,36 @@ bool hasPartner(const Row<Lanes>& row, const Message<Lanes>& message, const Patt
 
 }  // namespace
 
+Sha1Collisions::Sha1Collisions() {
+    SHA1_Init(&digest_);
+}
+
 void Sha1Collisions::examine(std::string_view blocks) {
     static const std::vector<Pattern> patterns = makePatterns();
-    Row<Lanes> rows{};
-    Message<Lanes> messages{};
+    Row<Lanes> row{};
+    Message<Lanes> message{};
     for (std::size_t lane = 0; lane < blocks.size() / blockSize; ++lane) {
-        Row<std::uint32_t> row;
-        Message<std::uint32_t> message;
+        const auto* const bytes = reinterpret_cast<const unsigned char*>(blocks.data() + lane * blockSize);
         for (std::size_t index = 0; index < 16; ++index) {
-            const char* const bytes = blocks.data() + lane * blockSize + 4 * index;
-            message[index] = 0;
-            for (int byte = 0; byte < 4; ++byte) {
-                message[index] = message[index] << 8 | static_cast<unsigned char>(bytes[byte]);
-            }
+            std::uint32_t word;
+            std::memcpy(&word, bytes + 4 * index, sizeof word);
+            message[index][lane] = ntohl(word);
         }
-        for (std::size_t index = 16; index < steps; ++index) {
-            message[index] = turned(
-                message[index - 3] ^ message[index - 8] ^ message[index - 14] ^ message[index - 16], 1);
-        }
+        const std::uint32_t words[] = {digest_.h4, digest_.h3, digest_.h2, digest_.h1, digest_.h0};
         for (std::size_t index = 0; index < stateSize; ++index) {
-            const std::uint32_t word = digest_[stateSize - 1 - index];
-            row[index] = index < 3 ? turned(word, 2) : word;
+            row[index][lane] = index < 3 ? turned(words[index], 2) : words[index];
         }
-        for (int step = 0; step < steps; ++step) {
-            goOn(row, message, step);
-        }
-        for (std::size_t index = 0; index < stateSize; ++index) {
-            digest_[stateSize - 1 - index] = result(row, index);
-        }
-        for (std::size_t index = 0; index < row.size(); ++index) {
-            rows[index][lane] = row[index];
-        }
-        for (std::size_t index = 0; index < message.size(); ++index) {
-            messages[index][lane] = message[index];
-        }
+        SHA1_Transform(&digest_, bytes);
+    }
+    for (std::size_t index = 16; index < steps; ++index) {
+        message[index] =
+            turned(message[index - 3] ^ message[index - 8] ^ message[index - 14] ^ message[index - 16], 1);
+    }
+    for (int step = 0; step < steps; ++step) {
+        goOn(row, message, step);
     }
     isFound_ = isFound_ || std::ranges::any_of(patterns, [&](const Pattern& pattern) {
-                   return hasPartner(rows, messages, pattern);
+                   return hasPartner(row, message, pattern);
                });
 }
 

@@ -2,6 +2,8 @@
 
 // For the project's own sources; not installed.
 
+#include <openssl/sha.h>
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -14,6 +16,7 @@ namespace quillmark {
 // Finds data that were made to have the SHA-1 digest of others: who has the one signed can show the other.
 class QUILLMARK_PLATFORM_EXPORT Sha1Collisions {
 public:
+    Sha1Collisions();
     void add(std::string_view data);
     bool found();  // in everything that was added
 
@@ -23,7 +26,7 @@ private:
 
     void examine(std::string_view blocks);
 
-    std::array<std::uint32_t, 5> digest_ = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476, 0xC3D2E1F0};
+    SHA_CTX digest_;
     std::array<char, blockSize * blocksAtOnce> waiting_;
     std::size_t waitingSize_ = 0;
     bool isFound_ = false;
