@@ -53,7 +53,8 @@ class SigningServer(http.server.ThreadingHTTPServer):
             self.run(session, "-sign", "-target", "sha1", "-in", "waiting.pdf", "-out", "hash")
             self.run(session, "-client", "-res-cert", "hash", "-out", "reply.xml")
         else:
-            self.run(session, "-sign", "-embed", "p7", "-in", "waiting.pdf", "-out", "signed.pdf")
+            self.run(session, "-sign", "-embed", "p7", "-x509-file", "user.cer", "-in", "waiting.pdf",
+                     "-out", "signed.pdf")
             self.run(session, "-client", "-res-sign", self.address + "/done", "-out", "reply.xml")
         with open(os.path.join(path, "reply.xml"), "rb") as reply:
             return reply.read()

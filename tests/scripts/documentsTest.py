@@ -103,7 +103,7 @@ def check_document(name, folder):
 
 def visit(commands, folder, environment):
     """Makes the BODY that a page's visitor sends: his certificate, or the signature of what the server has answered."""
-    if "user.cer" in commands:
+    if "-res-cert" in commands:
         certificate = run(["openssl", "x509", "-in", "cert.pem", "-outform", "DER"], folder).hex()
         write(folder, "BODY", f'<QmWynClientRequest type="WYNC_CERT_SEND" sid="4711"><cert>{certificate}</cert>'
                               '</QmWynClientRequest>')

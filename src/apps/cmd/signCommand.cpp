@@ -10,6 +10,7 @@
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
+#include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
 
@@ -134,6 +135,16 @@ int embedSignature(const Task& task) {
     }
     if (!signature.is_open()) {
         return moduleError(task.module, WYN_ERROR_SIGN_DATA_FILE);
+    }
+    if (task.options.has("x509-file")) {
+        WynCertDefine signer;
+        const std::string named = task.options.get("x509-file");
+        std::ifstream certificate(named, std::ios_base::binary);
+        if (checkFileAccess(named, true) != 0 || signer.setX509Data(certificate) != WYN_SUCCESS ||
+            signer.x509Data.empty()) {
+            return task.reporter.printToolError(wrongValue, "x509-file");
+        }
+        WynModuleImpl::getWynModuleImplPtr(task.module)->expectSigner(signer);
     }
     const InputKeys keys(task);
     return task.module.makeEmbed(task.input, task.output, signature, keys.password(), keys.certificate());

@@ -47,6 +47,8 @@ public:
     std::string getErrorReason() const { return errorReason_; }
     // What a document that the last operation signed doesn't show, as English sentences; mostly empty.
     std::string getWarning() const { return warning_; }
+    // makeEmbed() then takes only signatures by the owner of this X.509 certificate.
+    void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Give back what they are given.
     WynErrCode setErrorMessage(WynErrCode code);
@@ -179,6 +181,7 @@ private:
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;
+    WynCertDefine expectedSigner_;
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // of the last operation that writes
 };
 

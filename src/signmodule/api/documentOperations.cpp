@@ -75,7 +75,8 @@ WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, W
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_EMBED, input, output, [&] {
-        return signing::makeEmbed({input, password, key}, output, signature, errorReason_);
+        return signing::makeEmbed({input, password, key}, output, signature, expectedSigner_, errorReason_,
+                                  warning_);
     });
 }
 

@@ -11,6 +11,7 @@
 #include "platform/cryptoObjects.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
+#include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/openedPdf.h"
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/records/textConversion.h"
@@ -100,13 +101,39 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
     return isStamped && signature.embedTimeStampToken(token);
 }
 
-// Whether the newest signature was made for this document.
-bool isNewestValid(const InputPdf& pdf) {
-    return withPdf(pdf, InputFailures<bool>{false, false}, [](OpenedPdf& opened) {
-        return opened.find(opened.toolkit.getMaxVer()) &&
-               (opened.signature.verifyDigsign() ||
-                (opened.signature.getSubFilter() == "/ETSI.RFC3161" &&
-                 opened.signature.verifyTimeStamp() == QMPlexaCP::TIMESTAMP_VALID));
+bool isBy(const QMPlexaCP::QmDigsignInfo& signature, const WynCertDefine& signer) {
+    QMPlexaCP::QmCertInfo named;
+    std::istringstream stored(quillmark::bytesOfLooseHex(viewOf(signer.x509Data)));
+    std::ostringstream wanted, found;
+    return named.inputCertFile(stored, true) && named.outputCertFile(wanted, true) &&
+           signature.getSignCert(found) && found.view() == wanted.view();
+}
+
+// The document was written before anybody signed, and shows whom its maker expected.
+bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
+    QMPlexaCP::QmCertInfo signer;
+    std::stringstream certificate;
+    const std::string expected = signature.getSigName();
+    return !expected.empty() && signature.getSignCert(certificate) &&
+           signer.inputCertFile(certificate, true) && displayName(signer.getSubject()) != expected;
+}
+
+// Whether the newest signature was made for this document, and by `signer` if that is somebody.
+bool isNewestValid(const InputPdf& pdf, const WynCertDefine& signer, std::string& reason,
+                   std::string& warning) {
+    return withPdf(pdf, InputFailures<bool>{false, false}, [&](OpenedPdf& opened) {
+        QMPlexaCP::QmDigsignInfo& signature = opened.signature;
+        if (!opened.find(opened.toolkit.getMaxVer()) ||
+            !(signature.verifyDigsign() || (signature.getSubFilter() == "/ETSI.RFC3161" &&
+                                            signature.verifyTimeStamp() == QMPlexaCP::TIMESTAMP_VALID))) {
+            return false;
+        }
+        if (!signer.x509Data.empty() && !isBy(signature, signer)) {
+            reason = "It is by another signer than the one who was named.";
+            return false;
+        }
+        warning = namesAnother(signature) ? "The document names another signer than the one who signed." : "";
+        return true;
     });
 }
 
@@ -126,19 +153,21 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
 }
 
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
-                     std::string& reason) {
+                     const WynCertDefine& signer, std::string& reason, std::string& warning) {
     return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
         std::string bytes;
         TrelCommon::LxMemStream finished;
         const std::int64_t length = PDF_Base::lengthOf(signature);
         const bool fits = length <= digitsIn(range) / 2;
-        const bool isEmbedded = length > 0 && fits && readWhole(signature, bytes) &&
-                                writeWith(bytes, opened.stream, range, finished) &&
-                                isNewestValid({finished, pdf.password, pdf.key});
-        reason = isEmbedded ? ""
-                 : fits     ? "It is no signature of this document."
-                        : "The document has no room for it. Make it anew, and name the signer's certificate.";
-        return isEmbedded && PDF_Base::readRange(finished, 0, PDF_Base::lengthOf(finished), writeTo(output))
+        reason = fits ? "It is no signature of this document."
+                      : "The document has no room for it. Make it anew, and name the signer's certificate.";
+        if (length <= 0 || !fits || !readWhole(signature, bytes) ||
+            !writeWith(bytes, opened.stream, range, finished) ||
+            !isNewestValid({finished, pdf.password, pdf.key}, signer, reason, warning)) {
+            return WYN_ERROR_EMBED;
+        }
+        reason.clear();
+        return PDF_Base::readRange(finished, 0, PDF_Base::lengthOf(finished), writeTo(output))
                    ? WYN_SUCCESS
                    : WYN_ERROR_EMBED;
     });

@@ -270,7 +270,7 @@ void writeKind(XmlNode root, const std::string& kind, const NamedSettings<Value>
 SettingsPaths findSettingsPaths() {
     const std::string folder = quillmark::userConfigFolder();
     if (folder.empty()) {
-        return {"WynSettings.xml", ""};
+        return {};  // the current folder may be anybody's, and settings can turn off every check
     }
     const std::string own = folder + "/QuillMark/WynModule/1.0/";
     quillmark::createFolders(own + "cache", 0700);

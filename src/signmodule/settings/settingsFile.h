@@ -9,8 +9,8 @@
 
 namespace PdfDigSigSub {
 
-// Where the user's settings live. The cache keeps revocation lists; it is empty, and the file a relative
-// name, when the system doesn't tell the user's folder.
+// Where the user's settings live. The cache keeps revocation lists. Both are empty when the system doesn't
+// tell the user's folder.
 struct SettingsPaths {
     std::string file;
     std::string cacheFolder;

@@ -181,8 +181,14 @@ TEST_F(Documents, AreSignedElsewhere) {
     const std::string fields = user.file("fields.pdf");
     const std::string dummy = user.file("dummy.pdf");
     expectSuccess({"-sign", "-field", "-sf", "F1 1 10 10 190 90", "-in", in, "-out", fields});
-    for (const Words& make :
-         {Words{"-makenew", "7d", "F1", "-in", in}, {"-make", "7d", "F1", "-in", fields}}) {
+    const std::string other = user.file("other.pem");
+    writeFile(other, TestPki::secondSigner().certificatePem());
+    const std::string changed = "Warning : The document names another signer than the one who signed.\n";
+    for (const auto& [make, warning] :
+         {std::pair(Words{"-makenew", "7d", "F1", "-in", in}, ""),
+          {{"-make", "7d", "F1", "-in", fields}, ""},
+          {{"-makenew", "7d", "F1", "-in", in, "-x509-file", user.file("signer.pem")}, ""},
+          {{"-makenew", "7d", "F1", "-in", in, "-x509-file", other}, changed.c_str()}}) {
         expectSuccess(Words{"-sign", "-out", dummy} + make);
         expectSuccess({"-sign", "-target", "-in", dummy, "-out", user.file("target")});
         const ToolResult signature =
@@ -190,8 +196,17 @@ TEST_F(Documents, AreSignedElsewhere) {
                      user.file("signer.pem"), "-inkey", user.file("key.pem"), "-outform", "DER", "-out",
                      user.file("signature.der")});
         ASSERT_EQ(signature.exitCode, 0) << signature.errors;
-        expectSuccess({"-sign", "-embed", user.file("signature.der"), "-in", dummy, "-out", out});
-        expectValid(out);
+        const Words embed = {"-sign", "-embed", user.file("signature.der"), "-in", dummy, "-out", out};
+        const ToolResult refused = user.run(embed + Words{"-x509-file", other});
+        EXPECT_EQ(refused.exitCode, 1);
+        EXPECT_THAT(refused.errors,
+                    HasSubstr("Reason : It is by another signer than the one who was named."));
+        for (const Words& named : {Words{}, {"-x509-file", user.file("signer.pem")}}) {
+            const ToolResult embedded = user.run(embed + named);
+            EXPECT_EQ(embedded.exitCode, 0);
+            EXPECT_EQ(embedded.errors, warning);
+            expectValid(out);
+        }
     }
     const std::string now = "Warning : Unknown argument option = -sign-time ";
     for (const auto& [time, date, warning] : {std::tuple{"20240102030405Z", "D:20240102030405Z", ""},

@@ -414,6 +414,15 @@ TEST_F(Requests, TrustTheSystemWithoutAHome) {
         config("XDG_CONFIG_HOME", std::nullopt);
     EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
               "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
+
+    // Whoever can write where it works must not turn off its checks.
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(user.file(""));
+    const std::string usual = user.run({"-vinfo", "-show"}).output;
+    writeFile("WynSettings.xml", "<wyn-config version='2'><vrfy-setting vrfy-flag='0'/></wyn-config>");
+    EXPECT_EQ(user.run({"-vinfo", "-show"}).output, usual);
+    EXPECT_EQ(user.run({"-sinfo", "-select", "default"}).exitCode, 1);
+    std::filesystem::current_path(before);
 }
 
 TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
