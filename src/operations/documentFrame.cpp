@@ -2,15 +2,12 @@
 
 #include <algorithm>
 
-#include "pdfbase/io/copyStream.h"
 #include "pdfbase/object/failure.h"
-#include "platform/fileReplacement.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
 
-using TrelCommon::LxMemStream;
 using TrelCommon::LxUri;
 
 namespace {
@@ -90,7 +87,8 @@ InputDocument::InputDocument(std::istream& stream) {
         stream_ = std::make_unique<std::istream>(stream.rdbuf());
     } else {
         stream.clear();
-        stream_ = std::make_unique<LxMemStream>(&stream);
+        stream_ =
+            std::make_unique<quillmark::TemporaryStream>(std::make_unique<std::istream>(stream.rdbuf()));
     }
 }
 
@@ -104,8 +102,7 @@ void InputDocument::open(const std::string& path) {
         throwError(QM_ERROR_OPEN);
     }
     if (!uri.isFile()) {
-        std::istream* const download = stream_.release();
-        stream_ = std::make_unique<LxMemStream>(download, 8192, true);
+        stream_ = std::make_unique<quillmark::TemporaryStream>(std::move(stream_));
     }
 }
 
@@ -146,41 +143,28 @@ OutputDocument::OutputDocument(const std::u16string& path) {
     create(utf8Path(path.c_str()));
 }
 OutputDocument::OutputDocument(std::ostream& stream) {
-    writeTo(&stream);
+    document_.emplace(stream);
 }
 
 // A file that can't be made is a failure only when there is a document for it.
 void OutputDocument::create(const std::string& path) {
     uri_ = isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path);
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));
-    writeTo(created_.get());
-}
-
-void OutputDocument::writeTo(std::ostream* target) {
-    target_ = target;
-    isDirect_ = target && quillmark::FileReplacement::isHidden(*target) &&
-                target->seekp(0, std::ios::end).tellp() == 0;
-    if (isDirect_) {
-        document_ = std::make_unique<std::iostream>(target->rdbuf());
-    } else {
-        document_ = std::make_unique<LxMemStream>();
+    if (!created_) {
+        created_ = std::make_unique<std::ostream>(nullptr);
     }
+    document_.emplace(*created_);
 }
 
-void OutputDocument::erase(std::iostream& document) {
-    if (auto* const memory = dynamic_cast<LxMemStream*>(&document)) {
-        memory->erase();
-    } else if (!quillmark::FileReplacement::erase(document)) {
-        throwError(QM_ERROR_WRITE);
+void OutputDocument::throwIfLost() const {
+    if (document_->hasFailed()) {
+        throw QmToolException(QM_ERROR_WRITE, document_->failure());
     }
 }
 
 void OutputDocument::handOut() {
-    bool isComplete =
-        target_ && (isDirect_ ? document_->flush().good() : PDF_Base::copyAll(*document_, *target_));
-    if (created_ && isComplete) {
-        isComplete = uri_.releaseOStream(created_.release());
-    }
+    const bool isComplete = document_->handOut() && (!created_ || uri_.releaseOStream(created_.release()));
+    throwIfLost();
     throwError(isComplete ? 0 : QM_ERROR_WRITE);
 }
 

@@ -12,12 +12,13 @@
 
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
-#include "common/streams/LxMemStream.h"
 #include "common/uri/LxUri.h"
 #include "operations/errors.h"
+#include "pdfbase/io/heldOutput.h"
 
 namespace QMPlexaCP {
 
@@ -97,8 +98,7 @@ std::string callerText(const PasswordBytes& password);
 
 // --- output
 
-// The document that an operation makes. It is written into the new file itself, which takes its place only
-// when all went well, and into memory for other streams: those get all of it or nothing.
+// The document that an operation makes, for a stream or a new file.
 class OutputDocument {
 public:
     explicit OutputDocument(const char* path);
@@ -107,24 +107,17 @@ public:
     explicit OutputDocument(const std::u16string& path);
     explicit OutputDocument(std::ostream& stream);
 
-    // Empty; can be read and sought.
-    std::iostream& stream() { return *document_; }
-    // Of that stream, for who has to begin again.
-    static void erase(std::iostream& document);
-    // True when the new file refused something.
-    bool hasFailed() const { return isDirect_ && document_->bad(); }
-    // Throws 1003 when the document did not arrive.
+    std::iostream& stream() { return document_->stream(); }
+    // Throws 1003 when the document did not arrive, or can't any more.
     void handOut();
+    void throwIfLost() const;
 
 private:
     void create(const std::string& path);
-    void writeTo(std::ostream* target);
 
     TrelCommon::LxUri uri_;
     std::unique_ptr<std::ostream> created_;  // the file, when a path was given
-    std::ostream* target_ = nullptr;
-    bool isDirect_ = false;
-    std::unique_ptr<std::iostream> document_;
+    std::optional<PDF_Base::HeldOutput> document_;
 };
 
 // --- operations
@@ -146,7 +139,7 @@ void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
         try {
             work(result.stream());
         } catch (...) {
-            throwError(result.hasFailed() ? QM_ERROR_WRITE : 0);
+            result.throwIfLost();
             throw;
         }
         result.handOut();

@@ -4,18 +4,36 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <ios>
 
 namespace quillmark {
 
 FileBuffer::FileBuffer(int descriptor, bool canSeek)
     : descriptor_(descriptor), canSeek_(canSeek), buffer_(65536) {}
 
+ssize_t FileBuffer::writeAt(const char* bytes, std::size_t count, std::int64_t position) {
+    return canSeek_ ? pwrite(descriptor_, bytes, count, position) : write(descriptor_, bytes, count);
+}
+
+ssize_t FileBuffer::readAt(char* bytes, std::size_t count, std::int64_t position) {
+    return pread(descriptor_, bytes, count, position);
+}
+
+std::int64_t FileBuffer::length() {
+    struct stat status {};
+    return fstat(descriptor_, &status) == 0 ? status.st_size : -1;
+}
+
+bool FileBuffer::cutOff() {
+    return ftruncate(descriptor_, 0) == 0;
+}
+
 bool FileBuffer::finish() {
     return leave() && error_ == 0;
 }
 
 bool FileBuffer::erase() {
-    const bool isErased = leave() && ftruncate(descriptor_, 0) == 0;
+    const bool isErased = leave() && cutOff();
     start_ = 0;
     return isErased;
 }
@@ -26,8 +44,7 @@ std::int64_t FileBuffer::position() const {
 
 bool FileBuffer::writeAll(const char* bytes, std::size_t count) {
     while (count > 0) {
-        const ssize_t written =
-            canSeek_ ? pwrite(descriptor_, bytes, count, start_) : write(descriptor_, bytes, count);
+        const ssize_t written = writeAt(bytes, count, start_);
         if (written < 0 && errno == EINTR) {
             continue;
         }
@@ -45,9 +62,12 @@ bool FileBuffer::writeAll(const char* bytes, std::size_t count) {
 ssize_t FileBuffer::readSome(char* bytes, std::size_t count) {
     ssize_t length;
     do {
-        length = pread(descriptor_, bytes, count, start_);
+        length = readAt(bytes, count, start_);
     } while (length < 0 && errno == EINTR);
-    error_ = error_ == 0 && length < 0 ? errno : error_;
+    if (length < 0) {
+        error_ = error_ == 0 ? errno : error_;
+        throw std::ios_base::failure("the file can't be read");  // which is something else than its end
+    }
     return length;
 }
 
@@ -128,11 +148,10 @@ FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir
     }
     std::int64_t base = direction == std::ios_base::cur ? start_ : 0;
     if (direction == std::ios_base::end) {
-        struct stat status {};
-        if (fstat(descriptor_, &status) != 0) {
+        base = length();
+        if (base < 0) {
             return pos_type(off_type(-1));
         }
-        base = status.st_size;
     }
     std::int64_t target;
     if (__builtin_add_overflow(base, std::int64_t{offset}, &target) || target < 0) {

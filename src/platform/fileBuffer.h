@@ -22,6 +22,17 @@ public:
     bool erase();  // everything so far; only what can be sought
 
 protected:
+    // What holds the bytes: the file. Results and errno are those of the system's calls.
+    virtual ssize_t writeAt(const char* bytes, std::size_t count, std::int64_t position);
+    virtual ssize_t readAt(char* bytes, std::size_t count, std::int64_t position);
+    virtual std::int64_t length();  // -1 when nobody knows
+    virtual bool cutOff();          // all of it
+
+    bool writeAll(const char* bytes, std::size_t count);  // from start_ on, which moves
+
+    int descriptor_;
+    std::int64_t start_ = 0;  // file position of the buffer's first byte
+
     int_type overflow(int_type character) override;
     int_type underflow() override;
     std::streamsize xsputn(const char* bytes, std::streamsize count) override;
@@ -33,14 +44,11 @@ protected:
 
 private:
     std::int64_t position() const;
-    bool writeAll(const char* bytes, std::size_t count);  // from start_ on, which moves
-    ssize_t readSome(char* bytes, std::size_t count);     // at start_, which stays
+    ssize_t readSome(char* bytes, std::size_t count);  // at start_, which stays; throws when that fails
     bool leave();  // writes pending bytes, forgets read ones; both areas are empty afterwards
 
-    int descriptor_;
     bool canSeek_;
     int error_ = 0;
-    std::int64_t start_ = 0;  // file position of the buffer's first byte
     std::vector<char> buffer_;
 };
 

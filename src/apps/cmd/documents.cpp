@@ -80,32 +80,22 @@ bool isSameFile(const std::string& path, const std::string& other) {
 
 InputDocument::InputDocument(const std::string& path, std::istream& standardInput) {
     if (path.empty()) {
-        standardInput_.emplace(&standardInput);
+        standardInput_.emplace(std::make_unique<std::istream>(standardInput.rdbuf()));
     } else {
         file_.open(path, std::ios_base::binary);
     }
 }
 
-OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOutput)
-    : path_(path), standardOutput_(standardOutput) {
-    if (!path.empty()) {
+OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOutput) : path_(path) {
+    if (path.empty()) {
+        standardOutput_.emplace(standardOutput);
+    } else {
         file_.emplace(path);
     }
 }
 
 bool OutputDocument::commit() {
-    if (file_) {
-        return file_->commit();
-    }
-    if (!buffer_) {
-        return false;
-    }
-    buffer_.seekg(0);
-    const char* bytes = nullptr;
-    while (const unsigned int count = buffer_.getBuffer(bytes)) {
-        standardOutput_.write(bytes, count);
-    }
-    return static_cast<bool>(standardOutput_.flush());
+    return file_ ? file_->commit() : standardOutput_->handOut();
 }
 
 void OutputDocument::discard() {

@@ -4,8 +4,9 @@
 #include <optional>
 #include <string>
 
-#include "common/streams/LxMemStream.h"
+#include "pdfbase/io/heldOutput.h"
 #include "platform/fileReplacement.h"
+#include "platform/temporaryStream.h"
 
 namespace quillmark::cmd {
 
@@ -25,29 +26,28 @@ public:
 
 private:
     std::ifstream file_;
-    std::optional<TrelCommon::LxMemStream> standardInput_;
+    std::optional<TemporaryStream> standardInput_;
 };
 
-// The document to make: a file, or a buffer that goes to standard output in one piece. Nothing arrives there
-// without a commit().
+// The document to make: a file, or what goes to standard output in one piece. Nothing arrives there without a
+// commit().
 class OutputDocument {
 public:
     OutputDocument(const std::string& path, std::ostream& standardOutput);  // an empty path: standard output
 
     bool isOpen() const { return !file_ || file_->isOpen(); }
-    std::ostream& stream() { return file_ ? static_cast<std::ostream&>(file_->stream()) : buffer_; }
+    std::ostream& stream() { return file_ ? file_->stream() : standardOutput_->stream(); }
     [[nodiscard]] bool commit();
     // What the system says when the file didn't take the document, such as "No space left on device"; or
     // empty.
-    std::string failure() const { return file_ ? file_->failure() : std::string(); }
+    std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
     // Also deletes a plain file that was there before, so that nobody takes it for the result.
     void discard();
 
 private:
     std::string path_;
-    std::ostream& standardOutput_;
     std::optional<FileReplacement> file_;
-    TrelCommon::LxMemStream buffer_;
+    std::optional<PDF_Base::HeldOutput> standardOutput_;  // without a file
 };
 
 }  // namespace quillmark::cmd

@@ -1,12 +1,34 @@
 #include "bindings/facade/LxCPPStreamIO.h"
 
+#include <algorithm>
+#include <istream>
 #include <ostream>
 
 namespace PdfDigSig {
 
+// Streams don't tell an error from their end, but the length does.
+int LxCPPStreamIO::read(char* buffer, int size) {
+    const int broken = size + 1;
+    try {
+        if (left_ < 0) {
+            input_->clear();
+            left_ = input_->seekg(0, std::ios_base::end).tellg();
+            input_->seekg(0);
+        }
+        const auto wanted = static_cast<int>(std::min<std::streamoff>(left_, size));
+        if (left_ < 0 || (wanted > 0 && input_->read(buffer, wanted).gcount() != wanted)) {
+            return broken;
+        }
+        left_ -= wanted;
+        return wanted;
+    } catch (...) {
+        return broken;
+    }
+}
+
 int LxCPPStreamIO::write(const char* data, int size) {
     try {
-        return output_.write(data, size).good() ? size : 0;
+        return output_->write(data, size).good() ? size : 0;
     } catch (...) {
         return 0;
     }
@@ -14,7 +36,7 @@ int LxCPPStreamIO::write(const char* data, int size) {
 
 bool LxCPPStreamIO::finish() {
     try {
-        return output_.flush().good();
+        return output_->flush().good();
     } catch (...) {
         return false;
     }

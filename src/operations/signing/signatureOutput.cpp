@@ -18,6 +18,7 @@
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/timeStamp.h"
+#include "platform/fileReplacement.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -343,7 +344,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         } catch (...) {
             throwAsToolException(failures::signature);
         }
-        OutputDocument::erase(output);
+        throwError(quillmark::FileReplacement::erase(output) ? 0 : QM_ERROR_WRITE);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ios>
 
 namespace PdfDigSigSub {
 
@@ -36,7 +37,10 @@ LxNNStreamBuf::int_type LxNNStreamBuf::underflow() {
         std::memmove(block_.get(), gptr() - kept, static_cast<std::size_t>(kept));
     }
     const int count = callback_->read(start, readSize);
-    if (count < 1 || count > readSize) {
+    if (count > readSize) {
+        throw std::ios_base::failure("the caller's stream broke off");
+    }
+    if (count < 1) {
         setg(block_.get(), start, start);
         return traits_type::eof();
     }

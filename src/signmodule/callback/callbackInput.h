@@ -4,7 +4,7 @@
 #include <memory>
 #include <streambuf>
 
-#include "common/streams/LxMemStream.h"
+#include "platform/temporaryStream.h"
 #include "signmodule/callback/LxNNStream.h"
 
 namespace PdfDigSigSub {
@@ -38,7 +38,7 @@ protected:
 class CallbackInput {
 public:
     explicit CallbackInput(LxNNStreamIO* callback)
-        : stream_(std::make_unique<TrelCommon::LxMemStream>(new LxNNStream(callback), 8192, true)) {}
+        : stream_(std::make_unique<quillmark::TemporaryStream>(std::make_unique<LxNNStream>(callback))) {}
     // Null is an empty input.
     CallbackInput(const char* bytes, int length)
         : bytes_(std::make_unique<BytesInPlace>(bytes, bytes && length > 0 ? length : 0)),

@@ -7,6 +7,7 @@
 
 #include "common/streams/LxMemStream.h"
 #include "operations/signing/timeStamp.h"
+#include "pdfbase/io/heldOutput.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/cryptoObjects.h"
 #include "platform/digest.h"
@@ -156,20 +157,23 @@ WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& si
                      const WynCertDefine& signer, std::string& reason, std::string& warning) {
     return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
         std::string bytes;
-        TrelCommon::LxMemStream finished;
+        PDF_Base::HeldOutput finished(output);
         const std::int64_t length = PDF_Base::lengthOf(signature);
         const bool fits = length <= digitsIn(range) / 2;
         reason = fits ? "It is no signature of this document."
                       : "The document has no room for it. Make it anew, and name the signer's certificate.";
-        if (length <= 0 || !fits || !readWhole(signature, bytes) ||
-            !writeWith(bytes, opened.stream, range, finished) ||
-            !isNewestValid({finished, pdf.password, pdf.key}, signer, reason, warning)) {
+        if (length <= 0 || !fits || !readWhole(signature, bytes)) {
+            return WYN_ERROR_EMBED;
+        }
+        if (!writeWith(bytes, opened.stream, range, finished.stream()) || !finished.stream().flush()) {
+            reason = finished.failure();
+            return WYN_ERROR_EMBED;
+        }
+        if (!isNewestValid({finished.stream(), pdf.password, pdf.key}, signer, reason, warning)) {
             return WYN_ERROR_EMBED;
         }
         reason.clear();
-        return PDF_Base::readRange(finished, 0, PDF_Base::lengthOf(finished), writeTo(output))
-                   ? WYN_SUCCESS
-                   : WYN_ERROR_EMBED;
+        return finished.handOut() ? WYN_SUCCESS : WYN_ERROR_EMBED;
     });
 }
 

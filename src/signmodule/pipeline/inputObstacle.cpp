@@ -5,6 +5,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "platform/temporaryStream.h"
 #include "signmodule/inspect/lackOfMemory.h"
 
 namespace PdfDigSigSub {
@@ -20,6 +21,10 @@ constexpr const char* unsupported =
 }  // namespace
 
 std::string inputObstacle(std::istream& input, const char* password) {
+    const auto* const copy = dynamic_cast<quillmark::TemporaryStream*>(&input);
+    if (const std::string failure = copy ? copy->failure() : ""; !failure.empty()) {
+        return failure;
+    }
     PDFDocument document;
     document.acceptLaterVersions();
     document.setLoadOption(0);

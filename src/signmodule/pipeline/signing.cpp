@@ -280,7 +280,10 @@ WynErrCode Signing::write() {
         return signsSomething() ? writeSigned() : writeUnsigned();
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
-        reason_ = error.getErrorCode() == QM_ERROR_WRITE ? "The output can't be written." : error.getReason();
+        reason_ = error.getReason();
+        if (reason_.empty() && error.getErrorCode() == QM_ERROR_WRITE) {
+            reason_ = "The output can't be written.";
+        }
         return codeFor(error.getErrorCode());
     } catch (...) {
         passOnLackOfMemory();

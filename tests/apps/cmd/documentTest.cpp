@@ -316,6 +316,29 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     EXPECT_EQ(full.errors, "Error(-190) : Cannot apply/output the signature.\nReason : File too large\n");
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
+    // What is on its way through a pipe waits in the temporary folder, or in memory when there is none.
+    writeFile(in, PdfBuilder::withPages(1).build() + std::string(6'000'000, '\n') + user.pdf);
+    for (const auto& [folder, limit, isDone] :
+         {std::tuple("/nowhere", "unlimited", true), std::tuple("/tmp", "unlimited", true),
+          std::tuple("/tmp", "8", false)}) {
+        const EnvironmentVariable place("TMPDIR", folder);
+        for (const char* from : {"<", "-in"}) {
+            SCOPED_TRACE(std::string(folder) + " " + limit + " " + from);
+            const Words words = {"sh", "-c",  R"(ulimit -f "$1"; from=$2; in=$3; shift 3
+                                 [ "$from" = "<" ] && exec "$@" <"$in" || exec "$@" -in "$in")", "sh", limit, from,
+                                 in,   WYNCMD};
+            const ToolResult piped = runTool(words + signWith(TestPki::signer()));
+            EXPECT_EQ(piped.exitCode, isDone ? 0 : 1) << piped.errors;
+            EXPECT_EQ(piped.output.empty(), !isDone);
+            if (isDone) {
+                writeFile(out, piped.output);
+                expectValid(out);
+            } else {
+                EXPECT_THAT(piped.errors, HasSubstr("Reason : Temporary files in /tmp/ can't be written: "));
+            }
+        }
+    }
+
     const ToolResult pipe = runTool(Words{"sh", "-c", "exec \"$@\" >/dev/full", "sh", WYNCMD} + sign);
     EXPECT_EQ(pipe.exitCode, 1);
     EXPECT_EQ(pipe.errors, "WynCmd Error(-887) : Cannot open output file.\n");
