@@ -165,6 +165,10 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
     for (skipSpace(cursor_); cursor_.peek() != '>'; skipSpace(cursor_)) {
         const bool isEntry = cursor_.peek() == '/';
         const PDFName name(readNameText(cursor_));
+        skipSpace(cursor_);
+        if (cursor_.skip(']') || cursor_.skip(')')) {  // belongs to nothing
+            continue;
+        }
         PDFSmartPtr<PDFObject> value;
         if (!object(value)) {
             return dictionary;  // the closing ">>" is taken already
