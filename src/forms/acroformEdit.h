@@ -47,6 +47,7 @@ public:
     // update (see PDFAcroformOutput) can only keep the security of its source.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
+    void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
 
     // Walk through the fields of a page, 0 for all pages, in the order of the form; null at the end.
     CBaseField* findFirstAcroform(int page);

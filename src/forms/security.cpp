@@ -59,7 +59,7 @@ bool CPDFAcroformEdit::SetEncryptionTD(const B_EncryptionTD& encryption) {
         protection.ownerPassword = passwordIn(encryption.ownerPassword);
         protection.denied = encryption.denied;
     }
-    protection_ = std::move(protection);
+    protect(std::move(protection));
     return true;
 }
 

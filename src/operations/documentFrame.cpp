@@ -12,11 +12,6 @@ using TrelCommon::LxUri;
 
 namespace {
 
-// Empty for a null pointer and for a text that cannot be a path.
-std::string utf8Path(const char16_t* path) {
-    return path ? quillmark::pathFromUtf16(path).value_or(std::string()) : std::string();
-}
-
 bool isFileUri(const std::string& path) {
     return path.starts_with("file:");
 }
@@ -67,18 +62,8 @@ void throwError(int code) {
     }
 }
 
-InputDocument::InputDocument(const char* path) {
-    open(path ? path : "");
-}
-InputDocument::InputDocument(const std::string& path) {
-    open(path);
-}
-InputDocument::InputDocument(const char16_t* path) {
-    open(utf8Path(path));
-}
-InputDocument::InputDocument(const std::u16string& path) {
-    open(utf8Path(path.c_str()));
-}
+CallerPath::CallerPath(const char16_t* path)
+    : std::string(path ? quillmark::pathFromUtf16(path).value_or("") : "") {}
 
 InputDocument::InputDocument(std::istream& stream) {
     stream.clear();
@@ -92,7 +77,7 @@ InputDocument::InputDocument(std::istream& stream) {
     }
 }
 
-void InputDocument::open(const std::string& path) {
+InputDocument::InputDocument(const CallerPath& path) {
     const LxUri uri = inputUri(path);
     if (path.empty() || (uri.isFile() && !uri.isFileExists())) {
         throwError(QM_ERROR_OPEN);
@@ -130,25 +115,9 @@ std::string callerText(const PasswordBytes& password) {
                  : std::string();
 }
 
-OutputDocument::OutputDocument(const char* path) {
-    create(path ? path : "");
-}
-OutputDocument::OutputDocument(const std::string& path) {
-    create(path);
-}
-OutputDocument::OutputDocument(const char16_t* path) {
-    create(utf8Path(path));
-}
-OutputDocument::OutputDocument(const std::u16string& path) {
-    create(utf8Path(path.c_str()));
-}
-OutputDocument::OutputDocument(std::ostream& stream) {
-    document_.emplace(stream);
-}
-
 // A file that can't be made is a failure only when there is a document for it.
-void OutputDocument::create(const std::string& path) {
-    uri_ = isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path);
+OutputDocument::OutputDocument(const CallerPath& path)
+    : uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));
     if (!created_) {
         created_ = std::make_unique<std::ostream>(nullptr);

@@ -65,21 +65,25 @@ decltype(auto) withFailures(QM_ERROR_CODE code, Step&& step) {
 
 // --- input
 
-// A document as a stream that can be sought. Paths are UTF-8 and may also be URIs. Throws 1005 when there is
-// nothing to read.
+// Any path or URI of the caller, as UTF-8. Empty for null and for a text that can't be a path.
+struct CallerPath : std::string {
+    // NOLINTBEGIN(google-explicit-constructor)
+    CallerPath(const char* path) : std::string(path ? path : "") {}
+    CallerPath(const std::string& path) : std::string(path) {}
+    CallerPath(const char16_t* path);
+    CallerPath(const std::u16string& path) : CallerPath(path.c_str()) {}
+    // NOLINTEND(google-explicit-constructor)
+};
+
+// A document as a stream that can be sought. Throws 1005 when there is nothing to read.
 class InputDocument {
 public:
-    explicit InputDocument(const char* path);
-    explicit InputDocument(const std::string& path);
-    explicit InputDocument(const char16_t* path);
-    explicit InputDocument(const std::u16string& path);
+    explicit InputDocument(const CallerPath& path);
     explicit InputDocument(std::istream& stream);  // read as far as needed, from its start if it can seek
 
     std::istream& fromStart();
 
 private:
-    void open(const std::string& path);
-
     std::unique_ptr<std::istream> stream_;
 };
 
@@ -101,11 +105,8 @@ std::string callerText(const PasswordBytes& password);
 // The document that an operation makes, for a stream or a new file.
 class OutputDocument {
 public:
-    explicit OutputDocument(const char* path);
-    explicit OutputDocument(const std::string& path);
-    explicit OutputDocument(const char16_t* path);
-    explicit OutputDocument(const std::u16string& path);
-    explicit OutputDocument(std::ostream& stream);
+    explicit OutputDocument(const CallerPath& path);
+    explicit OutputDocument(std::ostream& stream) : document_(stream) {}
 
     std::iostream& stream() { return document_->stream(); }
     // Throws 1003 when the document did not arrive, or can't any more.
@@ -113,8 +114,6 @@ public:
     void throwIfLost() const;
 
 private:
-    void create(const std::string& path);
-
     TrelCommon::LxUri uri_;
     std::unique_ptr<std::ostream> created_;  // the file, when a path was given
     std::optional<PDF_Base::HeldOutput> document_;

@@ -20,7 +20,7 @@ void QmStringObject::push(const char* text) {
 }
 
 void QmStreamObject::push(std::istream& stream) {
-    QmCollection::push({std::make_shared<InputDocument>(stream), {}});
+    QmCollection::push({std::make_shared<InputDocument>(stream)});
 }
 
 }  // namespace QMPlexaCP

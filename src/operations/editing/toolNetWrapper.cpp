@@ -5,16 +5,11 @@
 #include "common/uri/LxUri.h"
 #include "operations/documentFrame.h"
 #include "operations/textBuffer.h"
-#include "platform/paths.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
 
 namespace {
-
-std::string utf8Path(const std::u16string& path) {
-    return quillmark::pathFromUtf16(path).value_or(std::string());
-}
 
 // A file that is replaced when the stream ends in a good state.
 class OutputFile : public std::ostream {
@@ -80,7 +75,7 @@ std::istream* QmToolNetWrapper::newIstream(std::string path) {
     return new std::ifstream(path, std::ios::binary);
 }
 std::istream* QmToolNetWrapper::newIstream(std::u16string path) {
-    return newIstream(utf8Path(path));
+    return newIstream(std::string(CallerPath(path)));
 }
 void QmToolNetWrapper::deleteIstream(std::istream* stream) {
     delete stream;
@@ -96,7 +91,7 @@ std::ostream* QmToolNetWrapper::newOstream(std::string path) {
     return new OutputFile(path);
 }
 std::ostream* QmToolNetWrapper::newOstream(std::u16string path) {
-    return newOstream(utf8Path(path));
+    return newOstream(std::string(CallerPath(path)));
 }
 void QmToolNetWrapper::deleteOstream(std::ostream* stream) {
     delete stream;

@@ -1,16 +1,15 @@
 // All signature fields of a document are read once, to know what may still be done with it.
 
-#include <cstring>
 #include <istream>
 #include <map>
 #include <set>
 #include <sstream>
 
-#include "common/streams/LxFileStream.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
 #include "operations/signing/signingContext.h"
 #include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/security/pdfEncrypt.h"
 
 namespace QMPlexaCP {
 
@@ -26,23 +25,12 @@ std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
 
 }  // namespace
 
-void SigningContext::open(const char* path, const char* password, const QmCertInfo& certificate) {
-    state_ = State();
-    auto file = std::make_unique<TrelCommon::LxIFileStream>(path ? path : "");
-    if (!file->is_open()) {
-        throwError(QM_ERROR_DIGSIGN);
-    }
-    open(*file, password, certificate);
-    state_.file = std::move(file);
-}
-
-void SigningContext::open(std::istream& source, const char* password, const QmCertInfo& certificate,
-                          PDF_Base::OpenedFor use) {
+void SigningContext::open(std::unique_ptr<std::istream> source, const char* password,
+                          const QmCertInfo& certificate, PDF_Base::OpenedFor use) {
     state_ = State();
     try {
-        state_.input = std::make_unique<std::istream>(source.rdbuf());
+        state_.source = std::move(source);
         openForm(password, certificate, use);
-        state_.pdfVersion = state_.form->getDoc()->CheckSourceFilePDFVersion();
         scanFields();
     } catch (...) {
         state_ = State();
@@ -58,8 +46,8 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
         key.privateKey = holder.getPKey();
         key.certificate = holder.getX509();
     }
-    state_.input->seekg(0);
-    state_.document = std::make_shared<PDF_Base::OpenedDocument>(*state_.input, key, use);
+    state_.source->seekg(0);
+    state_.document = std::make_shared<PDF_Base::OpenedDocument>(*state_.source, key, use);
     PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
     state_.form = std::make_unique<CPDFAcroformEdit>(state_.document, state);
     switch (state) {
@@ -74,13 +62,13 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
         default:
             throwError(QM_ERROR_DIGSIGN);
     }
-    PDF_Base::B_EncryptionTD encryption;
-    state_.form->GetEncryptionTD(encryption);
-    state_.isCertificateEncrypted = encryption.mode == PDF_Base::B_EncryptionTD::RECIPIENTS;
+    PDF_Base::PDFDocument& document = state_.document->document();
+    const bool isForRecipients = document.getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;
+    state_.isCertificateEncrypted = document.isEncrypted() && isForRecipients;
     // A document without a user password may be protected all the same.
-    state_.isPasswordEncrypted = !state_.isCertificateEncrypted && state_.document->document().isEncrypted();
-    if (state_.isCertificateEncrypted && encryption.denied.modify) {
-        state_.certificateEdit = encryption.denied.fillIn ? EDIT_NONE : EDIT_FILL_IN;
+    state_.isPasswordEncrypted = document.isEncrypted() && !isForRecipients;
+    if (const auto& denied = state_.document->deniedRights(); isForRecipients && denied.modify) {
+        state_.certificateEdit = denied.fillIn ? EDIT_NONE : EDIT_FILL_IN;
     }
 }
 

@@ -1,63 +1,42 @@
 #include "operations/signing/outputSecurity.h"
 
-#include <algorithm>
-
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfo.h"
 #include "operations/settings/settingsRecords.h"
+#include "pdfbase/security/pdfEncrypt.h"
 
 namespace QMPlexaCP {
 
-using PDF_Base::B_EncryptionTD;
-
-namespace {
-
-B_EncryptionTD securityFor(const QmFileInfo& settings, int sourceVersion, B_EncryptionTD::Mode mode) {
-    int version = settings.getPdfVersion();  // 1 for PDF 1.0 to 8
-    if (version == 0 && sourceVersion >= 100 && sourceVersion <= 107) {
-        version = sourceVersion - 99;
+PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
+                                    const QmCertInfos* recipients) {
+    using PdfCommon::PdfVersion;
+    const auto asked = static_cast<PdfVersion>(settings.getPdfVersion());
+    const PdfVersion version = asked == PdfVersion::UNKNOWN ? source : asked;
+    PdfCommon::Protection protection;
+    protection.method = version >= PdfVersion::V1_0 && version <= PdfVersion::V1_5 ? PdfCommon::METHOD_RC4
+                                                                                   : PdfCommon::METHOD_AES;
+    if (!recipients) {
+        PdfCommon::EncryptOptionTD option;
+        fileInfoToEncryptOption(option, settings);
+        // What stands behind a zero nobody could type.
+        protection.userPassword = reinterpret_cast<const char*>(option.userPassword.bytes);
+        protection.ownerPassword = reinterpret_cast<const char*>(option.ownerPassword.bytes);
+        filePermissionFlags(protection.denied, settings);
+        return protection;
     }
-    B_EncryptionTD security;
-    security.mode = mode;
-    security.flag = false;
-    security.keyLength = version >= 1 && version <= 4 ? 40 : 128;
-    security.method = version >= 1 && version <= 6 ? 1 : 2;  // AES from PDF 1.6 on
-    filePermissionFlags(security.denied, settings);
-    return security;
-}
-
-}  // namespace
-
-B_EncryptionTD passwordSecurity(const QmFileInfo& settings, int sourceVersion) {
-    B_EncryptionTD security = securityFor(settings, sourceVersion, B_EncryptionTD::PASSWORDS);
-    PdfCommon::EncryptOptionTD option;
-    fileInfoToEncryptOption(option, settings);
-    const auto copy = [](unsigned char(&target)[33], const PdfCommon::PassWordTD& password) {
-        std::ranges::copy(password.text(), target);
-    };
-    copy(security.ownerPassword, option.ownerPassword);
-    copy(security.userPassword, option.userPassword);
-    return security;
-}
-
-B_EncryptionTD recipientSecurity(const QmFileInfo& settings, int sourceVersion,
-                                 const QmCertInfos& certificates,
-                                 std::vector<PDF_Base::B_RecipientTD>& recipients) {
-    recipients.clear();
-    for (int index = 0; index < certificates.size(); ++index) {
-        const QmCertInfo& certificate = certificates[index];
-        if (!certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0)) {
+    protection.recipients.emplace();
+    for (int index = 0; index < recipients->size(); ++index) {
+        const QmCertInfo& recipient = (*recipients)[index];
+        if (!recipient.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0)) {
             throwError(QM_ERROR_CERTIFICATE);
         }
-        PDF_Base::B_RecipientTD& recipient = recipients.emplace_back();
-        recipient.certificate = certificate.getCertInfo()->certificate.getX509();
-        certPermissionFlags(recipient.denied, certificate);
+        PdfCommon::DeniedRights denied;
+        certPermissionFlags(denied, recipient);
+        protection.recipients->push_back({recipient.getCertInfo()->certificate.getX509(),
+                                          PDF_Base::recipientPermission(1 + PdfCommon::allowedBits(denied))});
     }
-    B_EncryptionTD security = securityFor(settings, sourceVersion, B_EncryptionTD::RECIPIENTS);
-    security.recipients = recipients.data();
-    security.recipientCount = static_cast<std::int32_t>(recipients.size());
-    return security;
+    return protection;
 }
 
 }  // namespace QMPlexaCP

@@ -2,21 +2,17 @@
 
 // Only for this library's sources.
 
-#include <vector>
-
-#include "forms/encryptionDescription.h"
+#include "pdfcommon/pdfVersion.h"
+#include "pdfcommon/protection.h"
 
 namespace QMPlexaCP {
 
 class QmCertInfos;
 class QmFileInfo;
 
-// The security that the settings ask for. `sourceVersion` (100 for PDF 1.0 to 107) counts when they name no
-// version. Keep the recipients as long as the description.
-PDF_Base::B_EncryptionTD passwordSecurity(const QmFileInfo& settings, int sourceVersion);
-// Throws 177 for a recipient whose certificate is missing or not valid now.
-PDF_Base::B_EncryptionTD recipientSecurity(const QmFileInfo& settings, int sourceVersion,
-                                           const QmCertInfos& certificates,
-                                           std::vector<PDF_Base::B_RecipientTD>& recipients);
+// What the settings ask for, with passwords if `recipients` is null. The version of the source counts when
+// they name none. Throws 177 for a recipient whose certificate is missing or not valid now.
+PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
+                                    const QmCertInfos* recipients);
 
 }  // namespace QMPlexaCP

@@ -189,18 +189,12 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
         throwError(QM_ERROR_SIGNED);
     }
-    if (isForRecipients) {
-        std::vector<PDF_Base::B_RecipientTD> entries;
-        const auto security = recipientSecurity(settings, state_.pdfVersion, *recipients, entries);
-        throwError(state_.form->SetEncryptionTD(security) ? 0 : QM_ERROR_DIGSIGN);
-        state_.isCertificateEncrypted = true;
-    } else {
-        const auto security = passwordSecurity(settings, state_.pdfVersion);
-        if (!state_.isSigned) {
-            throwError(state_.form->SetEncryptionTD(security) ? 0 : QM_ERROR_DECRYPT_PASSWORD);
-        }
-        state_.isPasswordEncrypted = true;
+    auto protection =
+        protectionFor(settings, state_.document->version(), isForRecipients ? recipients : nullptr);
+    if (!state_.isSigned) {
+        state_.form->protect(std::move(protection));
     }
+    (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
 // The source is kept as it is where that may be; `isAnew`: only if it must.

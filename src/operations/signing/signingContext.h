@@ -22,8 +22,7 @@ class SigningContext {
 public:
     // --- openDocument.cpp. A failure leaves the context without a document.
 
-    void open(const char* path, const char* password, const QmCertInfo& certificate);
-    void open(std::istream& source, const char* password, const QmCertInfo& certificate,
+    void open(std::unique_ptr<std::istream> source, const char* password, const QmCertInfo& certificate,
               PDF_Base::OpenedFor use = PDF_Base::OpenedFor::SIGNATURES);
     // Null without a document.
     const std::shared_ptr<PDF_Base::OpenedDocument>& document() const { return state_.document; }
@@ -66,8 +65,7 @@ private:
     using FormEdit = PDF_Acroform::CPDFAcroformEdit;
 
     struct State {
-        std::unique_ptr<std::istream> file;   // when a path was given
-        std::unique_ptr<std::istream> input;  // over the buffer of the file or of the caller's stream
+        std::unique_ptr<std::istream> source;
         // By path. What a signature shows of them is copied when saving.
         std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
@@ -75,7 +73,6 @@ private:
         // The fields that descriptions stand for. The form owns them; these only tell whether they live.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
-        int pdfVersion = 0;  // 100 for PDF 1.0 to 107 for PDF 1.7, or 0
         bool isPasswordEncrypted = false;
         bool isCertificateEncrypted = false;
         DOC_EDIT_TYPE certificateEdit = EDIT_ALL;

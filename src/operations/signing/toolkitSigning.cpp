@@ -1,10 +1,13 @@
 // The members of QmToolkit for signatures.
 
+#include <fstream>
+
 #include "operations/certificates/certLists.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/outputSettings.h"
 #include "operations/signing/inputToSign.h"
 #include "operations/signing/signingContext.h"
+#include "operations/textBuffer.h"
 #include "operations/toolkit.h"
 #include "portability/narrowText.h"
 
@@ -19,11 +22,11 @@ auto digsign(Step&& step) {
     return withFailures(failures::digsign, step);
 }
 
-std::u16string orEmpty(const char16_t* text) {
-    return text ? text : u"";
+auto sourceAt(const char* path) {
+    return std::make_unique<std::ifstream>(path ? path : "", std::ios::binary);
 }
-std::string_view orEmpty(const char* text) {
-    return text ? text : "";
+auto sourceOver(std::istream& input) {
+    return std::make_unique<std::istream>(input.rdbuf());
 }
 
 void checkPath(const char* path) {
@@ -33,23 +36,25 @@ void checkPath(const char* path) {
 }  // namespace
 
 void QmToolkit::inputDigsign(const char* path, const char* password) {
-    digsign([&] { signing_->open(path, password, QmCertInfo()); });
+    digsign([&] { signing_->open(sourceAt(path), password, QmCertInfo()); });
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password) {
     inputDigsign(input, password, QmCertInfo());
 }
 void QmToolkit::inputDigsign(const char* path, const QmCertInfo& certificate) {
-    digsign([&] { signing_->open(path, nullptr, certificate); });
+    digsign([&] { signing_->open(sourceAt(path), nullptr, certificate); });
 }
 void QmToolkit::inputDigsign(std::istream& input, const QmCertInfo& certificate) {
     inputDigsign(input, nullptr, certificate);
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate) {
-    digsign([&] { signing_->open(input, password, certificate); });
+    digsign([&] { signing_->open(sourceOver(input), password, certificate); });
 }
 void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
                  const QmCertInfo& certificate) {
-    digsign([&] { toolkit.signing_->open(input, password, certificate, PDF_Base::OpenedFor::UPDATING); });
+    digsign([&] {
+        toolkit.signing_->open(sourceOver(input), password, certificate, PDF_Base::OpenedFor::UPDATING);
+    });
 }
 DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
     return signing_->certificateEdit();

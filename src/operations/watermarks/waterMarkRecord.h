@@ -26,7 +26,6 @@ struct qm_WaterMarkInfo {
     bool notInFirstPage = false;
     bool notInLastPage = false;
     std::string pages = "0";
-    int writeOption = 1;
     int scale = 100;
     float transparence = 1;
     bool isTiled = false;
