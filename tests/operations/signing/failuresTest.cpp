@@ -47,18 +47,14 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
     const auto write = [&](const std::string& file, const char* password, const QmFileInfo& settings,
                            const QmCertInfos* recipients = nullptr) {
         return [=] {
-            QmToolkit toolkit;
-            std::istringstream in(file);
-            toolkit.inputDigsign(in, password);
+            SigningToolkit toolkit(file, password);
             toolkit.createDigsign(QmDigsignInfo());
             toolkit.outputDigsign(target.c_str(), settings, recipients);
         };
     };
     const auto signWith = [&](auto prepare, const char* path = nullptr) {
         return [=] {
-            QmToolkit toolkit;
-            std::istringstream in(source);
-            toolkit.inputDigsign(in, "");
+            SigningToolkit toolkit(source);
             QmDigsignInfo info;
             toolkit.createDigsign(info);
             info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
@@ -98,18 +94,14 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
                                         }))},
         {"name in use", 178,
          [&] {
-             QmToolkit toolkit;
-             std::istringstream in(signedFile);
-             toolkit.inputDigsign(in, "");
+             SigningToolkit toolkit(signedFile);
              QmDigsignInfo info;
              info.setName("Signature");
              toolkit.createDigsign(info);
          }},
         {"signed already", 179,
          [&] {
-             QmToolkit toolkit;
-             std::istringstream in(signedFile);
-             toolkit.inputDigsign(in, "");
+             SigningToolkit toolkit(signedFile);
              QmDigsignInfo info;
              toolkit.getDigsign(info, 1);
              toolkit.outputSignDigsign(target.c_str(), info, plain(), nullptr, SIGN_REAL);
@@ -149,9 +141,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
 }
 
 TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
-    QmToolkit toolkit;
-    std::istringstream in(withoutPages());
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(withoutPages());
     std::ostringstream out;
     QmFileInfo settings;
     settings.setWebOptimize(true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,17 @@ std::string reasonOf(Operation&& operation) {
     }
     return {};
 }
+
+struct TextSource {
+    std::istringstream source;
+};
+// A toolkit that holds a document open for signing.
+struct SigningToolkit : private TextSource, public QMPlexaCP::QmToolkit {
+    explicit SigningToolkit(const std::string& file, const char* password = "")
+        : TextSource{std::istringstream(file)} {
+        inputDigsign(source, password);
+    }
+};
 
 // What the toolkit tells of a file.
 QMPlexaCP::QmFileInfo infoOf(const std::string& file, const char* password = "");

@@ -18,9 +18,7 @@ namespace {
 
 // A file with these unsigned fields.
 std::string withFields(const std::vector<std::string>& names, int pages = 1) {
-    QmToolkit toolkit;
-    std::istringstream in(PdfBuilder::withPages(pages).build());
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(PdfBuilder::withPages(pages).build());
     for (const std::string& name : names) {
         QmDigsignInfo field;
         field.setName(name);
@@ -96,9 +94,7 @@ TEST(Signing, KeepsTheOrderOfSigning) {
     const std::string file =
         sign(sign(withFields({"First", "Later"}), {.field = "Later"}), {.field = "First"});
     EXPECT_EQ(complaintsAbout(file, 2), "");
-    QmToolkit toolkit;
-    std::istringstream in(file);
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(file);
     EXPECT_EQ(toolkit.getMaxVer(), 2);
     EXPECT_EQ(toolkit.getFieldNum(0), 2);
     EXPECT_EQ(toolkit.getFieldNum(1), 2);
@@ -127,9 +123,7 @@ TEST(Signing, KeepsTheOrderOfSigning) {
 TEST(Signing, FindsTheRevisionOfASignature) {
     const std::string once = sign(PdfBuilder::withPages(1).build());
     const std::string twice = sign(once, {.field = "Second"});
-    QmToolkit toolkit;
-    std::istringstream in(twice);
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(twice);
     const int last = toolkit.getDocMaxVer();
     EXPECT_EQ(toolkit.getDocVerByFieldNum(2), last);
     EXPECT_EQ(toolkit.getDocVerByDigsignName("Second"), last);
@@ -143,9 +137,7 @@ TEST(Signing, FindsTheRevisionOfASignature) {
 
 TEST(Signing, WritesNumbersWithoutRegardToTheLocale) {
     const GermanLocale locale;
-    QmToolkit toolkit;
-    std::istringstream in(PdfBuilder::withPages(1200).build());
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(PdfBuilder::withPages(1200).build());
     QmDigsignInfo info;
     info.setRect(1, 10.5, 20.25, 110.5, 60.75);
     ASSERT_TRUE(toolkit.createDigsign(info));
@@ -171,9 +163,7 @@ TEST(Signing, RespectsCertifications) {
         const std::string certified =
             sign(withFields({"Author", "Approval"}), {.field = "Author", .certify = permission});
         EXPECT_EQ(complaintsAbout(certified, 1), "");
-        QmToolkit toolkit;
-        std::istringstream in(certified);
-        toolkit.inputDigsign(in, "");
+        SigningToolkit toolkit(certified);
         QmDigsignInfo info;
         ASSERT_TRUE(toolkit.getDigsign(info, "Author"));
         DIGSIGN_PERMS_TYPE read{};
@@ -202,9 +192,7 @@ TEST(Signing, FindsItsPlaceWhateverTheTextsSay) {
          {"/Contents", "\u2F43\u6F6E\u7465\u6E74\u7300", "\u012F\u436F\u6E74\u656E\u7473"}) {
         const std::string file = sign(PdfBuilder::withPages(1).build(), {.reason = text});
         EXPECT_EQ(complaintsAbout(file, 1), "");
-        QmToolkit toolkit;
-        std::istringstream in(file);
-        toolkit.inputDigsign(in, "");
+        SigningToolkit toolkit(file);
         QmDigsignInfo info;
         ASSERT_TRUE(toolkit.enumDigsign(1, info));
         EXPECT_EQ(info.getSigReason(), text);
@@ -229,9 +217,7 @@ TEST(Signing, KeepsJapaneseTextsUnderEveryLocale) {
         EXPECT_EQ(written, reasonInFile.empty() ? written : reasonInFile);
         reasonInFile = written;
 
-        QmToolkit toolkit;
-        std::istringstream in(file);
-        toolkit.inputDigsign(in, "");
+        SigningToolkit toolkit(file);
         QmDigsignInfo info;
         ASSERT_TRUE(toolkit.getDigsign(info, u"署名欄"));
         EXPECT_EQ(info.getName(), "署名欄");
@@ -266,9 +252,7 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
         const std::string signedFile = sign(file, {.field = name});
         EXPECT_EQ(complaintsAboutBytes(signedFile, 1), "");  // pdfsig misses widgets apart from their field
         for (const std::string& opened : {file, signedFile}) {
-            QmToolkit toolkit;
-            std::istringstream in(opened);
-            toolkit.inputDigsign(in, "");
+            SigningToolkit toolkit(opened);
             QmDigsignInfo info;
             EXPECT_FALSE(toolkit.enumDigsign(1, info));
             ASSERT_TRUE(toolkit.enumDigsign(2, info));
@@ -300,9 +284,7 @@ TEST(Signing, ShowsAPageInEveryOutput) {
     seal.objects[5] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "0 0 9 9 re f % seal");
     writeFile(folder.file("seal.pdf"), seal.build());
 
-    QmToolkit toolkit;
-    std::istringstream in(PdfBuilder::withPages(1).build());
-    toolkit.inputDigsign(in, "");
+    SigningToolkit toolkit(PdfBuilder::withPages(1).build());
     QmDigsignInfo info;
     info.setRect(1, 10, 10, 90, 90);
     ASSERT_TRUE(toolkit.createDigsign(info));

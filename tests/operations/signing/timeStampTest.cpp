@@ -81,9 +81,7 @@ TEST(TimeStamps, GoIntoSignatures) {
     const TimeStampServer server;
     const LocalHttpServer refusing([](const auto&) { return LocalHttpServer::Reply{.status = 500}; });
     for (const DIGSIGN_TIMESTAMP_TYPE type : {TIMESTAMP_RFC3161_SHA1, TIMESTAMP_RFC3161_SHA512}) {
-        QmToolkit toolkit;
-        std::istringstream in(PdfBuilder::withPages(1).build());
-        toolkit.inputDigsign(in, "");
+        SigningToolkit toolkit(PdfBuilder::withPages(1).build());
         QmDigsignInfo info;
         toolkit.createDigsign(info);
         info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
