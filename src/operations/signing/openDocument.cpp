@@ -1,5 +1,6 @@
 // All signature fields of a document are read once, to know what may still be done with it.
 
+#include <array>
 #include <istream>
 #include <map>
 #include <set>
@@ -76,20 +77,24 @@ void SigningContext::scanFields() {
     // Several signatures may state the same end, and any of them may be forged: none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
     std::set<std::string> readContents;
-    qm_DigsignInfo record;
+    PDF_DigSign::PDFDigSignVerify signature;
     auto field = signatureFrom(state_.form->findFirstAcroform(0));
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
-        const bool isRead = readField(field, record);
+        const bool isRead = signature.parse(field.get());
         state_.hasSignatureFields |= isRead;
         // A signature that we cannot read is still one that a rewritten file would lose.
         state_.fieldCount = number;
         state_.hasUnreadableSignature |= !isRead && holdsSignature(*field);
-        state_.isSigned |= record.verifier.getHasSigned();
-        if (isRead && record.verifier.getHasSigned()) {
-            fieldsByEnd.emplace(endOf(record.byteRange), number);
-            readContents.insert(contentsOf(record.verifier));
-            if (!state_.isCertified() && record.certifies) {
-                state_.certifiedPermission = record.permission;
+        state_.isSigned |= signature.getHasSigned();
+        if (isRead && signature.getHasSigned()) {
+            std::array<long, 4> range{};
+            signature.getSigDict()->getByteRange(range[0], range[1], range[2], range[3]);
+            fieldsByEnd.emplace(endOf({range[0], range[1], range[2], range[3]}), number);
+            readContents.insert(contentsOf(signature));
+            PDF_Acroform::PL_VerifyDocPerm permission{};
+            bool locksFields = false;
+            if (!state_.isCertified() && signature.getPermission(permission, locksFields)) {
+                state_.certifiedPermission = permission;  // 0 when it only locks fields
             }
         }
     }

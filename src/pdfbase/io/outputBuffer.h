@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <ostream>
 #include <streambuf>
@@ -19,7 +20,14 @@ public:
     // Without a target it only counts.
     explicit OutputBuffer(std::ostream* target);
 
-    void put(std::string_view bytes) { sputn(bytes.data(), static_cast<std::streamsize>(bytes.size())); }
+    void put(std::string_view bytes) {
+        if (std::ssize(bytes) <= epptr() - pptr()) {  // most are a few bytes
+            std::copy(bytes.begin(), bytes.end(), pptr());
+            pbump(static_cast<int>(bytes.size()));
+        } else {
+            sputn(bytes.data(), std::ssize(bytes));
+        }
+    }
     // The number of bytes so far.
     std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
     // Counts bytes that needn't be there. Only without a target.
