@@ -272,7 +272,7 @@ void CSigField::buildAppearance() {
     }
 
     if (!appearance_) {
-        appearance_ = makeObject<PDFStream>(new PDFDictionary);
+        appearance_ = makeObject<PDFStream>(makeObject<PDFDictionary>().get());
         ownDictionary("/AP").clear();
         ownDictionary("/AP").put("/N", document->addObject(appearance_.get()).get());
     }

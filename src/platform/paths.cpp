@@ -1,8 +1,11 @@
 #include "platform/paths.h"
 
+#include <dirent.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "platform/textEncoding.h"
 
@@ -55,6 +58,20 @@ const std::string& temporaryFolder() {
 bool isFolder(const std::string& path) {
     struct stat status {};
     return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+std::vector<std::string> namesIn(const std::string& folder) {
+    const auto close = [](DIR* opened) { closedir(opened); };
+    const std::unique_ptr<DIR, decltype(close)> opened(opendir(folder.c_str()));
+    std::vector<std::string> names;
+    while (const dirent* const entry = opened ? readdir(opened.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..") {
+            names.emplace_back(name);
+        }
+    }
+    std::ranges::sort(names);
+    return names;
 }
 
 bool createFolders(const std::string& path, mode_t mode) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/export.h"
 
@@ -25,6 +26,10 @@ QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
 
 // Also through a link.
 QUILLMARK_PLATFORM_EXPORT bool isFolder(const std::string& path);
+
+// What lies in the folder, sorted; empty when it can't be read. std::filesystem ends the program when there
+// is no memory for a name.
+QUILLMARK_PLATFORM_EXPORT std::vector<std::string> namesIn(const std::string& folder);
 
 // Makes the folder and its missing parents. An existing folder is no error.
 QUILLMARK_PLATFORM_EXPORT bool createFolders(const std::string& path, mode_t mode = 0777);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "platform/paths.h"
 #include "portability/charsetIds.h"
 #include "portability/ruleFiles.h"
 
@@ -21,15 +22,8 @@ auto findById(const Pointers& records, std::uint32_t id) {
 
 // Sorted, so that "the first file wins" means the same everywhere.
 std::vector<std::string> xmlFiles(const std::string& folder) {
-    std::vector<std::string> names;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
-         entry.increment(error)) {
-        if (entry->path().extension() == ".xml") {
-            names.push_back(entry->path().filename().string());
-        }
-    }
-    std::sort(names.begin(), names.end());
+    std::vector<std::string> names = namesIn(folder);
+    std::erase_if(names, [](const std::filesystem::path& name) { return name.extension() != ".xml"; });
     return names;
 }
 

@@ -5,7 +5,6 @@
 #include <array>
 #include <atomic>
 #include <cstring>
-#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
@@ -75,16 +74,9 @@ std::vector<std::string> findNames(const std::string& pattern) {
         wanted += character == '[' || character == '\\' ? "\\" : "";
         wanted += character;
     }
-    std::vector<std::string> names;
-    std::error_code error;
-    std::filesystem::directory_iterator entry(start == 0 ? "." : pattern.substr(0, start), error);
-    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
-        std::string name = entry->path().filename().string();
-        if (fnmatch(wanted.c_str(), name.c_str(), 0) == 0) {
-            names.push_back(std::move(name));
-        }
-    }
-    std::ranges::sort(names);
+    std::vector<std::string> names = quillmark::namesIn(start == 0 ? "." : pattern.substr(0, start));
+    std::erase_if(names,
+                  [&](const std::string& name) { return fnmatch(wanted.c_str(), name.c_str(), 0) != 0; });
     return names;
 }
 

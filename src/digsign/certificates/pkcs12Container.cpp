@@ -15,6 +15,8 @@ std::string readWhole(std::istream& in) {
         if (!PDF_Base::PKCSIO::readAll(in, content)) {
             content.clear();
         }
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const std::exception&) {
         content.clear();
     }

@@ -35,7 +35,7 @@ template class PDFArray<long>;
 template class PDFArray<float>;
 
 void storeIn(PDFObjectArray& array, PDFObject* element) {
-    array.elements.emplace_back(element);
+    array.elements.push_back(PDFSmartPtr<PDFObject>(element));  // held before the array grows
     if (element) {
         element->setParent(&array);
     }

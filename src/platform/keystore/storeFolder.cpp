@@ -1,5 +1,6 @@
 #include "platform/keystore/storeFolder.h"
 
+#include <dirent.h>
 #include <openssl/x509.h>
 #include <unistd.h>
 
@@ -109,28 +110,23 @@ bool belongsToKeyStore(const std::string& path) {
             return true;
         }
         // Keys may be links to files elsewhere, such as on a stick.
-        for (fs::directory_iterator file(own, error), end; !error && file != end; file.increment(error)) {
-            std::error_code ignored;
-            if (fs::equivalent(file->path(), path, ignored)) {
-                return true;
-            }
+        if (std::ranges::any_of(namesIn(own), [&](const std::string& name) {
+                return fs::equivalent(fs::path(own) / name, path, error);
+            })) {
+            return true;
         }
     }
     return fs::equivalent(systemRootsFile(), path, error);
 }
 
 bool isReadableFolder(const std::string& folder) {
-    std::error_code error;
-    const std::filesystem::directory_iterator first(folder, error);
-    return !error || error == std::errc::no_such_file_or_directory;
+    DIR* const opened = opendir(folder.c_str());
+    return opened ? closedir(opened) == 0 : errno == ENOENT;
 }
 
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
     std::vector<Fingerprint> found;
-    std::error_code error;
-    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
-         file.increment(error)) {
-        const std::filesystem::path name = file->path().filename();
+    for (const std::filesystem::path name : namesIn(folder)) {
         const auto fingerprint = fingerprintOfHex(name.stem().native());
         if (fingerprint && name.extension() == certificateEnding) {
             found.push_back(*fingerprint);

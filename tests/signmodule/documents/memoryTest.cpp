@@ -15,7 +15,7 @@ using testing::AnyOf;
 using testing::HasSubstr;
 using testing::Not;
 
-// One allocation after the other fails.
+// One allocation after the other fails. A standard stream that can't grow only turns bad.
 TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
     const std::string once = sign(plain);
     SigningJob fieldOnly{WynCertInfo()};
@@ -41,7 +41,7 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
              return module.addDigSig(input, output, second.output, 0, nullptr, nullptr, &second.settings,
                                      &second.certificate, 0);
          },
-         {WYN_ERROR_MEMORY, WYN_ERROR_SIGN_OUTPUT, WYN_ERROR_SIGN_DATA, WYN_ERROR_PKCS12},
+         {WYN_ERROR_MEMORY, WYN_ERROR_SIGN_OUTPUT, WYN_ERROR_SIGN_DATA},
          15},
         {"count versions",
          [&](std::istream& input) { return module.getDocVersion(input, nullptr, nullptr); },
@@ -56,6 +56,10 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
          1},
         {"verify",
          [&](std::istream& input) { return module.signatureVerify(input, 1, nullptr, nullptr); },
+         {WYN_VERIFY_ERROR},
+         1},
+        {"verify all",
+         [&](std::istream& input) { return module.allVerify(input, WYN_VERIFY_TRUST, nullptr, nullptr); },
          {WYN_VERIFY_ERROR},
          1},
     };
