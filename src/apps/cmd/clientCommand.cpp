@@ -23,7 +23,7 @@ bool writeText(const std::string& path, const WynWString& text) {
 
 int parseRequest(const Task& task) {
     const std::string sessionFile = task.options.get("req-parse");
-    if (checkFileAccess(sessionFile, false) != 0) {
+    if (checkFileAccess(sessionFile, false)) {
         return moduleError(task.module, WYN_ERROR_OUTPUT_DATA);
     }
     WynWString request;
@@ -62,7 +62,7 @@ int clientCommand(const Task& task) {
     }
     if (options.get("res-cert", value)) {
         std::ifstream target;
-        if (checkFileAccess(value, true) == 0) {
+        if (!checkFileAccess(value, true)) {
             target.open(value, std::ios_base::binary);
         }
         if (!target.is_open()) {

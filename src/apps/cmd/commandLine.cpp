@@ -112,4 +112,16 @@ std::vector<std::string> CommandLine::findUnknown(std::span<const std::string_vi
     return names;
 }
 
+std::vector<std::string> CommandLine::findRepeated() const {
+    std::vector<std::string> names;
+    for (auto first = options_.begin(); first != options_.end();) {
+        const auto next = options_.upper_bound(first->first);
+        if (std::any_of(first, next, [&](const auto& option) { return option.second != first->second; })) {
+            names.push_back(first->first);
+        }
+        first = next;
+    }
+    return names;
+}
+
 }  // namespace quillmark::cmd

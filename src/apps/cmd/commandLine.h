@@ -44,6 +44,8 @@ public:
     std::vector<std::string> getAll(const std::string& name) const;
     // The names that aren't known, sorted, as often as they were given.
     std::vector<std::string> findUnknown(std::span<const std::string_view> known) const;
+    // Those with different values.
+    std::vector<std::string> findRepeated() const;
 
 private:
     bool isOption(const std::string& word) const;

@@ -20,54 +20,54 @@ bool isWritableFolder(const std::string& folder) {
            (status.st_mode & S_IWUSR) != 0;
 }
 
-int checkInput(const std::string& path) {
+const ToolError* checkInput(const std::string& path) {
     if (access(path.c_str(), R_OK) != 0) {
-        return errno == EACCES ? inputDenied : errno == ENOENT ? inputMissing : inputNotOpened;
+        return errno == EACCES ? &inputDenied : errno == ENOENT ? &inputMissing : &inputNotOpened;
     }
     struct stat status {};
     if (stat(path.c_str(), &status) != 0) {
-        return inputMissing;
+        return &inputMissing;
     }
     if (!S_ISREG(status.st_mode)) {
-        return inputNotOpened;
+        return &inputNotOpened;
     }
-    return status.st_mode & S_IRUSR ? 0 : inputDenied;
+    return status.st_mode & S_IRUSR ? nullptr : &inputDenied;
 }
 
-int checkNewOutput(const std::string& path) {
+const ToolError* checkNewOutput(const std::string& path) {
     const std::filesystem::path parent = std::filesystem::path(path).parent_path();
     const std::string folder = parent.empty() ? "." : parent.native();
     std::error_code error;
     if (path.empty() || !std::filesystem::is_directory(folder, error)) {
-        return outputNotOpened;
+        return &outputNotOpened;
     }
-    return isWritableFolder(folder) ? 0 : outputDenied;
+    return isWritableFolder(folder) ? nullptr : &outputDenied;
 }
 
-int checkOutput(const std::string& path) {
+const ToolError* checkOutput(const std::string& path) {
     if (access(path.c_str(), R_OK | W_OK) != 0) {
-        return errno == EACCES ? outputDenied : errno == ENOENT ? checkNewOutput(path) : outputNotOpened;
+        return errno == EACCES ? &outputDenied : errno == ENOENT ? checkNewOutput(path) : &outputNotOpened;
     }
     struct stat status {};
     if (stat(path.c_str(), &status) == 0) {
         if (!S_ISREG(status.st_mode)) {
-            return outputNotOpened;
+            return &outputNotOpened;
         }
         if (!(status.st_mode & S_IWUSR)) {
-            return outputDenied;
+            return &outputDenied;
         }
     }
     const int descriptor = open(path.c_str(), O_WRONLY | O_CLOEXEC);
     if (descriptor < 0) {
-        return outputDenied;
+        return &outputDenied;
     }
     close(descriptor);
-    return 0;
+    return nullptr;
 }
 
 }  // namespace
 
-int checkFileAccess(const std::string& path, bool forInput) {
+const ToolError* checkFileAccess(const std::string& path, bool forInput) {
     return forInput ? checkInput(path) : checkOutput(path);
 }
 

@@ -10,8 +10,10 @@
 
 namespace quillmark::cmd {
 
-// 0, or the ToolError that says why the file cannot be read or written. Neither makes nor changes anything.
-int checkFileAccess(const std::string& path, bool forInput);
+struct ToolError;
+
+// Null, or the error that says why the file cannot be read or written. Neither makes nor changes anything.
+const ToolError* checkFileAccess(const std::string& path, bool forInput);
 
 // True when both name the same regular file, by whatever way.
 bool isSameFile(const std::string& path, const std::string& other);

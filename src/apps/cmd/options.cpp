@@ -65,7 +65,7 @@ constexpr Option signFiles[] = {
 };
 
 constexpr Option signOptions[] = {
-    {.name = "sf", .syntax = " <name> [page ax ay bx by]", .help = {{"Specify the signature field to create. (Multiple sets can be specified.)", "作成する署名フィールドの指定 (複数セット指定可能)"}}},
+    {.name = "sf", .syntax = " <name> [page ax ay bx by]", .help = {{"Specify the signature field to create. (Multiple sets can be specified.)", "作成する署名フィールドの指定 (複数セット指定可能)"}}, .repeats = true},
     {.name = "si", .syntax = " <name>", .help = {{"Specify the name of the basic signature to be used. (If omitted, default setting is applied.)", "利用する署名基本設定名 (省略時デフォルト設定)"}}},
     {.name = "ci", .syntax = " <name>", .help = {{"Specify the name of the appearance/certificates to be used. (If omitted, default setting is applied.)", "利用する外観/証明書設定名 (省略時デフォルト設定)"}}},
     {.name = "oi", .syntax = " <name>", .help = {{"Specify the name of the security/output to be used. (If omitted, default setting is applied.)", "利用するセキュリティ/出力設定名 (省略時デフォルト設定)"}}},
@@ -87,8 +87,8 @@ constexpr Option basicOptions[] = {
 };
 
 constexpr Option appearanceOptions[] = {
-    {.name = "finger-print", .syntax = " <hexstr>", .help = {{"Digest value of certificates", "証明書ダイジェスト値"}}},
-    {.name = "p12-file", .syntax = " <password> [filepath]", .help = {{"Signing certificate and private key by PKCS#12/PFX file and password.", "PKCS#12/PFXファイルとパスワードによる署名証明書の指定"}}},
+    {.name = "finger-print", .syntax = " <hexstr>", .help = {{"Digest value of certificates", "証明書ダイジェスト値"}}, .repeats = true},
+    {.name = "p12-file", .syntax = " <password> [filepath]", .help = {{"Signing certificate and private key by PKCS#12/PFX file and password.", "PKCS#12/PFXファイルとパスワードによる署名証明書の指定"}}, .repeats = true},
     {.name = "x509-file", .syntax = " <filepath>", .help = {{"Specify dammy signature certificate by X.509/BER file.", "X.509/BERファイルによる仮署名証明書の指定"}}},
     {.name = "graphic-type", .help = {{"Specify the graphic appearance (", "外観グラフィック指定("}}, .choices = graphicTypes},
     {.name = "file-path", .syntax = " <filepath>", .help = {{"Specify the file of the graphic appearance (Effective when -graphic-type=file is specified.)", "外観グラフィックファイル指定 (-graphic-type=fileの時有効)"}}},
@@ -99,8 +99,8 @@ constexpr Option protectionOptions[] = {
     {.name = "encrypt-type", .help = {{"Security classification (", "セキュリティ種別 ("}}, .target = &WynOutputInfo::encryptionType, .choices = encryptionTypes, .isStrict = true, .operations = writingOperations},
     {.name = "user-passwd", .syntax = " <password>", .help = {{"Password to open the document (User password)", "文書を開くパスワード (ユーザパスワード)"}}, .operations = writingOperations},
     {.name = "owner-passwd", .syntax = " [perm-flag] <password>", .help = {{"Password to set the authority and the authority flag.  (Owner password))", "権限を設定するパスワードと権限フラグ (オーナパスワード)"}}, .operations = writingOperations},
-    {.name = "finger-print", .syntax = " [perm-flag] <hexstr>", .help = {{"Digest value of certificates and the authority flag (Multiple sets can be specified.)", "証明書ダイジェスト値と権限フラグ (複数セット指定可能)"}}},
-    {.name = "cert-file", .syntax = " [perm-flag] <filepath>", .help = {{"Specify X. 509 certificate file and the authority flag. (Multiple sets can be specified.)", "X.509証明書ファイル指定と権限フラグ (複数セット指定可能)"}}, .operations = writingOperations},
+    {.name = "finger-print", .syntax = " [perm-flag] <hexstr>", .help = {{"Digest value of certificates and the authority flag (Multiple sets can be specified.)", "証明書ダイジェスト値と権限フラグ (複数セット指定可能)"}}, .repeats = true},
+    {.name = "cert-file", .syntax = " [perm-flag] <filepath>", .help = {{"Specify X. 509 certificate file and the authority flag. (Multiple sets can be specified.)", "X.509証明書ファイル指定と権限フラグ (複数セット指定可能)"}}, .repeats = true, .operations = writingOperations},
     {.name = "output-flag", .help = {{"Linearize for first Web view. (", "Web表示用に最適化 ("}}, .target = &WynOutputInfo::linearizeFlags, .choices = linearizations},
 };
 

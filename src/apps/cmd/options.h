@@ -31,6 +31,7 @@ struct Option {
     // Nothing else is taken: a kind of protection, a time stamp or a check that was meant must not be left
     // out.
     bool isStrict = false;
+    bool repeats = false;  // no value is passed over; in each row of the name
     // The operations that can do what the option asks for, each between blanks; empty: nobody minds. The
     // value "none" asks for nothing.
     std::string_view operations = {};

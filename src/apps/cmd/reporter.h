@@ -5,31 +5,38 @@
 #include <string_view>
 
 #include "signmodule/api/WynModule.h"
+#include "signmodule/records/choices.h"
 
 namespace quillmark::cmd {
 
 // The program's own errors. A function that finds one prints it and returns -1, which is passed up unchanged.
-enum ToolError : int {
-    noDefaultSetting = -899,
-    noSettingName = -898,
-    wrongFieldOption = -896,
-    noFieldToSign = -895,
-    notSigned = -894,
-    inputDenied = -891,
-    inputMissing = -890,
-    inputNotOpened = -889,
-    outputDenied = -888,
-    outputNotOpened = -887,
-    unexpectedFailure = -886,
-    wrongValue = -885,
-    optionNotTaken = -884,
-    noPasswordType = -883,
-    noPassword = -882,
-    noTimeStampType = -881,
-    noCertificateType = -880,
-    noPkcs12Path = -879,
-    severalSigners = -878,
+// Scripts compare the texts: they stay as they are, misspellings included.
+struct ToolError {
+    int code;
+    PdfDigSigSub::Text text;
+    bool isAnswer = false;  // it is what was asked for
 };
+// clang-format off
+inline constexpr ToolError noDefaultSetting = {-899, {"There are no default settings.", "デフォルト設定がありません。"}, true};
+inline constexpr ToolError noSettingName = {-898, {"Info name is not specified.", "情報名が指定されていません。"}};
+inline constexpr ToolError wrongFieldOption = {-896, {"Argument specification of the signature field name option (-sf) is inaccurate.", "署名フィールド名オプション(-sf)の引数指定が不正です。"}};
+inline constexpr ToolError noFieldToSign = {-895, {"Signature field name for the signature is not specified.", "署名対象の署名フィールド名が指定されていません。"}};
+inline constexpr ToolError notSigned = {-894, {"It is a non-signed PDF file.", "未署名のPDFファイルです。"}, true};
+inline constexpr ToolError inputDenied = {-891, {"No access rights to the input file.", "入力ファイルへのアクセス権がありません。"}};
+inline constexpr ToolError inputMissing = {-890, {"Cannot find the input file.", "入力ファイルが見つかりません。"}};
+inline constexpr ToolError inputNotOpened = {-889, {"Cannot open the input file.", "入力ファイルが開けません。"}};
+inline constexpr ToolError outputDenied = {-888, {"No access rights to the output file.", "出力ファイルへのアクセス権がありません。"}};
+inline constexpr ToolError outputNotOpened = {-887, {"Cannot open output file.", "出力ファイルが開けません。"}};
+inline constexpr ToolError unexpectedFailure = {-886, {"Unknown error.", "未定義のエラーです。"}};
+inline constexpr ToolError wrongValue = {-885, {"The value of an option is missing or unknown", "オプションの値が無いか不正です"}};
+inline constexpr ToolError optionNotTaken = {-884, {"The operation does not take an option", "この操作では指定できないオプションです"}};
+inline constexpr ToolError noPasswordType = {-883, {"Passwords protect a document only with -encrypt-type passwd", "パスワードの指定には -encrypt-type passwd が必要です"}};
+inline constexpr ToolError noPassword = {-882, {"-encrypt-type passwd needs -user-passwd or -owner-passwd", "-encrypt-type passwd には -user-passwd か -owner-passwd が必要です"}};
+inline constexpr ToolError noTimeStampType = {-881, {"A time stamp needs its type, such as -ts-type sha2", "タイムスタンプには種別の指定が必要です (例=-ts-type sha2)"}};
+inline constexpr ToolError noCertificateType = {-880, {"Certificates protect a document only with -encrypt-type certs", "暗号化用の証明書の指定には -encrypt-type certs が必要です"}};
+inline constexpr ToolError noPkcs12Path = {-879, {"-p12-file needs a password and the path of a file, since none is stored", "-p12-file にはパスワードとパスが必要です (保存されたパスがありません)"}};
+inline constexpr ToolError severalSigners = {-878, {"Only one certificate can sign", "署名できる証明書は一つだけです"}};
+// clang-format on
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.
 // It remembers what the exit code depends on.
@@ -39,14 +46,15 @@ public:
 
     std::ostream& output() { return output_; }
 
-    // Gives -1, or 0 for code 0. `option`, unless empty, is shown behind the message.
-    int printToolError(int code, std::string_view option = {});
+    // Gives -1. `option`, unless empty, is shown behind the message.
+    int printToolError(const ToolError& error, std::string_view option = {});
     // The module's message of its last operation, and the reason if there is more to say: the module's,
     // unless a better one is known. Gives 1, or 0 and prints nothing for results of 0 and above and for -1.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code,
                          const std::string& knownReason = {});
     void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
+    void warnRepeatedOption(std::string_view name);
     void warnOfResult(std::string_view text);  // nothing for an empty one
     void warnUnknownValue(std::string_view name, std::string_view value);
 

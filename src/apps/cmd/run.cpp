@@ -127,15 +127,15 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     if (checkOutputPaths(command, module, options, reporter) != 0) {
         return -1;
     }
-    if (const int error = inputPath.empty() ? 0 : checkFileAccess(inputPath, true)) {
-        return reporter.printToolError(error);
+    if (const ToolError* const error = inputPath.empty() ? nullptr : checkFileAccess(inputPath, true)) {
+        return reporter.printToolError(*error);
     }
     InputDocument input(inputPath, standard.input);
     if (!input.isOpen()) {
         return reporter.printToolError(inputNotOpened);
     }
-    if (const int error = outputPath.empty() ? 0 : checkFileAccess(outputPath, false)) {
-        return reporter.printToolError(error);
+    if (const ToolError* const error = outputPath.empty() ? nullptr : checkFileAccess(outputPath, false)) {
+        return reporter.printToolError(*error);
     }
     OutputDocument output(outputPath, standard.output);
     if (!output.isOpen()) {
@@ -203,10 +203,17 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     CommandLine options;
     options.parse(arguments);
     Reporter reporter(output, error);
+    const std::vector<Option> rows = allOptions();
     std::vector<std::string_view> known;
-    std::ranges::transform(allOptions(), std::back_inserter(known), &Option::name);
+    std::ranges::transform(rows, std::back_inserter(known), &Option::name);
     for (const std::string& name : options.findUnknown(known)) {
         reporter.warnUnknownOption(name);
+    }
+    for (const std::string& name : options.findRepeated()) {
+        const auto row = std::ranges::find(rows, name, &Option::name);
+        if (row != rows.end() && !row->repeats) {
+            reporter.warnRepeatedOption(name);
+        }
     }
     const Command command = commandOf(options);
     int result = -1;

@@ -130,7 +130,7 @@ int getTarget(const Task& task) {
 int embedSignature(const Task& task) {
     const std::string path = task.options.get("embed");
     std::ifstream signature;
-    if (checkFileAccess(path, true) == 0) {
+    if (!checkFileAccess(path, true)) {
         signature.open(path, std::ios_base::binary);
     }
     if (!signature.is_open()) {

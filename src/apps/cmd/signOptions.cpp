@@ -243,7 +243,7 @@ int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& re
         return -1;
     }
     if (const std::string path = options.get("x509-file"); !path.empty()) {
-        if (checkFileAccess(path, true) == 0) {
+        if (!checkFileAccess(path, true)) {
             std::ifstream file(path, std::ios_base::binary);
             if (info.certDefine.setX509Data(file) != WYN_SUCCESS) {
                 return reporter.printToolError(inputNotOpened);

@@ -31,7 +31,9 @@ QString titleFor(const std::string& path) {
 }
 
 QString messageOf(const WynModuleImpl& module) {
-    return QString::fromStdU16String(module.getErrorMessage());
+    const std::string reason = module.getErrorReason();
+    return QString::fromStdU16String(module.getErrorMessage()) +
+           (reason.empty() ? QString() : QStringLiteral("\r\n") + certui::lineOf(fromNarrow(reason)));
 }
 
 bool isWritten(WynErrCode result) {

@@ -216,9 +216,9 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
 
 PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int number) {
     auto& shown = state_.shownPdfs[path];
-    if (!shown) {
+    if (!shown) {  // never repaired: a seal that lost something must not be shown
         shown = std::make_unique<PDF_Base::OpenedDocument>(path.c_str(), PDF_Base::DocumentKey(),
-                                                           PDF_Base::OpenedFor::REWRITING);
+                                                           PDF_Base::OpenedFor::SIGNATURES);
     }
     if (!shown->isOpen()) {
         throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD

@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 #include <system_error>
 
@@ -69,7 +71,9 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
 
 WynErrCode WynModuleImpl::save() {
     return run([&] {
-        const std::string path = settingPath_.empty() ? findSettingsPaths().file : settingPath_;
+        const SettingsPaths paths = findSettingsPaths();
+        quillmark::createFolders(paths.cacheFolder, 0700);
+        const std::string path = settingPath_.empty() ? paths.file : settingPath_;
         const UnreadFile unread(path);
         if (defaultFileIsUnread_ && !unread.putAside()) {
             return WYN_ERROR_SAVE_SETTINGS;
@@ -196,15 +200,9 @@ void WynModuleImpl::setDefaultCertFlag(unsigned int sign, unsigned int verify) {
 }
 
 void WynModuleImpl::clrCrlCache() {
-    if (crlCacheFolder_.empty()) {
-        return;
-    }
-    std::error_code error;  // whatever cannot be deleted stays
-    std::filesystem::directory_iterator entry(crlCacheFolder_, error);
-    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
-        std::error_code ignored;
-        if (entry->path().native().ends_with(".crl") && !entry->is_directory(ignored)) {
-            std::filesystem::remove(entry->path(), ignored);
+    for (const std::string& name : quillmark::namesIn(crlCacheFolder_)) {
+        if (name.ends_with(".crl")) {
+            unlink((crlCacheFolder_ + '/' + name).c_str());  // whatever cannot be deleted stays
         }
     }
 }

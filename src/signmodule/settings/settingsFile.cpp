@@ -273,7 +273,9 @@ SettingsPaths findSettingsPaths() {
         return {};  // the current folder may be anybody's, and settings can turn off every check
     }
     const std::string own = folder + "/QuillMark/WynModule/1.0/";
-    quillmark::createFolders(own + "cache", 0700);
+    if (quillmark::isFolder(std::filesystem::path(folder).parent_path())) {  // reading makes nobody's home
+        quillmark::createFolders(own + "cache", 0700);
+    }
     return {own + "WynSettings.xml", own + "cache"};
 }
 

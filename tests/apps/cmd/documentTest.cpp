@@ -72,7 +72,7 @@ std::string signedBytes(const std::string& file) {
 
 TEST_F(Documents, AreSignedAsFilesAndInPipes) {
     const Words sign = signWith(TestPki::signer());
-    expectSuccess(sign + Words{"-in", in, "-out", out, "-sign-flag", "trust"});
+    expectSuccess(sign + Words{"-in", in, "-out", out});
     expectValid(out);
     const ToolResult piped = user.runProgram(sign, user.pdf);
     EXPECT_EQ(piped.exitCode, 0) << piped.errors;

@@ -63,6 +63,7 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          0,
          "WynCmd Error(-899) : There are no default settings.\n",
          "old"},
+        {{"-sinfo", "-list", "-set", set, "-set", out}, 0, "Only the first value counts = -set\n", "old"},
         {{"-sinfo", "-select"}, 1, "WynCmd Error(-898) : Info name is not specified.\n", "old"},
         {{"-sign", "-si", "none", "-target", "-in", in, "-out", out}, 1, "Error(-299) : "},
         {{"-sinfo", "-list", "-set", user.file("none")},

@@ -456,7 +456,9 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
         EXPECT_EQ(result.errors, test.warning.empty() ? "" : "Warning : " + test.warning + "\n");
         EXPECT_EQ(user.run({"-verify", "-signature", "1", "-in", out}).output, "Verify [1] : Valid.\n");
     }
-    EXPECT_EQ(sign({"-addnew", "-sf", "F1", "-sign-flag", "-sign-type", "fld", "-p12-file", signer}).errors,
+    EXPECT_EQ(user.run({"-sign", "-addnew", "-sf", "F1", "-sign-flag", "-sign-type", "fld", "-p12-file",
+                        signer, "-in", in, "-out", out})
+                  .errors,
               "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
 }
 

@@ -47,9 +47,9 @@ TEST_F(SettingPages, TypesOfSignaturesComeBack) {
     struct Case {
         int type, permission, purposeEntry, digestEntry;
     };
-    const Case cases[] = {{0, 2, 0, 0}, {1, 2, 1, 0},   {2, 1, 2, 0},    {2, 2, 3, 0},
-                          {2, 3, 4, 0}, {3, 2, 1, 1},   {4, 3, 4, 1},    {5, 2, 1, 2},
-                          {6, 1, 2, 2}, {7, 1, -1, -1}, {-1, 1, -1, -1}, {4, 9, -1, 1}};
+    const Case cases[] = {{0, 2, 0, 0}, {1, 2, 1, 0},    {2, 1, 2, 0},    {2, 2, 3, 0},
+                          {2, 3, 4, 0}, {3, 2, 1, 1},    {4, 3, 4, 1},    {5, 2, 1, 2},
+                          {6, 1, 2, 2}, {99, 1, -1, -1}, {-1, 1, -1, -1}, {4, 9, -1, 1}};
     for (const Case& one : cases) {
         WynSignInfo info;
         info.signType = one.type;

@@ -308,10 +308,16 @@ TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
 
 TEST(SettingSaving, ADamagedFileIsKept) {
     const SettingsUser user;
-    writeFile(user.file, "<wyn-config><sign-");
-    Answers answers({pressOk, [](QWidget& sheet) { press(sheet, "id1"); }, pressOk});
-    EXPECT_EQ(quillmark::setting::runSheet({}), 0);
-    EXPECT_EQ(readFile(user.file + ".bak"), "<wyn-config><sign-");
+    const std::string word = "<wyn-config><vrfy-setting sign-flag='検証'/></wyn-config>";
+    for (const auto& [content, reason] :
+         {std::pair<std::string, QString>{"<wyn-config><sign-", {}},
+          {word, QStringLiteral("\nsign-flag=\"検証\" has to be a number.")}}) {
+        writeFile(user.file, content);
+        Answers answers({readMessage(QStringLiteral("Cannot open setting file.") + reason),
+                         [](QWidget& sheet) { press(sheet, "id1"); }, pressOk});
+        EXPECT_EQ(quillmark::setting::runSheet({}), 0);
+        EXPECT_EQ(readFile(user.file + ".bak"), content);
+    }
 }
 
 TEST(SettingSaving, AFailureIsNoSuccess) {

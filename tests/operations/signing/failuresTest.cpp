@@ -31,6 +31,8 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
         throughQpdf(source, {"--encrypt", "user", "owner", "128", "--use-aes=y", "--"});
     const std::string target = folder.file("target.pdf");
     writeFile(target, "old");
+    const std::string brokenOff = folder.file("brokenOff.pdf");
+    writeFile(brokenOff, "%PDF-1.4\n");
 
     QmFileInfo protection;
     protection.setHaveUserPassword(true);
@@ -118,6 +120,11 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
         {"image that is missing", 5100, signWith([](QmDigsignInfo& info) {
              info.setRect(1, 10, 10, 100, 50);
              info.setGraphic(GRAP_IMAGE);
+         })},
+        {"page of a file that broke off", 5100, signWith([&](QmDigsignInfo& info) {
+             info.setRect(1, 10, 10, 100, 50);
+             info.setGraphic(GRAP_PDF_PAGE);
+             info.setImportPdf(brokenOff.c_str(), 1);
          })},
         {"full disk", 1003, signWith([](auto&) {}, "/dev/full")},
         {"missing folder", 1003, signWith([](auto&) {}, "/nowhere/signed.pdf")},

@@ -326,6 +326,11 @@ TEST_F(Settings, AreChosenAndChangedByName) {
 
 TEST_F(Settings, ClearOnlyRevocationListsFromTheCache) {
     module.clrCrlCache();
+    {
+        const EnvironmentVariable away("XDG_CONFIG_HOME", folder.file("nowhere/config"));
+        module.load();
+        EXPECT_FALSE(std::filesystem::exists(folder.file("nowhere")));
+    }
     module.load();
     const std::string cache = home + "cache/";
     writeFile(cache + "a.crl", "");
