@@ -124,6 +124,8 @@ void checkKey(const QmCertInfo& signer) {
 
 constexpr std::size_t largestSignature = 32000;
 constexpr int mostAttempts = 4;
+constexpr const char* ambiguous =
+    "The document is damaged or odd: readers wouldn't agree on what was signed.";
 
 // Who signs: key and certificate, and the certificates that go with them. A signature that is made elsewhere
 // has neither here.
@@ -299,6 +301,10 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
+    const PDF_Base::ReferenceReading references = state_.document->references();
+    if (references > PDF_Base::ReferenceReading::ODD) {
+        throw QmToolException(QM_ERROR_SIGNATURE, ambiguous);
+    }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
     const Signer signer(info, mode == SIGN_REAL);
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
@@ -306,9 +312,12 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     prepare(*field, info, mode);
 
     std::size_t size = signer.expectedSize(timeStamp != nullptr);
-    bool isAnew = false;
+    bool isAnew = references == PDF_Base::ReferenceReading::ODD;
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(size);
+        if (isAnew) {
+            document.getDoc()->compressAllStreams();
+        }
         write(output, settings, recipients, isAnew);
         throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
         try {
@@ -329,12 +338,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
                 throwAsToolException(failures::signature);
             }
             if (isAnew || state_.isSigned) {
-                throw QmToolException(
-                    QM_ERROR_SIGNATURE,
-                    "The document is damaged or odd: readers wouldn't agree on what was signed.");
+                throw QmToolException(QM_ERROR_SIGNATURE, ambiguous);
             }
             isAnew = true;
-            document.getDoc()->compressAllStreams();
         } catch (...) {
             throwAsToolException(failures::signature);
         }

@@ -71,6 +71,8 @@ struct SourceState {
     std::vector<std::int64_t> statedPositions;
     // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
     bool hasDoubtfulSections = false;
+    // A section isn't written as all others are. Some readers then search the file for objects instead.
+    bool hasOddSections = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
     std::optional<bool> mayHoldSignatures;         // once somebody looked for signatures
 };

@@ -8,6 +8,7 @@
 #include "pdfbase/io/extendedSource.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/signature/rebuiltReferences.h"
 
 namespace PDF_Base {
 
@@ -50,15 +51,26 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     const bool staysAsItIs =
         use == OpenedFor::SIGNATURES && (result_ != LOAD_DONE || !signaturesIn(*document_).empty());
     if (!staysAsItIs && (use != OpenedFor::LOOKING || result_ != LOAD_DONE)) {
-        std::string missing = missingCrossReferences(*document_, result_, source,
-                                                     use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
-                                                         ? SignedDocuments::REPAIRED
-                                                         : SignedDocuments::LEFT_ALONE);
+        bool isSound = false;
+        if (use == OpenedFor::UPDATING) {
+            references_ = readingOfReferences(*document_, source);
+            isSound = references_ == ReferenceReading::PLAIN && result_ == LOAD_DONE && document_->getPage(1);
+        }
+        std::string missing;
+        if (!isSound) {
+            missing = missingCrossReferences(*document_, result_, source,
+                                             use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
+                                                 ? SignedDocuments::REPAIRED
+                                                 : SignedDocuments::LEFT_ALONE);
+        }
         if (!missing.empty()) {
             auto repaired = std::make_unique<ExtendedSource>(source, std::move(missing));
             auto document = documentFor(key, use, loadOptions);
             const int result = document->getDocImpl()->load(*repaired);
             if (!foundNoDocument(result)) {
+                if (references_ == ReferenceReading::ODD) {
+                    references_ = readingOfReferences(*document, *repaired);
+                }
                 document_ = std::move(document);
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/referenceReading.h"
 #include "pdfcommon/deniedRights.h"
 #include "pdfcommon/pdfVersion.h"
 #include "pdfcommon/protection.h"
@@ -48,6 +49,8 @@ public:
     const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
     int pageCount() const { return pageCount_; }
     PdfCommon::PdfVersion version() const { return version_; }
+    // Whether everybody sees the same document. Only known to those who update it.
+    ReferenceReading references() const { return references_; }
 
 private:
     void load(std::istream& source, const DocumentKey& key, OpenedFor use, std::optional<int> loadOptions);
@@ -58,6 +61,7 @@ private:
     std::unique_ptr<std::istream> repaired_;
     std::unique_ptr<PDFDocument> document_;
 
+    ReferenceReading references_ = ReferenceReading::PLAIN;
     B_LoadResult result_ = LOAD_NOT_READABLE;
     PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
     PdfCommon::DeniedRights denied_;

@@ -81,7 +81,14 @@ int CrossReferenceReader::findStart() {
 }
 
 int CrossReferenceReader::read() {
-    int result = findStart();
+    const int found = findStart();
+    const int result = found == LOAD_DONE ? readSections() : found;
+    document_.source.hasOddSections = isOdd_ || result != LOAD_DONE;
+    return result;
+}
+
+int CrossReferenceReader::readSections() {
+    int result = LOAD_DONE;
     while (result == LOAD_DONE && previous_ > 0 && visited_.insert(previous_).second) {
         if (previous_ >= sourceLength_ - headerOffset_) {
             return LOAD_NO_PDF;
@@ -95,7 +102,10 @@ int CrossReferenceReader::read() {
 bool CrossReferenceReader::readSection() {
     const std::int64_t start = cursor_.position();
     document_.source.statedPositions.push_back(start);
-    if (readToken(cursor_) == "xref") {
+    const std::string keyword = readToken(cursor_);
+    if (keyword == "xref") {
+        const std::int64_t blanks = cursor_.position() - start - std::ssize(keyword);
+        isOdd_ = isOdd_ || blanks > 1;
         return readTable() && readTrailer();
     }
     cursor_.seek(start);
@@ -105,28 +115,80 @@ bool CrossReferenceReader::readSection() {
 
 bool CrossReferenceReader::readTable() {
     for (;;) {
+        cursor_.skipWhite();
+        isOdd_ = isOdd_ || cursor_.peek() == '%' || cursor_.peek() == '+';
         skipSpace(cursor_);
+        cursor_.skip('+');
         if (!isDecimalDigit(cursor_.peek()) && cursor_.peek() != '-') {
             return true;
         }
         const auto first = readInteger(cursor_);
+        const bool isPlain = cursor_.skip(' ') && isDecimalDigit(cursor_.peek());
         const auto count = readInteger(cursor_);
         if (!first || !count) {
             return false;
         }
+        cursor_.skipUntil([](char c) { return c != ' '; });
+        const bool isLine = cursor_.peek() == '\r' || cursor_.peek() == '\n';
+        isOdd_ = isOdd_ || !isPlain || !isLine;
+        cursor_.skipWhite();
+        // Some count the bytes of the rows. Where all have 19, nobody can take them for 20.
+        std::int64_t rowLength = 0;
         for (std::int64_t i = 0; i < *count; ++i) {
-            const auto offset = readInteger(cursor_);
-            const auto generation = readInteger(cursor_);
-            skipSpace(cursor_);
-            const int type = cursor_.get();
-            if (!offset || !generation || type == ByteCursor::atEnd) {
+            const std::int64_t start = cursor_.position();
+            if (!readRow(nearby(*first) + i)) {
                 return false;
             }
-            // A free row hides nothing here: the object may still load from an older section.
-            const bool isUsed = type != 'f' && *offset > 0;
-            addRow(nearby(*first) + i, *generation, isUsed ? XRefEntry::AT_OFFSET : -1, *offset, 0);
+            const std::int64_t length = cursor_.position() - start;
+            const bool isLast = i + 1 == *count;
+            rowLength = i == 0 ? std::clamp<std::int64_t>(length, 19, 20) : rowLength;
+            isOdd_ = isOdd_ || (isLast ? length < rowLength : length != rowLength);
         }
     }
+}
+
+// With the white space behind it. As the standard has it, a row is "0000000123 00000 n" and two such bytes.
+bool CrossReferenceReader::readRow(std::int64_t number) {
+    constexpr std::string_view form = "0000000000 00000 ";
+    const std::int64_t start = cursor_.position();
+    std::int64_t offset = 0, generation = 0;
+    std::size_t at = 0;
+    for (std::int64_t* value = &offset; at < form.size(); ++at) {
+        const int c = cursor_.peek();
+        if (form[at] == ' ' ? c != ' ' : !isDecimalDigit(c)) {
+            break;
+        }
+        cursor_.get();
+        if (c == ' ') {
+            value = &generation;
+        } else {
+            *value = *value * 10 + (c - '0');
+        }
+    }
+    if (at < form.size()) {
+        isOdd_ = true;
+        cursor_.seek(start);
+        const auto statedOffset = readInteger(cursor_);
+        const auto statedGeneration = readInteger(cursor_);
+        if (!statedOffset || !statedGeneration) {
+            return false;
+        }
+        offset = *statedOffset;
+        generation = *statedGeneration;
+        skipSpace(cursor_);
+    }
+    const int type = cursor_.get();
+    if (type == ByteCursor::atEnd) {
+        return false;
+    }
+    isOdd_ = isOdd_ || (type != 'n' && type != 'f') || !isWhite(cursor_.peek());
+    cursor_.skipWhite();
+    if (type == 'f') {
+        freed_.push_back(number);
+    }
+    const bool isUsed = type != 'f' && offset > 0;
+    addRow(number, generation, isUsed ? XRefEntry::AT_OFFSET : -1, offset, 0);
+    return true;
 }
 
 bool CrossReferenceReader::readTrailer() {
@@ -136,6 +198,7 @@ bool CrossReferenceReader::readTrailer() {
     const auto object = readFileObject(cursor_, document_.owner);
     PDFSmartPtr<PDFDictionary> trailer(object.get());
     if (!trailer) {
+        isOdd_ = true;
         trailer = makeObject<PDFDictionary>();
     }
     keepTrailer(trailer);
@@ -146,17 +209,20 @@ bool CrossReferenceReader::readTrailer() {
         const std::int64_t older = previous_;
         document_.source.statedPositions.push_back(beside + headerOffset_);
         cursor_.seek(beside + headerOffset_);
-        if (const auto number = readInteger(cursor_)) {
-            readStream(beside, *number);
-        }
+        const auto number = readInteger(cursor_);
+        const bool isRead = number && readStream(beside, *number);
+        isOdd_ = isOdd_ || !isRead;
         previous_ = older;
     }
+    deleted_.insert(freed_.begin(), freed_.end());
+    freed_.clear();
     return true;
 }
 
 // The document keeps the newest trailer; every one says where the chain goes on.
 void CrossReferenceReader::keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary) {
     previous_ = integerIn(dictionary->getValueOf("/Prev")).value_or(0);
+    isOdd_ = isOdd_ || (dictionary->getValueOf("/Prev") && (previous_ <= 0 || visited_.contains(previous_)));
     SourceState& source = document_.source;
     for (const auto& [name, value] : dictionary->entries()) {
         const bool leadsOn = name == "/Prev" || name == "/XRefStm";
@@ -204,6 +270,7 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
             {IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(*generation)),
              start + headerOffset_});
     }
+    isOdd_ = isOdd_ || !hasBody || !dictionary->getValueOf("/Type");
     const bool complete = !hasBody || readRows(*dictionary, rows);
     dictionary->store("/Index", nullptr);
     keepTrailer(dictionary);
@@ -267,7 +334,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     }
     SourceState& source = document_.source;
     source.nextObjectNumber = std::max(source.nextObjectNumber, static_cast<unsigned>(number) + 1);
-    if (kind < 0) {
+    if (kind < 0 || deleted_.contains(number)) {
         return;
     }
     XRefEntry entry;
@@ -278,8 +345,10 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
         source.statedPositions.push_back(entry.location);
     }
-    source.xrefEntries.emplace(IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
-                               std::move(entry));
+    // Mostly they come in order.
+    source.xrefEntries.try_emplace(
+        source.xrefEntries.end(),
+        IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)), std::move(entry));
 }
 
 }  // namespace PDF_Base

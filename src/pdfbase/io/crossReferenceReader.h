@@ -26,11 +26,13 @@ public:
 
 private:
     int findStart();
+    int readSections();
     bool readSection();
     bool readTable();
     bool readTrailer();
     bool readStream(std::int64_t start, std::int64_t number);
     bool readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows);
+    bool readRow(std::int64_t number);
     void addRow(std::int64_t number, std::int64_t generation, int kind, std::int64_t location,
                 std::int64_t genOrIndex);
     void keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary);
@@ -39,7 +41,11 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
-    std::int64_t previous_ = 0;       // where the next section starts, as written; 0 at the end of the chain
+    std::int64_t previous_ = 0;  // where the next section starts, as written; 0 at the end of the chain
+    bool isOdd_ = false;         // see SourceState
+    std::vector<std::int64_t>
+        freed_;                       // numbers that this table calls free; the stream beside it may use them
+    std::set<std::int64_t> deleted_;  // those that a newer table calls free
     std::set<std::int64_t> visited_;  // positions of sections
 };
 

@@ -71,6 +71,7 @@ public:
     CrossReferenceRows objects;                                        // never empty after a success
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
     bool hasObjectStreams = false;
+    std::vector<std::pair<unsigned, unsigned>> packed;  // numbers of objects, and of the streams with them
 
 private:
     struct Part {
@@ -222,6 +223,7 @@ void SourceScan::listObjectStream(unsigned number, PDFDictionary& dictionary, co
         unsigned index = 0;
         for (const unsigned inside : contained->numbers()) {
             objects[inside] = {2, number, index++};
+            packed.emplace_back(inside, number);
         }
     }
 }
@@ -317,6 +319,13 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
     writer.put("\n");
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);
     return length < 0 ? std::string() : section.str();
+}
+
+std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source) {
+    source.clear();
+    SourceScan scan(source);
+    static_cast<void>(scan.run());  // whether a document can be made of them
+    return std::move(scan.packed);
 }
 
 std::set<unsigned> numbersOfObjectsIn(std::istream& source) {

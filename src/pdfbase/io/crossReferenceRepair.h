@@ -3,6 +3,8 @@
 #include <iosfwd>
 #include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "pdfbase/export.h"
 
@@ -19,6 +21,9 @@ enum class SignedDocuments { LEFT_ALONE, REPAIRED };
 // source with this result.
 PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
                                                   SignedDocuments signedOnes);
+
+// What the object streams hold that a look at the whole source finds: numbers of objects, and of the streams.
+std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source);
 
 // Those that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);

@@ -21,6 +21,7 @@
 //   other sections    take /Pr#65v, or /XRefStm 9.0            hasDoubtfulSections
 //   other filter      know short names, undo escapes           isReadOtherwise()
 //   out of sight      look only near the end for references    hasFindableReferences()
+//   odd references    search for objects, take the last ones   readingOfReferences()
 //
 // To ask instead whether everything in front of the hole is one sound object after the other was tried, too:
 // it refuses 65 of 2,265 honest files that these rules accept.
@@ -42,6 +43,8 @@
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/signature/foundParts.h"
+#include "pdfbase/signature/rebuiltReferences.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "platform/hexText.h"
 #include "platform/inflater.h"
@@ -58,93 +61,15 @@ struct Extent {
     auto operator<=>(const Extent&) const = default;
 };
 
-struct FoundObject {
-    std::int64_t start;      // behind the keyword
-    std::int64_t head = -1;  // of the first digits of "1 0 obj"
-};
-
-struct FoundParts {
-    std::vector<FoundObject> objects;
-    std::vector<std::int64_t> tables;  // behind the keyword "xref"
-};
-
-// Many readers take "1 +0 obj" and "1 0%\nobj", too, but none goes without a number. In other words and in
-// the sources of programs "obj" stands often.
-bool mayFollowNumber(std::string_view before) {
-    const auto isBlank = [](char c) {
-        return static_cast<unsigned char>(c) <= ' ' || c == '\x80' || c == '\xFF';
-    };
-    const std::size_t end = static_cast<std::size_t>(
-        std::find_if_not(before.rbegin(), before.rend(), isBlank).base() - before.begin());
-    const std::string_view text = before.substr(0, end);
-    if (text.empty() || std::string_view("0123456789.+-").find(text.back()) != std::string_view::npos) {
-        return true;
-    }
-    const bool isLineBetween = before.substr(end).find_first_of("\r\n") != std::string_view::npos;
-    const std::size_t lineStart = text.find_last_of("\r\n");
-    return isLineBetween &&
-           (lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos);
-}
-
-// Unlike std::string's search, it doesn't slow down where the first letter is frequent.
-std::size_t findWord(const std::string& text, std::string_view word, std::size_t from) {
-    const void* const found = from < text.size()
-                                  ? memmem(text.data() + from, text.size() - from, word.data(), word.size())
-                                  : nullptr;
-    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
-                 : std::string::npos;
-}
-
-// Whether or not anything refers to them. False when the file cannot be read.
-bool findParts(std::istream& file, FoundParts& found) {
-    constexpr std::string_view keyword = "obj", table = "xref";
-    constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
-    std::string text;
-    std::int64_t textStart = 0;
-    const auto passBack = [&](std::size_t& at, auto&& isPart) {
-        const std::size_t before = at;
-        while (at > 0 && isPart(static_cast<unsigned char>(text[at - 1]))) {
-            --at;
-        }
-        return at < before;
-    };
-    return readRange(file, 0, lengthOf(file), [&](std::string_view block) {
-        const std::size_t kept = std::min(text.size(), longestHead);
-        const auto firstNew = [kept](std::string_view word) {
-            return kept < word.size() ? 0 : kept - word.size() + 1;
-        };
-        textStart += static_cast<std::int64_t>(text.size() - kept);
-        text.erase(0, text.size() - kept);
-        text += block;
-        for (std::size_t at = findWord(text, keyword, firstNew(keyword)); at != std::string::npos;
-             at = findWord(text, keyword, at + 1)) {
-            const std::size_t farthest = at - std::min(at, longestHead);
-            if (!mayFollowNumber(std::string_view(text).substr(farthest, at - farthest))) {
-                continue;
-            }
-            FoundObject object{textStart + static_cast<std::int64_t>(at + keyword.size())};
-            std::size_t start = at;
-            if (passBack(start, isWhite) && passBack(start, isDecimalDigit) && passBack(start, isWhite) &&
-                passBack(start, isDecimalDigit)) {
-                object.head = textStart + static_cast<std::int64_t>(start);
-            }
-            found.objects.push_back(object);
-        }
-        for (std::size_t at = findWord(text, table, firstNew(table)); at != std::string::npos;
-             at = findWord(text, table, at + 1)) {
-            found.tables.push_back(textStart + static_cast<std::int64_t>(at + table.size()));
-        }
-        return true;
-    });
-}
-
 }  // namespace
 
 // Sorted.
 struct ObjectExtents {
     std::vector<Extent> stated;           // objects that a cross-reference section leads to
     std::vector<Extent> others;           // that nothing leads to
-    std::vector<std::int64_t> positions;  // of SourceState::statedPositions, and wherever "1 0 obj" stands
+    std::vector<std::int64_t> positions;  // SourceState::statedPositions
+    std::vector<std::int64_t> heads;      // wherever "1 0 obj" stands
+    ReferenceReading references = ReferenceReading::PLAIN;
     bool isComplete = true;
 };
 
@@ -277,23 +202,30 @@ private:
         DictionaryText found;
         bool wantsValue = false;
         for (std::string open = "<"; !open.empty() && found.isOrderly;) {
+            if (const char passed = skipWord(cursor_, "LF#")) {  // what may become /Length or /Filter stays
+                wantsValue = open.back() == '<' && !wantsValue && passed == '/';
+                continue;
+            }
             const std::string token = readToken(cursor_);
             if (token.empty()) {
                 break;
             }
-            const bool isKey = open.back() == '<' && !wantsValue && token.front() == '/';
-            if (token == "<<" || token == "[") {
-                open += token.front();
-            } else if (token == "]") {
+            const char first = token.front();
+            const bool isKey = open.back() == '<' && !wantsValue && first == '/';
+            if (first == '[' || token == "<<") {
+                open += first;
+            } else if (first == ']') {
                 if (open.back() == '[') {
                     open.pop_back();
                 }
             } else if (token == ">>") {
                 found.isOrderly = open.back() == '<' && !wantsValue;
                 open.erase(open.rfind('<'));
-            } else if (token == "(" || token == "<") {
-                cursor_.seek(cursor_.position() - 1);
-                const auto text = readFileObject(cursor_, &document_);
+            } else if (first == '(') {
+                passText();
+            } else if (first == '<') {
+                cursor_.skipUntil([](char c) { return c == '>'; });
+                cursor_.get();
             } else if (isReadAs(token, "/Length")) {
                 const auto object = readFileObject(cursor_, &document_);
                 const std::int64_t behind = cursor_.position();
@@ -314,6 +246,19 @@ private:
             wantsValue = isKey;
         }
         return found;
+    }
+
+    // To the end of the text that has just begun.
+    void passText() {
+        for (int open = 1; open > 0 && cursor_.peek() != ByteCursor::atEnd;) {
+            cursor_.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });
+            const int c = cursor_.get();
+            if (c == '\\') {
+                cursor_.get();
+            } else {
+                open += c == '(' ? 1 : -1;
+            }
+        }
     }
 
     // Where something stands behind "stream", many readers begin with the next line.
@@ -463,7 +408,9 @@ private:
 };
 
 void sortOut(auto& values) {
-    std::ranges::sort(values);
+    if (!std::ranges::is_sorted(values)) {  // in most files they are
+        std::ranges::sort(values);
+    }
     values.erase(std::unique(values.begin(), values.end()), values.end());
 }
 
@@ -474,8 +421,16 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
+    auto next = found.objects.begin();
     for (const std::int64_t position : extents.positions) {
-        if (reader.hasTime()) {
+        if (!reader.hasTime()) {
+            break;
+        }
+        next = std::find_if(next, found.objects.end(),
+                            [position](const FoundObject& object) { return object.start > position; });
+        if (next != found.objects.end() && next->head == position) {
+            reader.readBehindKeyword(next->start, extents.stated);
+        } else {
             reader.read(position, extents.stated);
         }
     }
@@ -486,7 +441,7 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             reader.readBehindKeyword(object.start, extents.others);
         }
         if (object.head >= 0) {
-            extents.positions.push_back(object.head);
+            extents.heads.push_back(object.head);
         }
     }
     for (const std::int64_t table : found.tables) {
@@ -494,9 +449,9 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             extents.others.push_back(*extent);
         }
     }
+    extents.references = readingOfReferences(document, file, found.objects);
     extents.isComplete =
         isRead && reader.hasTime() && reader.isSure() && !document.getDocImpl()->source.hasDoubtfulSections;
-    sortOut(extents.positions);
     return extents;
 }
 
@@ -553,23 +508,56 @@ bool isReadOtherwise(PDFDictionary& stream) {
             std::ranges::any_of(list->elements, [&](const auto& element) { return hasOdd(element.get()); }));
 }
 
-bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
+namespace {
+
+const ObjectExtents& extentsOf(PDFDocument& document) {
     auto& known = document.getDocImpl()->source.extents;
     if (!known) {
         known = std::make_shared<const ObjectExtents>(readExtents(document, *document.getIstream()));
     }
+    return *known;
+}
+
+}  // namespace
+
+std::vector<std::int64_t> endsOfObjects(PDFDocument& document, std::istream& file,
+                                        const std::vector<FoundObject>& objects,
+                                        const std::vector<std::int64_t>& starts) {
+    ExtentReader reader(document, file, objects);
+    std::vector<std::int64_t> ends;
+    for (std::size_t i = 0; i < starts.size(); ++i) {
+        std::vector<Extent> extents;
+        if (i > 0 && starts[i] == starts[i - 1]) {
+            ends.push_back(ends.back());
+            continue;
+        }
+        if (reader.hasTime()) {
+            reader.readBehindKeyword(starts[i], extents);
+        }
+        const auto first = std::ranges::min_element(extents, {}, &Extent::end);
+        ends.push_back(first == extents.end() || first->end > lengthOf(file) ? starts[i] : first->end);
+    }
+    return ends;
+}
+
+bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
+    const ObjectExtents& known = extentsOf(document);
     // A length that was written after the signature is that of a later content.
     const auto reachesHole = [&](const Extent& extent) {
         return extent.start <= range.length1 && extent.end > range.length1 && extent.lengthAt < range.end();
     };
-    const auto own = std::ranges::find_if(known->stated, reachesHole);
-    if (!known->isComplete || !hasFindableReferences(*document.getIstream(), range.end()) ||
-        own == known->stated.end() || std::any_of(own + 1, known->stated.end(), reachesHole) ||
-        std::ranges::any_of(known->others, reachesHole)) {
+    const auto own = std::ranges::find_if(known.stated, reachesHole);
+    if (!known.isComplete || known.references == ReferenceReading::DIFFERENT ||
+        !hasFindableReferences(*document.getIstream(), range.end()) || own == known.stated.end() ||
+        std::any_of(own + 1, known.stated.end(), reachesHole) ||
+        std::ranges::any_of(known.others, reachesHole)) {
         return true;
     }
-    const auto next = std::ranges::upper_bound(known->positions, own->start);
-    return next != known->positions.end() && *next < range.offset2;
+    const auto beginInside = [&](const std::vector<std::int64_t>& positions) {
+        const auto next = std::ranges::upper_bound(positions, own->start);
+        return next != positions.end() && *next < range.offset2;
+    };
+    return beginInside(known.positions) || beginInside(known.heads);
 }
 
 }  // namespace PDF_Base

@@ -4,8 +4,10 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "pdfbase/signature/byteRange.h"
+#include "pdfbase/signature/foundParts.h"
 
 namespace PDF_Base {
 
@@ -20,6 +22,12 @@ bool hidesLetters(std::string_view name);
 // Whether other readers may decode this stream in another way: they undo escapes, and know short names of the
 // entries for filters.
 bool isReadOtherwise(PDFDictionary& stream);
+
+// Where the objects with their contents end whose keywords "obj" end at `starts`, for whoever sees them end
+// first. An object that hasn't an end that all can see has none at all. `objects` are all in the file.
+std::vector<std::int64_t> endsOfObjects(PDFDocument& document, std::istream& file,
+                                        const std::vector<FoundObject>& objects,
+                                        const std::vector<std::int64_t>& starts);
 
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part
 // of something else: of a page's contents, for example.

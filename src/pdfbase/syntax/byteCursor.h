@@ -51,6 +51,12 @@ public:
             }
         }
     }
+    // The same without keeping them.
+    template <typename Condition>
+    void skipUntil(Condition isStop) {
+        while (peek() != atEnd && (next_ = std::find_if(next_, end_, isStop)) == end_) {
+        }
+    }
     void skipWhite() {
         while (isWhite(peek())) {
             ++next_;

@@ -1,6 +1,6 @@
 #include "pdfbase/syntax/tokens.h"
 
-#include <string_view>
+#include <array>
 
 #include "pdfbase/syntax/characterClass.h"
 
@@ -11,8 +11,20 @@ namespace {
 constexpr std::size_t longestToken = 4096;  // only ever compared with short words
 
 // Between keywords some control characters count as white space, too.
-bool isKeywordSpace(int c) {
+constexpr bool isKeywordSpace(int c) {
     return isWhite(c) || c == '\a' || c == '\b' || c == '\v';
+}
+
+constexpr std::array<bool, 256> wordParts = [] {
+    std::array<bool, 256> parts{};
+    for (int c = 0; c < 256; ++c) {
+        parts[static_cast<std::size_t>(c)] = isRegular(c) && !isKeywordSpace(c);
+    }
+    return parts;
+}();
+
+bool isWordPart(char c) {
+    return wordParts[static_cast<unsigned char>(c)];
 }
 
 void skipComment(ByteCursor& cursor) {
@@ -37,10 +49,33 @@ void skipSpace(ByteCursor& cursor) {
     }
 }
 
-std::string readToken(ByteCursor& cursor) {
+namespace {
+
+void skipKeywordSpace(ByteCursor& cursor) {
     for (skipSpace(cursor); isKeywordSpace(cursor.peek()); skipSpace(cursor)) {
         cursor.get();
     }
+}
+
+}  // namespace
+
+char skipWord(ByteCursor& cursor, std::string_view letters) {
+    skipKeywordSpace(cursor);
+    const int first = cursor.peek();
+    if (cursor.skip('/')) {
+        if (letters.find(static_cast<char>(cursor.peek())) != std::string_view::npos) {
+            cursor.seek(cursor.position() - 1);
+            return 0;
+        }
+    } else if (!isRegular(first)) {
+        return 0;
+    }
+    cursor.skipUntil([](char c) { return !isWordPart(c); });
+    return static_cast<char>(first);
+}
+
+std::string readToken(ByteCursor& cursor) {
+    skipKeywordSpace(cursor);
     const int first = cursor.get();
     if (first == ByteCursor::atEnd) {
         return {};

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "pdfbase/syntax/byteCursor.h"
 
@@ -16,6 +17,10 @@ void skipSpace(ByteCursor& cursor);
 
 // The next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the input.
 std::string readToken(ByteCursor& cursor);
+
+// Steps over the next token if it is a keyword, a number, or a name that begins with none of these letters.
+// Gives its first character, which is "/" for a name; 0 when it is another token, or there is none.
+char skipWord(ByteCursor& cursor, std::string_view letters);
 
 // The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);

@@ -168,12 +168,18 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 11U);
 }
 
-TEST(Loading, FreeObjectsStillLoadFromOlderTables) {
+// A save would bring back what somebody deleted, and nobody else shows.
+TEST(Loading, DeletedObjectsStayDeleted) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
-    std::string file = revisionOf(10, "(deleted)").update(builder.build());
-    Loaded loaded(replaced(file, " 00000 n ", " 00001 f "));
-    EXPECT_EQ(loaded.json(10), R"("u:ten")");
+    const std::string file = revisionOf(10, "(deleted)").update(builder.build());
+    Loaded deleted(replaced(file, " 00000 n ", " 00001 f "));
+    EXPECT_EQ(deleted.json(10), "null");
+    EXPECT_EQ(deleted.document.addObject(new PDFNull)->getNumber(), 11U);
+    // The table calls free what only the stream beside it has.
+    const std::string hybrid =
+        replaced(builder.build(PdfBuilder::HYBRID), " 65535 f \n", " 65535 f \n10 1\n0000000000 00000 f \n");
+    EXPECT_EQ(Loaded(hybrid).json(10), R"("u:ten")");
 }
 
 TEST(Loading, AnObjectIsFoundByItsNumber) {

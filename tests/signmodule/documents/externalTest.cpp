@@ -228,14 +228,16 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
 // Files in which readers may find other objects than we do are written anew, so that what we sign is valid
 // for all.
 TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
-    PdfBuilder longStream = PdfBuilder::withPages(2), attached = longStream;
+    PdfBuilder longStream = PdfBuilder::withPages(2), attached = longStream, oddTrailer = longStream;
+    oddTrailer.trailer += "/Prev 0";
     longStream.objects[10] = "<</Length 300000>>stream\nshort\nendstream";
     attached.objects[10] = streamObject("/Type/EmbeddedFile", longStream.build());
     const struct {
         const char* what;
         std::string file;
     } cases[] = {{"a length beyond the end", longStream.build()},
-                 {"the same in an attached file", attached.build()}};
+                 {"the same in an attached file", attached.build()},
+                 {"references written oddly", oddTrailer.build()}};
     for (const auto& [what, file] : cases) {
         SCOPED_TRACE(what);
         SigningJob invisible(certificateOf(TestPki::signer()));
@@ -262,6 +264,38 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
 }
 
 // What real authorities give out needs more than the usual room.
+// Some readers search for objects where the cross references are odd or lead to nothing. Nobody signs what
+// they would show in another way.
+TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
+    const auto objectWith = [](const std::string& text) {
+        return "\n4 0 obj\n" + streamObject("", "BT /F1 20 Tf (" + text + ") Tj ET") + "\nendobj\n";
+    };
+    PdfBuilder later, page, attached = PdfBuilder::withPages(1);
+    later.objects[20] = "null";
+    page.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>";
+    attached.objects[10] = streamObject("/Type/EmbeddedFile", objectWith("other"));
+    PdfBuilder odd = page;
+    odd.objects[20] = "null";
+    odd.wrongOffsets[20] = 3;
+    const std::string packed = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
+    const struct {
+        const char* what;
+        std::string file;
+        bool isSigned;
+    } cases[] = {{"an update", page.update(plain), true},
+                 {"contents that nothing leads to", later.update(plain + objectWith("other")), false},
+                 {"the same in an attached file", attached.build(), true},
+                 {"an update of a packed object", page.update(packed), true},
+                 {"the same with odd references", odd.update(packed), false}};
+    for (const auto& [what, file, isSigned] : cases) {
+        SCOPED_TRACE(what);
+        const Written written = add(file, SigningJob(certificateOf(TestPki::signer())));
+        EXPECT_EQ(written.code, isSigned ? 0 : WYN_ERROR_SIGN_DATA);
+        EXPECT_EQ(written.bytes.starts_with(file), isSigned);
+        EXPECT_EQ(makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes.empty(), !isSigned);
+    }
+}
+
 TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const auto large = [](const char* name, const TestIdentity* issuer, const char* purpose,
                           std::size_t size) {

@@ -286,6 +286,26 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
     expectForged(file.bytes + std::string(40000, ' '), file.bytes, WYN_VERIFY_MODIFIED);
 
+    // "odd references": some readers find the second contents already now.
+    for (const auto& [catalog, trailer, verdict] : {std::tuple("", "", WYN_VERIFY_VALID),
+                                                    {"", "/Prev 0", WYN_VERIFY_INVALID},
+                                                    {"/Outlines 99 0 R", "", WYN_VERIFY_INVALID}}) {
+        for (const bool isHiding : {true, false}) {
+            PdfBuilder builder = PdfBuilder::withPages(1);
+            builder.objects[9] = "<<" + std::string(catalog) + ">>";
+            builder.trailer += trailer;
+            SignedFile odd;
+            odd.bytes = builder.build();
+            if (isHiding) {
+                odd.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
+            }
+            odd.addField();
+            signWhole(odd);
+            EXPECT_EQ(judge(odd.bytes).signature, isHiding ? verdict : WYN_VERIFY_VALID)
+                << catalog << trailer;
+        }
+    }
+
     // A line end, which nobody signs, must not push the way to the cross references out of sight: many
     // readers look for it in the last 1024 bytes.
     for (const auto& [distance, verdict] : {std::pair(1022, WYN_VERIFY_VALID), {1023, WYN_VERIFY_INVALID}}) {

@@ -1,0 +1,14 @@
+#pragma once
+
+namespace PDF_Base {
+
+// What readers make of a document's cross references. Where these are written oddly or lead to nothing, some
+// search the file for objects instead, and take the last one of each number. How bad that is, in this order:
+enum class ReferenceReading {
+    PLAIN,      // nobody finds other objects
+    ODD,        // nor does anybody once the document was written anew
+    HIDING,     // there are others that somebody may take, but no known reason to search
+    DIFFERENT,  // some readers show other objects
+};
+
+}  // namespace PDF_Base

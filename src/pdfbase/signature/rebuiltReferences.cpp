@@ -1,0 +1,196 @@
+#include "pdfbase/signature/rebuiltReferences.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <map>
+#include <optional>
+#include <set>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/crossReferenceRepair.h"
+#include "pdfbase/signature/signatureHole.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/tokens.h"
+
+namespace PDF_Base {
+
+namespace {
+
+struct StatedPlace {
+    std::int64_t location;
+    IndirectObj reference;
+};
+
+std::vector<StatedPlace> statedPlaces(const XRefEntries& entries) {
+    std::vector<StatedPlace> places;
+    for (const auto& [reference, entry] : entries) {
+        if (entry.kind == XRefEntry::AT_OFFSET) {
+            places.push_back({entry.location, reference});
+        }
+    }
+    if (!std::ranges::is_sorted(places, {}, &StatedPlace::location)) {  // in most files they are
+        std::ranges::sort(places, {}, &StatedPlace::location);
+    }
+    return places;
+}
+
+struct Comparison {
+    bool isExact = true;  // every reference leads to its object
+    std::vector<const FoundObject*> used;
+    std::vector<const FoundObject*> others;  // but for sections of references, which nobody shows
+};
+
+Comparison compare(const SourceState& source, std::istream& file, const std::vector<FoundObject>& objects) {
+    constexpr std::int64_t mostBlanks = 16;  // in front of an object, which nobody minds
+    const std::vector<StatedPlace> places = statedPlaces(source.xrefEntries);
+    std::set<std::int64_t> sections;
+    for (const DeletedObject& section : source.deletedObjects) {
+        sections.insert(section.location);
+    }
+    ByteCursor cursor(file);
+    Comparison result;
+    auto place = places.begin();
+    for (const FoundObject& object : objects) {
+        if (object.head < 0) {
+            continue;
+        }
+        bool isUsed = false;
+        for (; place != places.end() && place->location <= object.head; ++place) {
+            bool isThere = place->location == object.head;
+            if (!isThere && object.head - place->location <= mostBlanks) {
+                cursor.seek(place->location);
+                cursor.skipWhite();
+                isThere = cursor.position() == object.head;
+            }
+            const bool isMeant = place->reference == IndirectObj(object.number, object.generation);
+            isUsed = isUsed || isThere;
+            result.isExact = result.isExact && isThere && isMeant;
+        }
+        if (isUsed) {
+            result.used.push_back(&object);
+        } else if (!sections.contains(object.head)) {
+            result.others.push_back(&object);
+        }
+    }
+    result.isExact = result.isExact && place == places.end();
+    return result;
+}
+
+// Of the others, those that stand behind the object in use with the same number.
+std::vector<const FoundObject*> laterObjects(const Comparison& found, const XRefEntries& entries) {
+    std::map<unsigned, std::int64_t> places;  // of the objects in use
+    for (const FoundObject* const object : found.others) {
+        const auto entry = entries.lower_bound(IndirectObj(object->number, 0));
+        const bool isPacked = entry != entries.end() && entry->first.number == object->number &&
+                              entry->second.kind == XRefEntry::IN_OBJECT_STREAM;
+        const auto container =
+            isPacked ? entries.find(IndirectObj(static_cast<unsigned>(entry->second.location), 0))
+                     : entries.end();
+        places[object->number] = container == entries.end() ? -1 : container->second.location;
+    }
+    for (const FoundObject* const object : found.used) {
+        if (const auto place = places.find(object->number); place != places.end()) {
+            place->second = object->head;
+        }
+    }
+    std::vector<const FoundObject*> later;
+    std::ranges::copy_if(found.others, std::back_inserter(later), [&places](const FoundObject* object) {
+        const std::int64_t used = places[object->number];
+        return used >= 0 && used < object->head;
+    });
+    return later;
+}
+
+// Whether all of them are parts of contents, such as those of an attached document that isn't compressed.
+bool areInStreams(const std::vector<const FoundObject*>& later, const Comparison& found,
+                  PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects) {
+    std::vector<std::int64_t> containers;
+    for (const FoundObject* const object : later) {
+        const auto next = std::ranges::upper_bound(found.used, object->head, {}, &FoundObject::head);
+        containers.push_back(next == found.used.begin() ? 0 : (*std::prev(next))->start);
+    }
+    const std::vector<std::int64_t> ends = endsOfObjects(document, file, objects, containers);
+    return std::ranges::equal(later, ends,
+                              [](const FoundObject* object, std::int64_t end) { return object->head < end; });
+}
+
+bool isKnown(unsigned number, const XRefEntries& entries) {
+    const auto entry = entries.lower_bound(IndirectObj(number, 0));
+    return entry != entries.end() && entry->first.number == number;
+}
+
+// Numbers that the trailer and objects in use refer to, and the cross references don't know. Some readers
+// then search, too.
+std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
+                               const std::vector<const FoundObject*>& used) {
+    std::set<unsigned> lost;
+    const auto refer = [&](unsigned number) {
+        if (!isKnown(number, source.xrefEntries)) {
+            lost.insert(number);
+        }
+    };
+    for (const auto& [name, value] : source.trailer->entries()) {
+        if (const auto* const reference = objectAs<PDFIndirect>(value.get())) {
+            refer(reference->getNumber());
+        }
+    }
+    constexpr std::string_view ends[] = {"stream", "endobj", "obj"};
+    ByteCursor cursor(file);
+    for (const FoundObject* const object : used) {
+        std::array<std::optional<std::int64_t>, 2> before;
+        cursor.seek(object->start);
+        for (std::string token = readToken(cursor); !token.empty() && std::ranges::count(ends, token) == 0;
+             token = readToken(cursor)) {
+            if (token == "R" && before[0] && before[1]) {
+                refer(static_cast<unsigned>(*before[0]));
+            }
+            ByteCursor digits{std::string_view(token)};
+            before = {before[1], isDecimalDigit(digits.peek()) ? readInteger(digits) : std::nullopt};
+        }
+    }
+    return lost;
+}
+
+// Some of those who search prefer what object streams hold, however old it is.
+bool hasOlderPackedObjects(const XRefEntries& entries, std::istream& file) {
+    return std::ranges::any_of(packedObjectsIn(file), [&entries](const auto& packed) {
+        const auto entry = entries.lower_bound(IndirectObj(packed.first, 0));
+        return entry != entries.end() && entry->first.number == packed.first &&
+               entry->second.kind == XRefEntry::AT_OFFSET;
+    });
+}
+
+}  // namespace
+
+ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
+                                     const std::vector<FoundObject>& objects) {
+    const SourceState& source = document.getDocImpl()->source;
+    const Comparison found = compare(source, file, objects);
+    const std::vector<const FoundObject*> later = laterObjects(found, source.xrefEntries);
+    std::vector<const FoundObject*> deleted;
+    std::ranges::copy_if(found.others, std::back_inserter(deleted), [&source](const FoundObject* object) {
+        return !isKnown(object->number, source.xrefEntries);
+    });
+    const std::set<unsigned> lost =
+        later.empty() && deleted.empty() ? std::set<unsigned>() : lostNumbers(source, file, found.used);
+    const bool isPlain = found.isExact && !source.hasOddSections;
+    if (!areInStreams(later, found, document, file, objects)) {
+        return isPlain && lost.empty() ? ReferenceReading::HIDING : ReferenceReading::DIFFERENT;
+    }
+    if (!isPlain && hasOlderPackedObjects(source.xrefEntries, file)) {
+        return ReferenceReading::HIDING;
+    }
+    const bool comesBack = std::ranges::any_of(
+        deleted, [&lost](const FoundObject* object) { return lost.contains(object->number); });
+    return isPlain && !comesBack && (later.empty() || lost.empty()) ? ReferenceReading::PLAIN
+                                                                    : ReferenceReading::ODD;
+}
+
+ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {
+    FoundParts found;
+    return findParts(file, found) ? readingOfReferences(document, file, found.objects)
+                                  : ReferenceReading::DIFFERENT;
+}
+
+}  // namespace PDF_Base

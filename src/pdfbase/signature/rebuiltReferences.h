@@ -1,0 +1,21 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <iosfwd>
+#include <vector>
+
+#include "pdfbase/document/referenceReading.h"
+#include "pdfbase/signature/foundParts.h"
+
+namespace PDF_Base {
+
+class PDFDocument;
+
+// `document` was loaded from the file, or is what a failed load left behind. `objects` are all in the file.
+ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
+                                     const std::vector<FoundObject>& objects);
+// Searches for the objects, too.
+ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
+
+}  // namespace PDF_Base
