@@ -16,7 +16,7 @@ struct XRefEntry {
     Kind kind = FREE;                    // other kinds that a file may name load nothing, as FREE does
     bool loading = false;                // being read right now: a reference to itself gives null
     bool unreadable = false;             // no object was found; nobody looks again
-    bool isPaid = false;                 // out of an object stream, and counted as unpacked
+    bool isPaid = false;                 // counted among what was read or unpacked
     bool isMisplaced = false;            // another object stands there, which was read in its place
     std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream

@@ -41,9 +41,19 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::sort(places.begin(), places.end());
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
+    std::int64_t reached = -1;   // places up to there lead to the same object
+    std::int64_t standing = -1;  // its number
     for (const auto& [offset, number] : places) {
-        cursor.seek(offset);
-        if (readInteger(cursor) != number || !readInteger(cursor) || readToken(cursor) != "obj") {
+        if (offset > reached) {
+            cursor.seek(offset);
+            cursor.skipWhite();
+            reached = cursor.position();
+            standing = readInteger(cursor).value_or(-1);
+            if (!readInteger(cursor) || readToken(cursor) != "obj") {
+                standing = -1;
+            }
+        }
+        if (standing != number) {
             misplaced.insert(number);
         }
     }

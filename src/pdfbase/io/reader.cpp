@@ -302,6 +302,10 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
         }
     }
     auto object = readFileObject(*cursor_, document_.owner);
+    passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
+    if (passed_ > 4 * sourceLength_ + 1'000'000) {  // to keep us busy
+        throw Failure(Failure::READING, "The document's objects lie in each other");
+    }
     auto* const dictionary = objectAs<PDFDictionary>(object.get());
     decrypt = decrypt && document_.source.encrypted &&
               !(dictionary && dictionary->isType(PDFName("/XRef")));  // these are never encrypted

@@ -54,6 +54,7 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
+    std::int64_t passed_ = 0;    // bytes that objects were read from, each of them once
     std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
     std::unique_ptr<ByteCursor> cursor_;
     bool cursorInUse_ = false;

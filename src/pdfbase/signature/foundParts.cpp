@@ -25,10 +25,11 @@ bool mayFollowNumber(std::string_view before) {
     if (text.empty() || std::string_view("0123456789.+-").find(text.back()) != std::string_view::npos) {
         return true;
     }
-    const bool isLineBetween = before.substr(end).find_first_of("\r\n") != std::string_view::npos;
+    if (before.substr(end).find_first_of("\r\n") == std::string_view::npos) {
+        return false;
+    }
     const std::size_t lineStart = text.find_last_of("\r\n");
-    return isLineBetween &&
-           (lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos);
+    return lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos;
 }
 
 // Looks for the letter at `rare` first, which is rare in all kinds of files.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <limits>
 #include <map>
 #include <optional>
 #include <set>
@@ -136,8 +137,13 @@ std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
         }
     }
     constexpr std::string_view ends[] = {"stream", "endobj", "obj"};
+    std::int64_t budget = 2 * lengthOf(file);  // comments may cover many objects
     ByteCursor cursor(file);
     for (const FoundObject* const object : used) {
+        if (budget < 0) {
+            lost.insert(std::numeric_limits<unsigned>::max());  // nobody knows which
+            break;
+        }
         std::array<std::optional<std::int64_t>, 2> before;
         cursor.seek(object->start);
         for (std::string token = readToken(cursor); !token.empty() && std::ranges::count(ends, token) == 0;
@@ -148,6 +154,7 @@ std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
             ByteCursor digits{std::string_view(token)};
             before = {before[1], isDecimalDigit(digits.peek()) ? readInteger(digits) : std::nullopt};
         }
+        budget -= cursor.position() - object->start;
     }
     return lost;
 }

@@ -226,6 +226,21 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
     }
 }
 
+// Each of these texts goes on to the end of the file, so that reading them all would take for ever.
+TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    constexpr unsigned last = 60;
+    for (unsigned number = 10; number <= last; ++number) {
+        builder.objects[static_cast<int>(number)] = "(" + std::string(50'000, ' ');
+    }
+    Loaded loaded(builder.build());
+    ASSERT_EQ(loaded.result, LOAD_DONE);
+    EXPECT_TRUE(loaded.object(last));
+    EXPECT_THROW(
+        for (unsigned number = 10; number < last; ++number) { loaded.object(number); }, std::runtime_error);
+    EXPECT_THROW(loaded.object(4), std::runtime_error);  // nothing counts as missing
+}
+
 TEST(Loading, ObjectStreamWithoutTheObject) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
