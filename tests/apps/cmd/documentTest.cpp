@@ -317,7 +317,9 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
     // What is on its way through a pipe waits in the temporary folder, or in memory when there is none.
-    writeFile(in, PdfBuilder::withPages(1).build() + std::string(6'000'000, '\n') + user.pdf);
+    PdfBuilder large = PdfBuilder::withPages(1);
+    large.objects[10] = streamObject("", std::string(6'000'000, '\n'));
+    writeFile(in, large.build());
     for (const auto& [folder, limit, isDone] :
          {std::tuple("/nowhere", "unlimited", true), std::tuple("/tmp", "unlimited", true),
           std::tuple("/tmp", "8", false)}) {
