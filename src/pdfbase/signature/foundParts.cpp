@@ -52,7 +52,7 @@ unsigned integerAt(const std::string& text, std::size_t at) {
 }  // namespace
 
 bool findParts(std::istream& file, FoundParts& found) {
-    constexpr std::string_view keyword = "obj", table = "xref";
+    constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange";
     constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
     std::string text;
     std::int64_t textStart = 0;
@@ -87,10 +87,15 @@ bool findParts(std::istream& file, FoundParts& found) {
             }
             found.objects.push_back(object);
         }
-        for (std::size_t at = findWord(text, table, 0, firstNew(table)); at != std::string::npos;
-             at = findWord(text, table, 0, at + 1)) {
-            found.tables.push_back(textStart + static_cast<std::int64_t>(at + table.size()));
-        }
+        const auto findBehind = [&](std::string_view word, std::size_t rareLetter,
+                                    std::vector<std::int64_t>& places) {
+            for (std::size_t at = findWord(text, word, rareLetter, firstNew(word)); at != std::string::npos;
+                 at = findWord(text, word, rareLetter, at + 1)) {
+                places.push_back(textStart + static_cast<std::int64_t>(at + word.size()));
+            }
+        };
+        findBehind(table, 0, found.tables);
+        findBehind(range, 1, found.ranges);
         return true;
     });
 }

@@ -19,6 +19,7 @@ struct FoundObject {
 struct FoundParts {
     std::vector<FoundObject> objects;  // in the file's order
     std::vector<std::int64_t> tables;  // behind the keyword "xref"
+    std::vector<std::int64_t> ranges;  // behind the name "/ByteRange"
 };
 
 // False when the file cannot be read.

@@ -20,6 +20,7 @@
 //   compressed        (all see where such data end)            endOfCompressed()
 //   other sections    take /Pr#65v, or /XRefStm 9.0            hasDoubtfulSections
 //   other filter      know short names, undo escapes           isReadOtherwise()
+//   moved hole        (all: what is signed doesn't tell it)    isElsewhere()
 //   out of sight      look only near the end for references    hasFindableReferences()
 //   odd references    search for objects, take the last ones   readingOfReferences()
 //
@@ -61,6 +62,12 @@ struct Extent {
     auto operator<=>(const Extent&) const = default;
 };
 
+// What a signature says of its hole.
+struct StatedHole {
+    std::int64_t statedAt, start, end;
+    std::int64_t rest;  // of the file
+};
+
 }  // namespace
 
 // Sorted.
@@ -69,6 +76,7 @@ struct ObjectExtents {
     std::vector<Extent> others;           // that nothing leads to
     std::vector<std::int64_t> positions;  // SourceState::statedPositions
     std::vector<std::int64_t> heads;      // wherever "1 0 obj" stands
+    std::vector<StatedHole> holes;        // of all signatures that ever were
     ReferenceReading references = ReferenceReading::PLAIN;
     bool isComplete = true;
 };
@@ -159,6 +167,18 @@ public:
             --budget_;
         }
         return extent.end > 0 ? std::optional(extent) : std::nullopt;
+    }
+
+    // The value of a /ByteRange.
+    std::optional<StatedHole> readHole(std::int64_t position) {
+        cursor_.seek(position);
+        skipSpace(cursor_);
+        if (!cursor_.skip('[') || !readInteger(cursor_)) {
+            return std::nullopt;
+        }
+        const auto start = readInteger(cursor_), end = readInteger(cursor_), rest = readInteger(cursor_);
+        return rest ? std::optional(StatedHole{position, start.value_or(-1), end.value_or(-1), *rest})
+                    : std::nullopt;
     }
 
     // False when objects lie in each other so often that reading them all would take for ever.
@@ -449,6 +469,11 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             extents.others.push_back(*extent);
         }
     }
+    for (const std::int64_t range : found.ranges) {
+        if (const auto hole = reader.readHole(range)) {
+            extents.holes.push_back(*hole);
+        }
+    }
     extents.references = readingOfReferences(document, file, found.objects);
     extents.isComplete =
         isRead && reader.hasTime() && reader.isSure() && !document.getDocImpl()->source.hasDoubtfulSections;
@@ -540,6 +565,19 @@ std::vector<std::int64_t> endsOfObjects(PDFDocument& document, std::istream& fil
     return ends;
 }
 
+namespace {
+
+// The digest is that of the bytes around the hole, joined. So it stays the same when somebody takes the hole
+// out and puts it in elsewhere, and all references between these places then lead to other objects. But what
+// the signer wrote of his hole is signed, too.
+bool isElsewhere(const StatedHole& hole, const CheckedByteRange& range) {
+    return hole.statedAt < range.end() && hole.start >= 0 &&
+           hole.rest == range.length1 + range.length2 - hole.start &&
+           (hole.start != range.length1 || hole.end != range.offset2);
+}
+
+}  // namespace
+
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     const ObjectExtents& known = extentsOf(document);
     // A length that was written after the signature is that of a later content.
@@ -550,7 +588,8 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     if (!known.isComplete || known.references == ReferenceReading::DIFFERENT ||
         !hasFindableReferences(*document.getIstream(), range.end()) || own == known.stated.end() ||
         std::any_of(own + 1, known.stated.end(), reachesHole) ||
-        std::ranges::any_of(known.others, reachesHole)) {
+        std::ranges::any_of(known.others, reachesHole) ||
+        std::ranges::any_of(known.holes, [&](const StatedHole& hole) { return isElsewhere(hole, range); })) {
         return true;
     }
     const auto beginInside = [&](const std::vector<std::int64_t>& positions) {

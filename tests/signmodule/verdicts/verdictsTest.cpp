@@ -458,6 +458,16 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     };
     expectForged(signEndless(blackPage), signEndless(""), WYN_VERIFY_INVALID);
 
+    // "moved hole": another signature over as many bytes says that they lie otherwise.
+    for (const int difference : {0, 1}) {
+        SignedFile moved;
+        moved.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
+        const std::size_t rest = moved.bytes.size() - holeSize - 1 + static_cast<std::size_t>(difference);
+        moved.bytes.replace(moved.bytes.find("999999"), 6, std::to_string(1'000'000 + rest).substr(1));
+        signWhole(moved);
+        EXPECT_EQ(judge(moved.bytes).signature, difference ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
+    }
+
     // Whoever changes a page later may write its new length over the old one.
     SignedFile edited;
     pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
