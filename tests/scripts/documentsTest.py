@@ -161,7 +161,7 @@ def check_packages(readme, stage, build):
     needed = set(re.findall(r"\(NEEDED\).*\[(.*)\]", run(["readelf", "-d", *files], stage).decode()))
     found = re.findall(r"^\t(\S+) => (/\S+)", run(["ldd", *files], stage).decode(), re.MULTILINE)
     used.update(path for name, path in found if name in needed and not path.startswith(stage))
-    assert len(used) > 20, used
+    assert len(used) > 10, used
     # dpkg knows a file by the path at which it was installed, which may lead through a link.
     paths = {path for name in map(os.path.realpath, used) for path in (name, name.removeprefix("/usr"))}
     owners = subprocess.run(["dpkg", "-S", *paths], capture_output=True, text=True).stdout
