@@ -13,7 +13,9 @@
 #include <arpa/inet.h>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <future>
 #include <vector>
 
 namespace quillmark {
@@ -159,28 +161,23 @@ bool hasPartner(const Row<Lanes>& row, const Message<Lanes>& message, const Patt
     return isAnySet(isPossible);
 }
 
-}  // namespace
-
-Sha1Collisions::Sha1Collisions() {
-    SHA1_Init(&digest_);
-}
-
-void Sha1Collisions::examine(std::string_view blocks) {
+// `digest` is the state before the first of these up to four blocks, and then behind the last.
+bool hasPartner(SHA_CTX& digest, std::string_view blocks) {
     static const std::vector<Pattern> patterns = makePatterns();
     Row<Lanes> row{};
     Message<Lanes> message{};
-    for (std::size_t lane = 0; lane < blocks.size() / blockSize; ++lane) {
-        const auto* const bytes = reinterpret_cast<const unsigned char*>(blocks.data() + lane * blockSize);
+    for (std::size_t lane = 0; lane < blocks.size() / SHA_CBLOCK; ++lane) {
+        const auto* const bytes = reinterpret_cast<const unsigned char*>(blocks.data() + lane * SHA_CBLOCK);
         for (std::size_t index = 0; index < 16; ++index) {
             std::uint32_t word;
             std::memcpy(&word, bytes + 4 * index, sizeof word);
             message[index][lane] = ntohl(word);
         }
-        const std::uint32_t words[] = {digest_.h4, digest_.h3, digest_.h2, digest_.h1, digest_.h0};
+        const std::uint32_t words[] = {digest.h4, digest.h3, digest.h2, digest.h1, digest.h0};
         for (std::size_t index = 0; index < stateSize; ++index) {
             row[index][lane] = index < 3 ? turned(words[index], 2) : words[index];
         }
-        SHA1_Transform(&digest_, bytes);
+        SHA1_Transform(&digest, bytes);
     }
     for (std::size_t index = 16; index < steps; ++index) {
         message[index] =
@@ -189,29 +186,59 @@ void Sha1Collisions::examine(std::string_view blocks) {
     for (int step = 0; step < steps; ++step) {
         goOn(row, message, step);
     }
-    isFound_ = isFound_ || std::ranges::any_of(patterns, [&](const Pattern& pattern) {
-                   return hasPartner(row, message, pattern);
-               });
+    return std::ranges::any_of(patterns,
+                               [&](const Pattern& pattern) { return hasPartner(row, message, pattern); });
+}
+
+bool holdPartner(SHA_CTX digest, std::string_view blocks) {
+    constexpr std::size_t atOnce = SHA_CBLOCK * sizeof(Lanes) / sizeof(std::uint32_t);
+    for (std::size_t start = 0; start < blocks.size(); start += atOnce) {
+        if (hasPartner(digest, blocks.substr(start, atOnce))) {
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+Sha1Collisions::Sha1Collisions() {
+    SHA1_Init(&digest_);
+}
+
+// The search takes several times as long as the digest, so large data are searched by all processors.
+void Sha1Collisions::examine(std::string_view blocks) {
+    constexpr std::size_t partSize = 128 * 1024;
+    const auto policy =
+        blocks.size() <= partSize ? std::launch::deferred : std::launch::async | std::launch::deferred;
+    std::vector<std::future<bool>> parts;
+    for (; !blocks.empty(); blocks.remove_prefix(std::min(partSize, blocks.size()))) {
+        const std::string_view part = blocks.substr(0, partSize);
+        parts.push_back(std::async(policy, holdPartner, digest_, part));
+        SHA1_Update(&digest_, part.data(), part.size());
+    }
+    for (std::future<bool>& part : parts) {
+        isFound_ = part.get() || isFound_;
+    }
 }
 
 void Sha1Collisions::add(std::string_view data) {
+    constexpr std::size_t most = 1024 * 1024;
     while (!data.empty() && !isFound_) {
-        const std::size_t size = std::min(data.size(), waiting_.size() - waitingSize_);
-        std::copy_n(data.data(), size, waiting_.data() + waitingSize_);
-        waitingSize_ += size;
-        data.remove_prefix(size);
-        if (waitingSize_ == waiting_.size()) {
-            examine({waiting_.data(), waiting_.size()});
-            waitingSize_ = 0;
+        const std::string_view piece = data.substr(0, most - waiting_.size());
+        waiting_ += piece;
+        data.remove_prefix(piece.size());
+        if (waiting_.size() == most) {
+            examine(waiting_);
+            waiting_.clear();
         }
     }
 }
 
 bool Sha1Collisions::found() {
-    const std::size_t whole = waitingSize_ / blockSize * blockSize;
-    examine({waiting_.data(), whole});
-    std::copy(waiting_.data() + whole, waiting_.data() + waitingSize_, waiting_.data());
-    waitingSize_ -= whole;
+    const std::size_t whole = waiting_.size() / SHA_CBLOCK * SHA_CBLOCK;
+    examine(std::string_view(waiting_).substr(0, whole));
+    waiting_.erase(0, whole);
     return isFound_;
 }
 

@@ -4,9 +4,7 @@
 
 #include <openssl/sha.h>
 
-#include <array>
-#include <cstddef>
-#include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "platform/export.h"
@@ -21,14 +19,10 @@ public:
     bool found();  // in everything that was added
 
 private:
-    static constexpr std::size_t blockSize = 64;
-    static constexpr std::size_t blocksAtOnce = 4;
-
     void examine(std::string_view blocks);
 
     SHA_CTX digest_;
-    std::array<char, blockSize * blocksAtOnce> waiting_;
-    std::size_t waitingSize_ = 0;
+    std::string waiting_;
     bool isFound_ = false;
 };
 

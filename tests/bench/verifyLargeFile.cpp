@@ -3,8 +3,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <random>
 
 #include "digsign/verification/PDFDigSignVerify.h"
 #include "measure.h"
@@ -23,7 +25,10 @@ void writeLargeFile(const std::string& path) {
     const PlaceholderPdf placeholder = makePlaceholderPdf();
     const std::size_t table = placeholder.bytes.rfind("\nxref") + 1,
                       end = placeholder.bytes.rfind("startxref");
-    const std::string piece(mebibyte, 'x');
+    // Like a compressed picture: some letters are searched for.
+    std::string piece(mebibyte, '\0');
+    std::ranges::generate(piece,
+                          [noise = std::minstd_rand()]() mutable { return static_cast<char>(noise() >> 8); });
     std::ofstream file(path, std::ios::binary);
     file << placeholder.bytes.substr(0, table) << "7 0 obj\n<</Length " << size << ">>\nstream\n";
     for (std::size_t written = 0; written < size; written += piece.size()) {
