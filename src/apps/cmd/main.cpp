@@ -1,4 +1,6 @@
+#include <fcntl.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <iostream>
@@ -8,6 +10,12 @@
 #include "platform/textEncoding.h"
 
 int main(int count, char** words) {
+    // A closed one would go to the first file that is opened, and a lost document would count as written.
+    for (const int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+        if (fcntl(standard, F_GETFD) < 0) {
+            open("/dev/null", O_RDONLY);
+        }
+    }
     std::ios_base::sync_with_stdio(false);
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
     // Buffers for the streams of a document come and go: don't give their memory back each time.

@@ -162,7 +162,8 @@ PDFSmartPtr<PDFObject> FileParser::array() {
 
 PDFSmartPtr<PDFObject> FileParser::dictionary() {
     const auto dictionary = makeObject<PDFDictionary>();
-    for (skipSpace(cursor_); cursor_.peek() != '>'; skipSpace(cursor_)) {
+    for (;;) {
+        skipSpace(cursor_);
         const bool isEntry = cursor_.peek() == '/';
         const PDFName name(readNameText(cursor_));
         skipSpace(cursor_);
@@ -177,9 +178,6 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
             dictionary->store(name, value.get());
         }
     }
-    cursor_.get();
-    cursor_.skip('>');
-    return dictionary;
 }
 
 // As other readers do, goes on behind it: whoever saves the object would lose all that follows.

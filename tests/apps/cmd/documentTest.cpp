@@ -341,9 +341,13 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
         }
     }
 
-    const ToolResult pipe = runTool(Words{"sh", "-c", "exec \"$@\" >/dev/full", "sh", WYNCMD} + sign);
-    EXPECT_EQ(pipe.exitCode, 1);
-    EXPECT_EQ(pipe.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+    for (const std::string target : {">/dev/full", ">&-"}) {
+        const ToolResult lost =
+            runTool(Words{"sh", "-c", "in=$1; shift; exec \"$@\" <\"$in\" " + target, "sh", in, WYNCMD} +
+                    signWith(TestPki::signer()));
+        EXPECT_EQ(lost.exitCode, 1);
+        EXPECT_EQ(lost.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+    }
 }
 
 TEST_F(Documents, KeepEveryCharacter) {

@@ -59,6 +59,7 @@ TEST(Objects, ReadAsWritten) {
         {"<</A<</B>>/C 1>>", R"({"/A":{},"/C":1})"},
         {"<</A[1 s2 3]/B x/C 4 (d)5 /E 6>>", R"({"/A":[1,3],"/C":4,"/E":6})"},
         {"<</A[1>>2]/B ] /C 3>>", R"({"/A":[1],"/C":3})"},
+        {"<</A 1 > /A 2 /B > /C 3>>", R"({"/A":2,"/C":3})"},
         {"<</A 1 endobj /B 2>>", R"({"/A":1})"},
         {"<</Length 3>>\nstream abc\nendstream", R"({"/Length":3})"},
         {repeated("[", 500) + repeated("]", 500), repeated("[", 500) + repeated("]", 500)},
