@@ -1,9 +1,8 @@
 #include "signmodule/pipeline/inputObstacle.h"
 
-#include <cstring>
 #include <istream>
+#include <optional>
 
-#include "pdfbase/document/document.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/temporaryStream.h"
 #include "signmodule/inspect/lackOfMemory.h"
@@ -20,28 +19,24 @@ constexpr const char* unsupported =
 
 }  // namespace
 
-std::string inputObstacle(std::istream& input, const char* password) {
+std::string inputObstacle(std::istream& input, const char* password, OpenedFor use) {
     const auto* const copy = dynamic_cast<quillmark::TemporaryStream*>(&input);
     if (const std::string failure = copy ? copy->failure() : ""; !failure.empty()) {
         return failure;
     }
-    PDFDocument document;
-    document.acceptLaterVersions();
-    document.setLoadOption(0);
-    int result = LOAD_NO_PDF;
+    std::optional<OpenedDocument> opened;
     input.clear();
     input.seekg(0);
     try {
-        result = document.load(input, reinterpret_cast<const unsigned char*>(password),
-                               static_cast<unsigned>(std::strlen(password)));
+        opened.emplace(input, DocumentKey{.password = password}, use, 0);
     } catch (...) {  // a damaged file, as below
         passOnLackOfMemory();
     }
-    switch (result) {
+    switch (opened ? opened->result() : LOAD_NO_PDF) {
         case LOAD_DONE:
             break;
         case LOAD_WRONG_PASSWORD:
-            if (document.getEncrypt()->getRivision() > latestRevision) {
+            if (opened->document().getEncrypt()->getRivision() > latestRevision) {
                 return unsupported;
             }
             return *password == '\0' ? "The document needs a password."
@@ -55,6 +50,7 @@ std::string inputObstacle(std::istream& input, const char* password) {
         default:
             return "The file is damaged, or it is no PDF document.";
     }
+    PDFDocument& document = opened->document();
     if (document.getPageNum() == 0 || !document.getPage(1)) {
         return "The document has no page.";
     }

@@ -5,9 +5,11 @@
 #include <iosfwd>
 #include <string>
 
+#include "pdfbase/document/openedDocument.h"
+
 namespace PdfDigSigSub {
 
 // Why a document that was refused cannot be used, as an English sentence. `password` may be empty.
-std::string inputObstacle(std::istream& input, const char* password);
+std::string inputObstacle(std::istream& input, const char* password, PDF_Base::OpenedFor use);
 
 }  // namespace PdfDigSigSub

@@ -73,7 +73,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(job_.input, protection_.password());
+                reason_ = inputObstacle(job_.input, protection_.password(), PDF_Base::OpenedFor::UPDATING);
             }
             return failure;
         }

@@ -124,6 +124,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const std::string fixed = protect("fixed.pdf", {"", "owner", "128", "--modify=none"});
     const std::string modern = protect("modern.pdf", {"", "owner", "256"});
     writeFile(user.file("damaged.pdf"), "%PDF-1.7\nno objects");
+    const std::string repaired = user.file("repaired.pdf");
+    writeFile(repaired,
+              readFile(closed).substr(0, readFile(closed).rfind("startxref")) + "startxref 9 %%EOF");
     const std::string reader = user.file("reader.crt");
     writeFile(reader, TestPki::intermediate().certificatePem());
     Words certify = {"-addnew", "-sf", "Author", "-sign-type", "m256"};
@@ -200,6 +203,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-in", closed},
          "Error(-199) : Cannot open input PDF file.\n"
          "Reason : The document needs a password.\n"},
+        {{"-addnew", "-sf", "F1", "-in", repaired}, "Reason : The document needs a password.\n"},
         {{"-addnew", "-sf", "F1", "-in", closed, "-encrypt-type", "passwd", "-user-passwd", "x"},
          "Reason : The password doesn't open the document.\n"},
         {{"-addnew", "-sf", "F1", "-in", fixed}, "Reason : The document's permissions forbid the change.\n"},
