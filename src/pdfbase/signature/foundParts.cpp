@@ -51,7 +51,7 @@ unsigned integerAt(const std::string& text, std::size_t at) {
 
 }  // namespace
 
-bool findParts(std::istream& file, FoundParts& found) {
+bool findParts(std::istream& file, FoundParts& found, PartsToFind wanted) {
     constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange";
     constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
     std::string text;
@@ -94,8 +94,10 @@ bool findParts(std::istream& file, FoundParts& found) {
                 places.push_back(textStart + static_cast<std::int64_t>(at + word.size()));
             }
         };
-        findBehind(table, 0, found.tables);
-        findBehind(range, 1, found.ranges);
+        if (wanted == PartsToFind::ALL) {
+            findBehind(table, 0, found.tables);
+            findBehind(range, 1, found.ranges);
+        }
         return true;
     });
 }

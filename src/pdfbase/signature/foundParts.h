@@ -22,7 +22,9 @@ struct FoundParts {
     std::vector<std::int64_t> ranges;  // behind the name "/ByteRange"
 };
 
+enum class PartsToFind { ALL, OBJECTS };
+
 // False when the file cannot be read.
-[[nodiscard]] bool findParts(std::istream& file, FoundParts& found);
+[[nodiscard]] bool findParts(std::istream& file, FoundParts& found, PartsToFind wanted = PartsToFind::ALL);
 
 }  // namespace PDF_Base

@@ -196,8 +196,8 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {
     FoundParts found;
-    return findParts(file, found) ? readingOfReferences(document, file, found.objects)
-                                  : ReferenceReading::DIFFERENT;
+    return findParts(file, found, PartsToFind::OBJECTS) ? readingOfReferences(document, file, found.objects)
+                                                        : ReferenceReading::DIFFERENT;
 }
 
 }  // namespace PDF_Base
