@@ -143,11 +143,7 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
     } else if (auto* const dictionary = objectAs<PDFDictionary>(object)) {
         dictionary->doWrite(this);
     } else if (const auto* const array = objectAs<PDFObjectArray>(object)) {
-        put(isCopy_ ? "[" : "[ ");
-        for (const auto& element : array->elements) {
-            element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());
-        }
-        put("] ");
+        writeArray(*array, Missing::NULLS);
     } else if (const auto* const string = objectAs<PDFString>(object)) {
         writeString(*string);
     } else if (const auto* const boolean = objectAs<PDFBoolean>(object)) {
@@ -175,6 +171,19 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
         put("] ");
     }
     return *this;
+}
+
+void PDFWriter::writeArray(const PDFObjectArray& array, Missing missing) {
+    put(isCopy_ ? "[" : "[ ");
+    for (const auto& element : array.elements) {
+        const auto* const reference = objectAs<PDFIndirect>(element.get());
+        if (missing == Missing::LEFT_OUT &&
+            (!element || objectAs<PDFNull>(element.get()) || (reference && !numbers_.numberOf(*reference)))) {
+            continue;
+        }
+        element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());
+    }
+    put("] ");
 }
 
 PDFWriter& PDFWriter::writeName(const PDFName& name) {
@@ -214,7 +223,9 @@ void PDFWriter::writeEntries(const PDFDictionary& dictionary, std::int64_t lengt
         if (isSignature && name == "/Contents") {
             current_.reset();
         }
-        writeObject(value.get());
+        // Some readers show nothing of a page when a part of its contents is missing.
+        const auto* const parts = name == "/Contents" ? objectAs<PDFObjectArray>(value.get()) : nullptr;
+        parts ? writeArray(*parts, Missing::LEFT_OUT) : void(writeObject(value.get()));
         current_ = current;
     }
     if (length >= 0) {

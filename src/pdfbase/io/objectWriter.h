@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "pdfbase/io/outputBuffer.h"
+#include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
 
@@ -72,6 +73,8 @@ public:
     const std::map<unsigned, Written>& written() const { return written_; }
 
 private:
+    enum class Missing { NULLS, LEFT_OUT };  // elements that lead to nothing
+    void writeArray(const PDFObjectArray& array, Missing missing);
     void writeString(const PDFString& string);
     void writeStream(PDFStream& stream);
     bool isEncrypted(const PDFDictionary* streamParameters) const;

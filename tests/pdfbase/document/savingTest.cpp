@@ -92,6 +92,17 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
     }
 }
 
+// Some readers show nothing of such a page. In other arrays each element has its place.
+TEST(Saving, LeavesOutContentsThatAreMissing) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[9 0 R 4 0 R null]/Places[9 0 R 4 0 R null]>>";
+    pdf.objects[4] = streamObject("", "0 0 9 9 re f");
+    OpenDocument open(pdf.build());
+    const std::string whole = saved(open.document, false);
+    EXPECT_NE(whole.find("/Contents [ 4 0 R ]"), std::string::npos);
+    EXPECT_NE(whole.find("/Places [ null 4 0 R null ]"), std::string::npos);
+}
+
 TEST(Saving, AnUpdateHoldsWhatChanged) {
     for (const auto form : allForms) {
         const std::string source = withInformation().build(form);
