@@ -16,7 +16,7 @@ public:
     PDFCertStore& operator=(const PDFCertStore&);
     virtual ~PDFCertStore();
 
-    void clear();
+    void clear();  // no effect
     PDFCertStoreImpl* getCertStoreImpl() const;
 
 private:

@@ -77,7 +77,7 @@ public:
     void initParams(std::string_view firstIdentifier);  // the first element of /ID; empty when there is none
     void setDictionary(PDFDictionary* encrypt);
     int calPassWordState();
-    void calcPKIKeyState();
+    void calcPKIKeyState();  // no effect
     B_EncryptType sourceMethod(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
     const std::string& sourceFileKey() const { return source_.fileKey; }
     std::optional<std::string> decrypt(const IndirectObj& object, std::string_view bytes,

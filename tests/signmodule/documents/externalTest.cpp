@@ -263,7 +263,6 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     EXPECT_NE(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(), "");
 }
 
-// What real authorities give out needs more than the usual room.
 // Some readers search for objects where the cross references are odd or lead to nothing. Nobody signs what
 // they would show in another way.
 TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
@@ -296,6 +295,7 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
     }
 }
 
+// What real authorities give out needs more than the usual room.
 TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const auto large = [](const char* name, const TestIdentity* issuer, const char* purpose,
                           std::size_t size) {
