@@ -23,6 +23,7 @@ public:
     std::string url, userId, password;
     int hashType;
     std::string failure;
+    Bytes token;  // the last one
 };
 
 namespace {
@@ -57,6 +58,7 @@ PDFStdTimeStampImpl* PDFStdTimeStamp::getStdTimeStampImpl() const {
 bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& digest,
                                     const Bytes& nonce) const {
     token.clear();
+    impl_->token.clear();
     impl_->failure.clear();
     if (impl_->url.empty() || nonce.size() < 8 || digest.size() != (impl_->hashType == 2 ? 64 : 20)) {
         return false;
@@ -69,7 +71,7 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
         requestTimeStampToken(digest, nonce, impl_->url.c_str(),
                               credentials.empty() ? nullptr : credentials.c_str(), impl_->failure);
     if (isTokenFor(received, digest, nonce)) {
-        token = std::move(received);
+        token = impl_->token = std::move(received);
         impl_->failure.clear();
     } else if (!received.empty()) {
         impl_->failure = "The server's time stamp is not a valid one for this signature.";
@@ -79,6 +81,12 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
 
 std::string PDFStdTimeStamp::failure() const {
     return impl_->failure;
+}
+
+std::string PDFStdTimeStamp::warning() const {
+    return impl_->token.empty() || isTokenTrusted(impl_->token)
+               ? ""
+               : "The authority that made the time stamp isn't trusted here.";
 }
 
 // Sends the digest size that LeImplementts() does not, and no credentials.

@@ -27,6 +27,7 @@ public:
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;
     std::string failure() const override;
+    std::string warning() const override;  // no server is asked
     virtual ~PDFStdTimeStamp();
 
     PDFStdTimeStampImpl* getStdTimeStampImpl() const;

@@ -8,12 +8,15 @@
 
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/http/httpTransports.h"
+#include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "pdfbase/signature/signedData.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 #include "platform/digest.h"
 
 namespace PDF_DigSign {
+
+using PDF_Base::SignedData;
 
 namespace {
 
@@ -68,6 +71,10 @@ bool isGranted(Span statusInformation) {
         status = status << 8 | byte;
     }
     return status <= 1;  // "granted", "granted with modifications"
+}
+
+std::unique_ptr<SignedData> read(const Bytes& token) {
+    return SignedData::read({reinterpret_cast<const char*>(token.data()), token.size()});
 }
 
 // What a reply without a token says.
@@ -173,8 +180,7 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     // An authority with a key that we don't know may be right. Without its certificate nobody can tell.
-    const auto signedData =
-        PDF_Base::SignedData::read({reinterpret_cast<const char*>(token.data()), token.size()});
+    const auto signedData = read(token);
     if (!signedData || signedData->certificates().empty() ||
         signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
         return false;
@@ -207,6 +213,18 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     const quillmark::IntegerOwner expected(
         d2i_ASN1_INTEGER(nullptr, &start, static_cast<long>(encoded.size())));
     return expected && ASN1_INTEGER_cmp(returned, expected.get()) == 0;
+}
+
+bool isTokenTrusted(const Bytes& token) {
+    constexpr int trusted = 2;
+    const auto signedData = read(token);
+    std::vector<PDFCert> certificates, chain;
+    return signedData &&
+           appendCertificates(
+               *signedData, [&] { static_cast<void>(signedData->judgeStamp()); }, certificates) &&
+           !certificates.empty() &&
+           certificates.front().getChain(chain, certificates, false, nullptr, nullptr, nullptr, 0, 0) ==
+               trusted;
 }
 
 }  // namespace PDF_DigSign

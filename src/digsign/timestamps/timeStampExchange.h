@@ -33,4 +33,7 @@ PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 
+// Whether its authority stands below a trusted root, by the certificates that are there.
+bool isTokenTrusted(const std::vector<unsigned char>& token);
+
 }  // namespace PDF_DigSign

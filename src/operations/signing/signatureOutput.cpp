@@ -322,6 +322,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
         try {
             complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+            if (const std::string ofStamp = timeStamp ? timeStamp->warning() : ""; !ofStamp.empty()) {
+                warning_ += (warning_.empty() ? "" : " ") + ofStamp;
+            }
             return;
         } catch (const PDF_Base::SignatureTooLong& signature) {
             if (signature.size > largestSignature || attempts == mostAttempts) {

@@ -32,6 +32,9 @@ bool QmTimeStamp::setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::str
 std::string QmTimeStamp::getFailure() const {
     return server_->failure;
 }
+std::string QmTimeStamp::getWarning() const {
+    return server_->warning;
+}
 
 bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const {
     using Bytes = std::vector<unsigned char>;
@@ -46,6 +49,7 @@ bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std:
     const bool isStamped =
         requester->LeImplementts(reply, isDigest ? none : given, isDigest ? given : none, nonce);
     server_->failure = requester->failure();
+    server_->warning = requester->warning();
     return isStamped &&
            token
                .write(reinterpret_cast<const char*>(reply.data()), static_cast<std::streamsize>(reply.size()))

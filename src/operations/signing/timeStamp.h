@@ -27,6 +27,7 @@ public:
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
     std::string getFailure() const;  // why, as an English sentence; may be empty
+    std::string getWarning() const;  // about the token, in the same way
 
     qm_TimeStamp* getTimeStamp() const;  // for the other classes of this library
 

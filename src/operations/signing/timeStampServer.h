@@ -18,7 +18,7 @@ struct qm_TimeStamp {
     std::string url;
     std::string userId;
     std::string password;
-    std::string failure = {};  // of the last request
+    std::string failure = {}, warning = {};  // of the last request
 
     bool isRfc3161() const { return type == TIMESTAMP_RFC3161_SHA1 || type == TIMESTAMP_RFC3161_SHA512; }
 };

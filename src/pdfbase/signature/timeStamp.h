@@ -34,6 +34,8 @@ public:
 
     // Why the last request gave no token, as an English sentence. Empty when that isn't known.
     virtual std::string failure() const { return {}; }
+    // What is to be known about the last token, in the same way.
+    virtual std::string warning() const { return {}; }
 
 protected:
     ~TimeStamp();  // not virtual: nobody deletes a time stamp as its base

@@ -83,7 +83,7 @@ WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, s
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_ADD_TIME_STAMP, input, output, [&] {
-        return signing::addTimeStamp({input, password, key}, output, signInfo, errorReason_);
+        return signing::addTimeStamp({input, password, key}, output, signInfo, errorReason_, warning_);
     });
 }
 

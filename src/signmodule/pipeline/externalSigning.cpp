@@ -77,7 +77,8 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
 }
 
 // A token for the signature's value goes into the signature. False when there is none.
-bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason) {
+bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
+              std::string& warning) {
     const auto kind = static_cast<QMPlexaCP::DIGSIGN_TIMESTAMP_TYPE>(info.timestampType);
     const bool isRfc3161 =
         kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 || kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA512;
@@ -97,6 +98,7 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
     server.setTimeStampServer(kind, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
                               narrowOf(info.timestampPasswd));
     const bool isStamped = server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token);
+    warning = server.getWarning();
     reason = server.getFailure();
     reason = isStamped || !reason.empty() ? reason : incomplete;
     return isStamped && signature.embedTimeStampToken(token);
@@ -178,7 +180,7 @@ WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& si
 }
 
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
-                        std::string& reason) {
+                        std::string& reason, std::string& warning) {
     return withSignedRange(
         pdf, -1, WYN_ERROR_ADD_TIME_STAMP, [&](OpenedPdf& opened, const CheckedByteRange& range) {
             if (opened.signature.getHasTimeStamp()) {
@@ -193,7 +195,7 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             std::ostringstream stamped;
             PDF_Base::PDFEncryptionSignature signature;
             signature.readSignature(stored);
-            if (!addToken(signature, signInfo, reason)) {
+            if (!addToken(signature, signInfo, reason, warning)) {
                 return WYN_ERROR_ADD_TIME_STAMP;
             }
             const bool fits = signature.writeSignature(stamped) &&

@@ -27,7 +27,8 @@ struct Job {
 };
 
 // `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open. `warning`:
-// what the page doesn't show of the signature that was made.
+// what the page doesn't show of the signature that was made, and whether its time stamp is worth nothing
+// here.
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
 // A version below 0 is the newest.
@@ -37,6 +38,6 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning);
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
-                        std::string& reason);
+                        std::string& reason, std::string& warning);
 
 }  // namespace PdfDigSigSub::signing

@@ -466,6 +466,41 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
               "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
 }
 
+TEST_F(Requests, TellWhenNobodyTrustsTheirTimeStamp) {
+    const TestIdentity stranger = issueCertificate(
+        {.subject = {{"CN", "Stranger"}}, .extensions = {{"extendedKeyUsage", "critical,timeStamping"}}});
+    const TestIdentity known =
+        issueCertificate({.subject = {{"CN", "Known"}},
+                          .issuer = &TestPki::root(),
+                          .extensions = {{"extendedKeyUsage", "critical,timeStamping"}}});
+    const std::string signer = p12("signer.p12", TestPki::signer(), {});
+    const std::string unstamped = user.file("unstamped.pdf");
+    const Words plain = {"-addnew", "-sf", "F1", "-sign-flag", "-p12-file", signer};
+    ASSERT_EQ(sign(plain).errors, "");
+    std::filesystem::rename(out, unstamped);
+    const std::string warning = "The authority that made the time stamp isn't trusted here.\n";
+    for (const auto& [authority, expected] :
+         {std::pair(&stranger, "Warning : " + warning), {&known, std::string()}}) {
+        const TimeStampServer server(*authority);
+        Words signing = plain;
+        const Words stamping = {"-ts-type", "sha2", "-ts-url", server.address()};
+        signing.insert(signing.end(), stamping.begin(), stamping.end());
+        Words adding = {"-add-ts", "-in", unstamped};
+        adding.insert(adding.end(), stamping.begin(), stamping.end());
+        for (const Words& words : {signing, adding}) {
+            const ToolResult result = sign(words);
+            EXPECT_EQ(result.exitCode, 0);
+            EXPECT_EQ(result.errors, expected) << words[0];
+            EXPECT_THAT(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
+                        HasSubstr(expected.empty() ? "Timestamp Certificates [1] : Valid.\n"
+                                                   : "Timestamp Certificates [1] : Untrusted root "));
+        }
+        signing[2] = "F1 1 -20 10 190 90";
+        EXPECT_EQ(sign(signing).errors, "Warning : The signature's field reaches beyond the page." +
+                                            (expected.empty() ? "\n" : " " + warning));
+    }
+}
+
 // A library that is loaded late is missing, and still the user learns why.
 TEST_F(Requests, NameTheLibraryThatTheyLack) {
     const TestIdentity asked =
