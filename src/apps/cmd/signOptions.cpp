@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <optional>
+#include <set>
 
 #include "apps/cmd/documents.h"
 #include "apps/cmd/messages.h"
@@ -58,6 +59,12 @@ LeadingWord splitFingerPrint(const std::string& value) {
             return isDigit(character) || character == ' ' || character == ':';
         });
     return isWhole ? LeadingWord{"", value} : splitLeadingWord(value);
+}
+
+// The same for the same certificate, however it is written.
+std::string digitsOf(std::string fingerPrint) {
+    std::erase_if(fingerPrint, [](char character) { return character == ' ' || character == ':'; });
+    return toLowerCase(std::move(fingerPrint));
 }
 
 // A PDF permission word with the bits that the text asks for and that can be chosen. A word that is no number
@@ -160,14 +167,21 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 }
 
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter) {
-    // Fingerprints then name those who may read the document, too.
-    const std::size_t named =
-        options.getAll("p12-file").size() + (areRecipientsNamed ? 0 : options.getAll("finger-print").size());
-    if (named > 1) {
+    std::set<std::pair<std::string, std::string>> named;
+    for (const std::string& value : options.getAll("p12-file")) {
+        named.emplace("p12-file", value);
+    }
+    // With recipients, fingerprints name those who may read the document, too.
+    for (const std::string& value : options.getAll("finger-print")) {
+        if (!areRecipientsNamed) {
+            named.emplace("finger-print", digitsOf(splitFingerPrint(value).rest));
+        }
+    }
+    if (named.size() > 1) {
         return reporter.printToolError(severalSigners);
     }
     const bool isEmptySetting = options.has("ci") && options.get("ci").empty();
-    return isEmptySetting && named == 0 ? reporter.printToolError(wrongValue, "ci") : 0;
+    return isEmptySetting && named.empty() ? reporter.printToolError(wrongValue, "ci") : 0;
 }
 
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,

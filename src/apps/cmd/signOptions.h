@@ -29,7 +29,7 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
-// Whoever is named signs, or nobody does: two names, or an empty one in place of a setting's, are errors.
+// Whoever is named signs, or nobody does: two of them, or an empty one in place of a setting's, are errors.
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);

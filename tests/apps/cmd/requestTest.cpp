@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "apps/cmd/commandLine.h"
 #include "console.h"
 #include "digsign/http/httpLimits.h"
 #include "support/testPki.h"
@@ -315,6 +316,11 @@ TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
     const std::string inFile = settings("file.xml", "p12-file='" + file + "'");
     const std::string noPath = "-p12-file needs a password and the path of a file, since none is stored\n";
 
+    std::string inLowerPairs;
+    for (std::size_t index = 0; index < customer.size(); index += 2) {
+        inLowerPairs += (index > 0 ? ":" : "") + quillmark::cmd::toLowerCase(customer.substr(index, 2));
+    }
+
     const struct {
         std::string stored;
         Words words;
@@ -332,7 +338,11 @@ TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
         {inStore, {"-ci", ""}, "Error(-885) : "},
         {inStore, {"-ci", "", "-finger-print", customer}, ""},
         {inStore, {"-finger-print", office, "-p12-file", "secret " + file}, "Error(-878) : "},
-        {inStore, {"-p12-file", "secret " + file, "-p12-file", "secret " + file}, "Error(-878) : "},
+        {inStore, {"-finger-print", office, "-finger-print", customer}, "Error(-878) : "},
+        {inStore, {"-p12-file", "secret " + file, "-p12-file", file}, "Error(-878) : "},
+        // One signer, named twice.
+        {inStore, {"-p12-file", "secret " + file, "-p12-file", "secret " + file}, ""},
+        {inStore, {"-finger-print", customer, "-finger-print", "0x3c " + inLowerPairs}, ""},
         {inFile, {"-p12-file", "secret"}, ""},
         {inFile, {"-p12-file", file}, "Error(-179) : "},
         {inFile, {"-finger-print", customer}, ""},
