@@ -1,10 +1,14 @@
 #include "pdfbase/io/fileContents.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
@@ -102,7 +106,38 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
+// Some readers show nothing of a page when a part of its contents is missing. The writer leaves out such
+// parts of an array that stands in the page, and knows nothing of one that is an object of its own.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
+    const PDFSmartPtr<PDFObject> object = loadWhole(reference);
+    const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
+    const auto isMissing = [this](const auto& element) { return leadsNowhere(element.get(), *this); };
+    if (!array || std::ranges::none_of(array->elements, isMissing)) {
+        return object;
+    }
+    const auto found = makeObject<PDFObjectArray>();
+    std::ranges::remove_copy_if(array->elements, std::back_inserter(found->elements), isMissing);
+    const bool mayBeContents = found->elements.empty() || followed<PDFStream>(found->elements[0].get());
+    return mayBeContents && holdsPageContents(reference) ? PDFSmartPtr<PDFObject>(found.get()) : object;
+}
+
+bool FileContents::holdsPageContents(const IndirectObj& array) {
+    if (!pageContents_) {
+        pageContents_.emplace();
+        for (const Object& object : objects()) {
+            const auto loaded = loadWhole(object.reference);
+            const auto* const page = objectAs<PDFDictionary>(loaded.get());
+            const auto* const named = page ? objectAs<PDFIndirect>(page->getValueOf("/Contents")) : nullptr;
+            if (const auto number = named ? numberOf(*named) : std::nullopt) {
+                pageContents_->insert(*number);
+            }
+        }
+        loadWhole(array);  // numberOf() answers for the object loaded last
+    }
+    return pageContents_->contains(array);
+}
+
+PDFSmartPtr<PDFObject> FileContents::loadWhole(const IndirectObj& reference) {
     dropLoaded();
     if (PDFObject* const copy = plan_.copier->select(reference)) {
         return PDFSmartPtr<PDFObject>(copy);

@@ -61,6 +61,8 @@ public:
 
 private:
     bool isLeftOut(const IndirectObj& reference) const;
+    PDFSmartPtr<PDFObject> loadWhole(const IndirectObj& reference);
+    bool holdsPageContents(const IndirectObj& array);
     PDFSmartPtr<PDFObject> loadFromSource(const IndirectObj& reference);
     void checkMisplaced(const IndirectObj& reference);
     PDFSmartPtr<PDFObject> loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object);
@@ -73,6 +75,7 @@ private:
     std::set<IndirectObj> leftOut_;
     std::optional<std::set<IndirectObj>> secondNumbers_;  // of nodes of the page tree
     std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
+    std::optional<std::set<IndirectObj>> pageContents_;   // what a /Contents names; found when first needed
     XRefEntry* loaded_ = nullptr;                         // to be dropped again
 };
 

@@ -84,6 +84,11 @@ PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
 
 }  // namespace
 
+bool leadsNowhere(PDFObject* element, const ReferenceNumbers& numbers) {
+    const auto* const reference = objectAs<PDFIndirect>(element);
+    return !element || objectAs<PDFNull>(element) || (reference && !numbers.numberOf(*reference));
+}
+
 PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
                      StreamForm form)
     : buffer_(form.onlyMeasures ? nullptr : &output),
@@ -176,9 +181,7 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
 void PDFWriter::writeArray(const PDFObjectArray& array, Missing missing) {
     put(isCopy_ ? "[" : "[ ");
     for (const auto& element : array.elements) {
-        const auto* const reference = objectAs<PDFIndirect>(element.get());
-        if (missing == Missing::LEFT_OUT &&
-            (!element || objectAs<PDFNull>(element.get()) || (reference && !numbers_.numberOf(*reference)))) {
+        if (missing == Missing::LEFT_OUT && leadsNowhere(element.get(), numbers_)) {
             continue;
         }
         element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());

@@ -24,6 +24,9 @@ public:
     virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
 };
 
+// Whether the output has nothing for an element of an array.
+bool leadsNowhere(PDFObject* element, const ReferenceNumbers& numbers);
+
 // Writes objects in PDF syntax, encrypted as the security handler says, and keeps where each numbered object
 // stands. The objects themselves are never changed. Everything that writes PDF files uses this class; what
 // goes into a file, and in which order, is decided elsewhere (see fileWriter.h).

@@ -95,12 +95,19 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
 // Some readers show nothing of such a page. In other arrays each element has its place.
 TEST(Saving, LeavesOutContentsThatAreMissing) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
-    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[9 0 R 4 0 R null]/Places[9 0 R 4 0 R null]>>";
+    const std::string parts = "[9 0 R 4 0 R null]", kept = "[ 4 0 R ]", places = "[ null 4 0 R null ]";
     pdf.objects[4] = streamObject("", "0 0 9 9 re f");
-    OpenDocument open(pdf.build());
-    const std::string whole = saved(open.document, false);
-    EXPECT_NE(whole.find("/Contents [ 4 0 R ]"), std::string::npos);
-    EXPECT_NE(whole.find("/Places [ null 4 0 R null ]"), std::string::npos);
+    pdf.objects[5] = pdf.objects[6] = parts;
+    for (const auto& [contents, written] :
+         {std::pair(parts, "/Contents " + kept), {"5 0 R", "5 0 obj \n" + kept}}) {
+        pdf.objects[3] =
+            "<</Type/Page/Parent 2 0 R/Contents " + contents + "/Places" + parts + "/More 6 0 R>>";
+        OpenDocument open(pdf.build());
+        const std::string whole = saved(open.document, false);
+        EXPECT_NE(whole.find(written), std::string::npos);
+        EXPECT_NE(whole.find("/Places " + places), std::string::npos);
+        EXPECT_NE(whole.find("6 0 obj \n" + places), std::string::npos);
+    }
 }
 
 TEST(Saving, AnUpdateHoldsWhatChanged) {
