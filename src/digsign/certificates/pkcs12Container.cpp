@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "pdfbase/security/pkcsio.h"
+#include "platform/cryptoMemory.h"
 
 namespace PDF_DigSign {
 
@@ -31,6 +32,7 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
 
 std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
                                         std::initializer_list<std::optional<std::string>> passwords) {
+    const quillmark::CryptoMemory memoryLeft;
     const quillmark::BioOwner memory = memoryOver(bytes);
     const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
     const bool hasNoMac = container && PKCS12_mac_present(container.get()) != 1;
@@ -45,10 +47,15 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
         STACK_OF(X509)* others = nullptr;
         if (container && password &&
             PKCS12_parse(container.get(), password->c_str(), &key, &certificate, &others) == 1) {
-            return Pkcs12Content{quillmark::KeyOwner(key), quillmark::X509Owner(certificate),
-                                 quillmark::X509StackOwner(others)};
+            Pkcs12Content content{quillmark::KeyOwner(key), quillmark::X509Owner(certificate),
+                                  quillmark::X509StackOwner(others)};
+            if (!content.key || !content.certificate) {
+                memoryLeft.throwIfShort();
+            }
+            return content;
         }
     }
+    memoryLeft.throwIfShort();
     return std::nullopt;
 }
 

@@ -6,6 +6,7 @@
 
 #include "operations/certificates/windowsStore.h"
 #include "operations/toolkit.h"
+#include "platform/cryptoMemory.h"
 #include "platform/hexText.h"
 #include "platform/language.h"
 #include "platform/paths.h"
@@ -45,7 +46,11 @@ WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
             return WYN_ERROR_PKCS12;
         }
     } else if (!define.fingerPrint.empty()) {
+        const quillmark::CryptoMemory memoryLeft;
         signer = QmWindowsStore().selectCertByHash(narrowOf(define.fingerPrint), STORE_PERSONAL);
+        if (!signer.getHasPrivateKey()) {
+            memoryLeft.throwIfShort();
+        }
     }
     return isRealSignature(job) && !(signer.getHasCetificate() && signer.getHasPrivateKey())
                ? WYN_ERROR_NO_SIGN_CERTIFICATE

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
+#include <openssl/crypto.h>
 
+#include <cerrno>
+#include <cstdlib>
 #include <functional>
 
 #include "signmodule/api/WynModuleImpl.h"
@@ -14,6 +17,29 @@ using namespace PdfDigSigSub;
 using testing::AnyOf;
 using testing::HasSubstr;
 using testing::Not;
+
+namespace {
+
+// The same as allocationsUntilFailure, for libcrypto.
+thread_local long cryptoUntilFailure = -1;
+
+bool isRefused() {
+    const bool refused = cryptoUntilFailure == 0;
+    cryptoUntilFailure -= cryptoUntilFailure >= 0 ? 1 : 0;
+    errno = refused ? ENOMEM : errno;
+    return refused;
+}
+
+// Before anything else uses libcrypto, or it keeps its own functions.
+const bool isCryptoWatched =
+    CRYPTO_set_mem_functions(
+        [](std::size_t size, const char*, int) { return isRefused() ? nullptr : std::malloc(size); },
+        [](void* memory, std::size_t size, const char*, int) {
+            return isRefused() ? nullptr : std::realloc(memory, size);
+        },
+        [](void* memory, const char*, int) { std::free(memory); }) == 1;
+
+}  // namespace
 
 // One allocation after the other fails. A standard stream that can't grow only turns bad.
 TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
@@ -83,5 +109,31 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
             EXPECT_THAT(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
                         Not(HasSubstr("damaged")));
         }
+    }
+}
+
+TEST_F(Documents, BlameNoPasswordOrKeyWhenMemoryIsShort) {
+    ASSERT_TRUE(isCryptoWatched);
+    WynCertInfo stored;
+    stored.certDefine.fingerPrint = putIntoPersonalStore(TestPki::signer());
+    for (const WynCertInfo& signer : {certificateOf(TestPki::signer()), stored}) {
+        SigningJob job(signer);
+        ASSERT_EQ(add(plain, job).code, 0);
+        int failures = 0;
+        bool hasFailed = true;
+        for (long number = 0; hasFailed; number += 97) {
+            SCOPED_TRACE(number);
+#ifdef __SANITIZE_ADDRESS__
+            const __lsan::ScopedDisabler losses;
+#endif
+            cryptoUntilFailure = number;
+            const WynErrCode code = add(plain, job).code;
+            hasFailed = cryptoUntilFailure < 0;
+            cryptoUntilFailure = -1;
+            failures += code != 0;
+            EXPECT_NE(code, WYN_ERROR_PKCS12);
+            EXPECT_NE(code, WYN_ERROR_NO_SIGN_CERTIFICATE);
+        }
+        EXPECT_GT(failures, 0);
     }
 }

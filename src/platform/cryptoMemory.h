@@ -1,0 +1,23 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <cerrno>
+#include <new>
+
+namespace quillmark {
+
+// libcrypto gives one answer for wrong data, a wrong password and a lack of memory, and its list of errors
+// often doesn't name the last. Made before the calls, and asked when they have failed.
+class CryptoMemory {
+public:
+    CryptoMemory() { errno = 0; }
+
+    void throwIfShort() const {
+        if (errno == ENOMEM) {
+            throw std::bad_alloc();
+        }
+    }
+};
+
+}  // namespace quillmark
