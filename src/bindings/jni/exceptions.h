@@ -17,7 +17,8 @@ enum BindingError : jint {
     noTextMade = -2004,
 };
 
-// The English text of a code, of the module's as well.
+// The English text of a code. The list ends with what natives have ever raised: for results of the module's
+// operations, newer ones as well, programs ask WynModule.getErrorMessage().
 const char* bindingMessage(jint code);
 
 // Leaves a WynModuleException pending, or the virtual machine's own error when there is one already.

@@ -57,6 +57,9 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         const SettingsFile found = readSettings(path ? path : paths.file, *settings_, errorReason_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
+        if (found == SettingsFile::missing && !isLoaded) {
+            errorReason_ = "The file does not exist.";
+        }
         settingPath_ = isLoaded && path ? path : "";
         defaultFileIsUnread_ = !isLoaded;
         crlCacheFolder_ = paths.cacheFolder;

@@ -285,8 +285,12 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std
     if (std::filesystem::status(path, error).type() == std::filesystem::file_type::not_found) {
         return SettingsFile::missing;
     }
-    const auto document = XmlDocument::fromFile(path, {.dropBlankTexts = true});
+    quillmark::XmlError fault;
+    const auto document = XmlDocument::fromFile(path, {.dropBlankTexts = true}, &fault);
     if (!document || document->root().name() != "wyn-config") {
+        reason = document         ? "The file holds no settings."
+                 : fault.line > 0 ? "The file is damaged in line " + std::to_string(fault.line) + "."
+                                  : "The file cannot be read.";
         return SettingsFile::unusable;
     }
     ModuleSettings found = settings;

@@ -22,7 +22,7 @@ SettingsPaths findSettingsPaths();
 enum class SettingsFile { read, missing, unusable };
 
 // Adds what the file has to the settings; the list of directory servers is replaced in any case. An unusable
-// file adds nothing, and the reason tells what is wrong when that isn't the file as a whole.
+// file adds nothing, and the reason tells what is wrong with it.
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason);
 // Replaces the file as a whole; false leaves the old one.
 [[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings);

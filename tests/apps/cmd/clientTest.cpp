@@ -87,7 +87,9 @@ TEST(ClientCommand, FailsWith255AndSaysWhy) {
         {{"-req-parse", user.file("sid")}, "<a/>", "Error(-699) : Invalid client request type.\n"},
         {{"-res-cert", missing}, "", "Error(-695) : Cannot open input XML file.\n"},
         {{"-res-sign", "-in", missing}, "", "WynCmd Error(-890) : Cannot find the input file.\n"},
-        {{"-res-sign", "-set", missing}, "", "Error(-99) : Cannot open setting file.\n"},
+        {{"-res-sign", "-set", missing},
+         "",
+         "Error(-99) : Cannot open setting file.\nReason : The file does not exist.\n"},
         {{"-res-sign", "-set", "\xFF"}, "", "WynCmd Error(-889) : Cannot open the input file.\n"},
         {{"-res-sing"}, "", "Warning : Unknown argument = -res-sing\n"},
     };

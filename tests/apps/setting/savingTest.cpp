@@ -288,7 +288,8 @@ TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
     const SettingsUser user;
     writeOddSettings(user);
     const std::string old = comparable(readFile(user.file));
-    const Answers::Answer readWarning = readMessage(QStringLiteral("Cannot open setting file."));
+    const Answers::Answer readWarning =
+        readMessage(QStringLiteral("Cannot open setting file.\nThe file does not exist."));
     const auto use = [](QWidget& sheet) {
         EXPECT_EQ(sheet.windowTitle().toStdString(), "PDF Digital Signature Settings");
         type(openPage(sheet, 0), "location", QStringLiteral("here"));
@@ -310,7 +311,9 @@ TEST(SettingSaving, ADamagedFileIsKept) {
     const SettingsUser user;
     const std::string word = "<wyn-config><vrfy-setting sign-flag='検証'/></wyn-config>";
     for (const auto& [content, reason] :
-         {std::pair<std::string, QString>{"<wyn-config><sign-", {}},
+         {std::pair<std::string, QString>{"<wyn-config>\n<sign-",
+                                          QStringLiteral("\nThe file is damaged in line 2.")},
+          {"<other/>", QStringLiteral("\nThe file holds no settings.")},
           {word, QStringLiteral("\nsign-flag=\"検証\" has to be a number.")}}) {
         writeFile(user.file, content);
         Answers answers({readMessage(QStringLiteral("Cannot open setting file.") + reason),
