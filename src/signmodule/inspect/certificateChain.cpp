@@ -1,6 +1,8 @@
 #include "signmodule/inspect/certificateChain.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "digsign/trust/certificateEffort.h"
 #include "signmodule/records/parameters.h"
@@ -24,6 +26,22 @@ ChainState stateOf(QMPlexaCP::DIGSIGN_CERTVALID_TYPE source) {
 }
 
 }  // namespace
+
+ChainCodes codesOf(ChainState state, unsigned int flags) {
+    constexpr std::pair<ChainState, ChainCodes> rows[] = {
+        {ChainState::UNTRUSTED, {WYN_ERROR_UNTRUSTED_ROOT, WYN_CERT_UNTRUSTED}},
+        {ChainState::EMPTY, {WYN_ERROR_NO_CHAIN, WYN_CERT_NO_CHAIN}},
+        {ChainState::OUT_OF_DATE, {WYN_ERROR_CHAIN_DATE, WYN_CERT_DATE}},
+        {ChainState::REVOKED_CRL, {WYN_ERROR_REVOKED_CRL, WYN_CERT_REVOKED_CRL}},
+        {ChainState::REVOKED_OCSP, {WYN_ERROR_REVOKED_OCSP, WYN_CERT_REVOKED_OCSP}},
+        {ChainState::REVOCATION_UNKNOWN, {WYN_ERROR_REVOCATION_UNKNOWN, WYN_CERT_REVOCATION_UNKNOWN}},
+    };
+    if (state == ChainState::TRUSTED || (state == ChainState::UNTRUSTED && !(flags & WYN_VERIFY_TRUST))) {
+        return {WYN_SUCCESS, WYN_CERT_VALID};
+    }
+    const auto* const found = std::ranges::find(rows, state, &std::pair<ChainState, ChainCodes>::first);
+    return found == std::end(rows) ? ChainCodes{WYN_ERROR_INVALID_CHAIN, WYN_CERT_NO_CHAIN} : found->second;
+}
 
 bool isInDate(const QmCertInfo& certificate, const char* date) {
     return certificate.isValid(false, date, nullptr, nullptr, nullptr, nullptr, 0, 0);

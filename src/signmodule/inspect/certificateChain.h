@@ -18,6 +18,13 @@ enum class ChainState {
     BROKEN,
 };
 
+struct ChainCodes {
+    WynErrCode signing;
+    WynCertResult verifying;
+};
+// What the module calls a state. A root that isn't trusted is a fault only where the flags ask for trust.
+ChainCodes codesOf(ChainState state, unsigned int flags);
+
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at a date, null for now. `others` may hold issuers, and so may the

@@ -25,27 +25,6 @@ bool isInFuture(const std::string& date) {
     return PDF_DigSign::instantOfDate(date.c_str()) > std::time(nullptr) + tolerance;
 }
 
-WynCertResult resultOf(ChainState state, unsigned int flags) {
-    switch (state) {
-        case ChainState::TRUSTED:
-            return WYN_CERT_VALID;
-        case ChainState::UNTRUSTED:
-            return flags & WYN_VERIFY_TRUST ? WYN_CERT_UNTRUSTED : WYN_CERT_VALID;
-        case ChainState::OUT_OF_DATE:
-            return WYN_CERT_DATE;
-        case ChainState::REVOKED_CRL:
-            return WYN_CERT_REVOKED_CRL;
-        case ChainState::REVOKED_OCSP:
-            return WYN_CERT_REVOKED_OCSP;
-        case ChainState::REVOCATION_UNKNOWN:
-            return WYN_CERT_REVOCATION_UNKNOWN;
-        case ChainState::EMPTY:
-        case ChainState::BROKEN:
-            break;
-    }
-    return WYN_CERT_NO_CHAIN;
-}
-
 // A certificate is judged in the terms of the whole signature.
 WynVerifyResult verifyResultOf(WynCertResult result) {
     return result == WYN_CERT_VALID   ? WYN_VERIFY_VALID
@@ -146,7 +125,7 @@ WynCertResult SignatureVerdicts::certificate() {
             return WYN_CERT_DATE;
         }
         const char* const date = proven ? proven->c_str() : nullptr;
-        return resultOf(examineChain(certificates[0], certificates, checks_, date), checks_.flags);
+        return codesOf(examineChain(certificates[0], certificates, checks_, date), checks_.flags).verifying;
     });
 }
 
@@ -164,7 +143,7 @@ WynCertResult SignatureVerdicts::timeStampCertificate() {
             return WYN_CERT_NO_CERTIFICATE;
         }
         return usesTime && !authority().wasInDate ? WYN_CERT_DATE
-                                                  : resultOf(authority().state, checks_.flags);
+                                                  : codesOf(authority().state, checks_.flags).verifying;
     });
 }
 

@@ -333,31 +333,16 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
                    ? WYN_ERROR_NO_CHAIN
                    : WYN_SUCCESS;
     }
-    switch (examineChain(signer, QmCertInfos(), job_.checks, nullptr)) {
-        case ChainState::TRUSTED:
-            return WYN_SUCCESS;
-        case ChainState::UNTRUSTED:
-            return job_.checks.flags & WYN_VERIFY_TRUST ? WYN_ERROR_UNTRUSTED_ROOT : WYN_SUCCESS;
-        case ChainState::EMPTY:
-            return WYN_ERROR_NO_CHAIN;
-        case ChainState::OUT_OF_DATE:
-            return WYN_ERROR_CHAIN_DATE;
-        case ChainState::REVOKED_CRL:
-            return WYN_ERROR_REVOKED_CRL;
-        case ChainState::REVOKED_OCSP:
-            return WYN_ERROR_REVOKED_OCSP;
-        case ChainState::REVOCATION_UNKNOWN:
-            if (examineChain(signer, QmCertInfos(), {}, nullptr) == ChainState::UNTRUSTED) {
-                reason_ = "No server is asked about certificates below a root that isn't trusted.";
-            }
-            return WYN_ERROR_REVOCATION_UNKNOWN;
-        case ChainState::BROKEN:
-            break;
+    const ChainState state = examineChain(signer, QmCertInfos(), job_.checks, nullptr);
+    if (state == ChainState::BROKEN) {
+        reason_ = signer.maySign()
+                      ? "The certificate of an authority is missing, or it may not stand for the signer."
+                      : "The signer's certificate was not given out for signing documents.";
+    } else if (state == ChainState::REVOCATION_UNKNOWN &&
+               examineChain(signer, QmCertInfos(), {}, nullptr) == ChainState::UNTRUSTED) {
+        reason_ = "No server is asked about certificates below a root that isn't trusted.";
     }
-    reason_ = signer.maySign()
-                  ? "The certificate of an authority is missing, or it may not stand for the signer."
-                  : "The signer's certificate was not given out for signing documents.";
-    return WYN_ERROR_INVALID_CHAIN;
+    return codesOf(state, job_.checks.flags).signing;
 }
 
 }  // namespace
