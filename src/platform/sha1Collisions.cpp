@@ -1,7 +1,7 @@
 // Every known way to a collision changes a block by one of a few patterns, after which the digest's inner
 // state is the same again in the middle of its 80 steps. So each block is changed by each pattern, and
 // calculated from there in both directions. If both blocks lead to the same digest, somebody has made them
-// for that.
+// for that. Nearly all are ruled out by the first steps, which are calculated for several blocks at once.
 //
 // Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
@@ -15,74 +15,76 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <future>
-#include <vector>
+#include <system_error>
+
+// No vector leaves the functions made for its processors: all others are inlined.
+#pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace quillmark {
 
 namespace {
 
+using Number = std::uint32_t;
+
 constexpr int steps = 80;
 constexpr int stateSize = 5;
 
-// One word of each of some blocks.
-using Lanes = std::uint32_t __attribute__((vector_size(16)));
-
-// The inner state before a step is five words of a row, beginning with the oldest.
-template <typename Word>
-using Row = std::array<Word, steps + stateSize>;
+// What follows is for a number as `Word` as well as for a vector with one of each of some blocks.
 template <typename Word>
 using Message = std::array<Word, steps>;
+// The last word of the inner state before each step. The others are those of later steps.
+template <typename Word>
+using Row = std::array<Word, steps + stateSize>;
 
 template <typename Word>
-[[gnu::always_inline]] inline Word turned(Word word, int bits) {
+[[gnu::always_inline]] constexpr Word turned(const Word& word, int bits) {
     return word << bits | word >> (32 - bits);
 }
 
-// What a step adds to the oldest word of its state.
-template <typename Word>
-[[gnu::always_inline]] inline Word addition(const Row<Word>& row, const Message<Word>& message, int step) {
-    const auto at = static_cast<std::size_t>(step);
-    const Word b = row[at + 3], c = turned(row[at + 2], 30), d = turned(row[at + 1], 30);
-    const Word sum = turned(row[at + 4], 5) + message[at];
-    return step < 20   ? sum + (d ^ (b & (c ^ d))) + 0x5A827999
-           : step < 40 ? sum + (b ^ c ^ d) + 0x6ED9EBA1
-           : step < 60 ? sum + ((b & c) | (d & (b | c))) + 0x8F1BBCDC
-                       : sum + (b ^ c ^ d) + 0xCA62C1D6;
+constexpr Number constantOf(int step) {
+    return step < 20 ? 0x5A827999 : step < 40 ? 0x6ED9EBA1 : step < 60 ? 0x8F1BBCDC : 0xCA62C1D6;
 }
 
 template <typename Word>
-[[gnu::always_inline]] inline void goOn(Row<Word>& row, const Message<Word>& message, int step) {
-    const auto at = static_cast<std::size_t>(step);
-    row[at + stateSize] = addition(row, message, step) + turned(row[at], 30);
-}
+struct State {
+    Word a, b, c, d, e;
+
+    [[gnu::always_inline]] Word mixed(int step) const {
+        return step < 20 ? d ^ (b & (c ^ d)) : step >= 40 && step < 60 ? (b & c) | (d & (b | c)) : b ^ c ^ d;
+    }
+
+    [[gnu::always_inline]] void goOn(const Word& message, int step) {
+        const Word newest = e + mixed(step) + message + turned(a, 5) + constantOf(step);
+        e = d, d = c, c = turned(b, 30), b = a, a = newest;
+    }
+
+    [[gnu::always_inline]] void goBack(const Word& message, int step) {
+        goBackTo(a - turned(b, 5) - constantOf(step) - message, step);
+    }
+
+    // `sum` is that of the last word before the step and the mixed ones.
+    [[gnu::always_inline]] void goBackTo(const Word& sum, int step) {
+        a = b, b = turned(c, 2), c = d, d = e;
+        e = sum - mixed(step);
+    }
+};
 
 template <typename Word>
-[[gnu::always_inline]] inline void goBack(Row<Word>& row, const Message<Word>& message, int step) {
-    const auto at = static_cast<std::size_t>(step);
-    row[at] = turned(row[at + stateSize] - addition(row, message, step), 2);
-}
-
-// What the block adds to a word of the digest, together with that word.
-template <typename Word>
-Word result(const Row<Word>& row, std::size_t index) {
-    const int bits = index < 3 ? 30 : 0;
-    return bits ? turned(row[index], bits) + turned(row[steps + index], bits)
-                : row[index] + row[steps + index];
+[[gnu::always_inline]] inline State<Word> stateBefore(int step, const Row<Word>& row) {
+    const Word* const word = &row[static_cast<std::size_t>(step)];
+    return {turned(word[4], 2), turned(word[3], 2), word[2], word[1], word[0]};
 }
 
 struct Pattern {
     int sameState;  // the step before which both states are equal
-    Message<std::uint32_t> change;
-    Row<std::uint32_t> disturbed;  // how the states differ near that step
+    Message<Number> change;
+    Row<Number> disturbed;  // how the states differ near that step
 };
 
 // `disturbances` are those of the steps from `first` to `first` + 15. They determine all others.
-Pattern patternOf(int first, int sameState, const std::array<std::uint32_t, 16>& disturbances) {
-    Row<std::uint32_t> all{};
-    const auto at = [&](int step) -> std::uint32_t& {
-        return all[static_cast<std::size_t>(stateSize + step)];
-    };
+constexpr Pattern patternOf(int first, int sameState, const std::array<Number, 16>& disturbances) {
+    Row<Number> all{};
+    const auto at = [&](int step) -> Number& { return all[static_cast<std::size_t>(stateSize + step)]; };
     std::ranges::copy(disturbances, &at(first));
     for (int step = first + 16; step < steps; ++step) {
         at(step) = turned(at(step - 3) ^ at(step - 8) ^ at(step - 14) ^ at(step - 16), 1);
@@ -100,104 +102,184 @@ Pattern patternOf(int first, int sameState, const std::array<std::uint32_t, 16>&
     return pattern;
 }
 
-std::vector<Pattern> makePatterns() {
-    std::vector<Pattern> patterns;
+constexpr auto patterns = [] {
+    std::array<Pattern, 36> all{};
+    Pattern* next = all.data();
     for (const int bit : {0, 2}) {
-        const std::uint32_t disturbed = std::uint32_t(1) << bit;
+        const Number disturbed = Number(1) << bit;
         for (int first = bit == 0 ? 43 : 45; first <= (bit == 0 ? 52 : 51); ++first) {
-            std::array<std::uint32_t, 16> one{};
+            std::array<Number, 16> one{};
             one[15] = disturbed;
-            patterns.push_back(patternOf(first, first + 5, one));
+            *next++ = patternOf(first, first + 5, one);
         }
         for (int first = 45; first <= (bit == 0 ? 56 : 51); ++first) {
-            std::array<std::uint32_t, 16> three{};
+            std::array<Number, 16> three{};
             three[1] = three[3] = turned(disturbed, 31);
             three[15] = disturbed;
-            patterns.push_back(patternOf(first, first + 9, three));
+            *next++ = patternOf(first, first + 9, three);
         }
     }
-    return patterns;
-}
+    return all;
+}();
 
-Lanes isSame(Lanes one, Lanes other) {
-    return reinterpret_cast<Lanes>(one == other);
-}
-
-bool isAnySet(Lanes lanes) {
-    return (lanes[0] | lanes[1] | lanes[2] | lanes[3]) != 0;
-}
-
-// True when one of the blocks has a partner by this pattern.
-bool hasPartner(const Row<Lanes>& row, const Message<Lanes>& message, const Pattern& pattern) {
+// Whether a block has a partner by this pattern.
+bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pattern& pattern) {
     // So close to the middle partners differ only where the pattern disturbs the state, others soon
     // everywhere.
     constexpr int closeSteps = 16;
-    Message<Lanes> changed;
-    Row<Lanes> other;
-    for (int index = 0; index < stateSize; ++index) {
-        const auto at = static_cast<std::size_t>(pattern.sameState + index);
-        other[at] = row[at];
-    }
-    Lanes isPossible = ~Lanes{};
+    const auto changed = [&](int step) {
+        const auto at = static_cast<std::size_t>(step);
+        return message[at] ^ pattern.change[at];
+    };
+    State<Number> start = stateBefore(pattern.sameState, row);
+    State<Number> end = start;
     for (int step = pattern.sameState - 1; step >= 0; --step) {
         const auto at = static_cast<std::size_t>(step);
-        changed[at] = message[at] ^ pattern.change[at];
-        goBack(other, changed, step);
-        if (step >= pattern.sameState - closeSteps && pattern.disturbed[at] == 0) {
-            isPossible &= isSame(other[at], row[at]);
-            if (!isAnySet(isPossible)) {
-                return false;
-            }
+        start.goBack(changed(step), step);
+        if (step >= pattern.sameState - closeSteps && pattern.disturbed[at] == 0 && start.e != row[at]) {
+            return false;
         }
     }
     for (int step = pattern.sameState; step < steps; ++step) {
-        const auto at = static_cast<std::size_t>(step);
-        changed[at] = message[at] ^ pattern.change[at];
-        goOn(other, changed, step);
+        end.goOn(changed(step), step);
     }
-    for (std::size_t index = 0; index < stateSize; ++index) {
-        isPossible &= isSame(result(other, index), result(row, index));
-    }
-    return isAnySet(isPossible);
+    const auto result = [](const State<Number>& one, const State<Number>& other) {
+        return std::array{one.a + other.a, one.b + other.b, one.c + other.c, one.d + other.d,
+                          one.e + other.e};
+    };
+    return result(start, end) == result(stateBefore(0, row), stateBefore(steps, row));
 }
 
-// `digest` is the state before the first of these up to four blocks, and then behind the last.
-bool hasPartner(SHA_CTX& digest, std::string_view blocks) {
-    static const std::vector<Pattern> patterns = makePatterns();
-    Row<Lanes> row{};
-    Message<Lanes> message{};
-    for (std::size_t lane = 0; lane < blocks.size() / SHA_CBLOCK; ++lane) {
-        const auto* const bytes = reinterpret_cast<const unsigned char*>(blocks.data() + lane * SHA_CBLOCK);
-        for (std::size_t index = 0; index < 16; ++index) {
-            std::uint32_t word;
-            std::memcpy(&word, bytes + 4 * index, sizeof word);
-            message[index][lane] = ntohl(word);
-        }
-        const std::uint32_t words[] = {digest.h4, digest.h3, digest.h2, digest.h1, digest.h0};
-        for (std::size_t index = 0; index < stateSize; ++index) {
-            row[index][lane] = index < 3 ? turned(words[index], 2) : words[index];
-        }
-        SHA1_Transform(&digest, bytes);
-    }
-    for (std::size_t index = 16; index < steps; ++index) {
-        message[index] =
-            turned(message[index - 3] ^ message[index - 8] ^ message[index - 14] ^ message[index - 16], 1);
-    }
-    for (int step = 0; step < steps; ++step) {
-        goOn(row, message, step);
-    }
-    return std::ranges::any_of(patterns,
-                               [&](const Pattern& pattern) { return hasPartner(row, message, pattern); });
-}
+// As many blocks as a vector has lanes, or fewer.
+template <typename Lanes>
+struct Blocks {
+    static constexpr std::size_t most = sizeof(Lanes) / sizeof(Number);
 
-bool holdPartner(SHA_CTX digest, std::string_view blocks) {
-    constexpr std::size_t atOnce = SHA_CBLOCK * sizeof(Lanes) / sizeof(std::uint32_t);
-    for (std::size_t start = 0; start < blocks.size(); start += atOnce) {
-        if (hasPartner(digest, blocks.substr(start, atOnce))) {
-            return true;
+    Message<Lanes> message;
+    Row<Lanes> row;
+    // What each step adds up, apart from the first word and a constant. These two are the same for partners
+    // right in front of the middle.
+    Message<Lanes> sums;
+
+    // `digest` is the state before the first block, and then behind the last.
+    [[gnu::always_inline]] Blocks(SHA_CTX& digest, std::string_view blocks) {
+        State<Lanes> state{};
+        std::fill_n(message.begin(), 16, Lanes{});
+        for (std::size_t lane = 0; lane < blocks.size() / SHA_CBLOCK; ++lane) {
+            const auto* const bytes =
+                reinterpret_cast<const unsigned char*>(blocks.data() + lane * SHA_CBLOCK);
+            for (std::size_t index = 0; index < 16; ++index) {
+                Number word;
+                std::memcpy(&word, bytes + sizeof word * index, sizeof word);
+                message[index][lane] = ntohl(word);
+            }
+            state.a[lane] = digest.h0;
+            state.b[lane] = digest.h1;
+            state.c[lane] = digest.h2;
+            state.d[lane] = digest.h3;
+            state.e[lane] = digest.h4;
+            SHA1_Transform(&digest, bytes);
+        }
+        for (std::size_t at = 16; at < steps; ++at) {
+            message[at] = turned(message[at - 3] ^ message[at - 8] ^ message[at - 14] ^ message[at - 16], 1);
+        }
+        for (int step = 0; step < steps; ++step) {
+            const auto at = static_cast<std::size_t>(step);
+            row[at] = state.e;
+            sums[at] = state.e + state.mixed(step) + message[at];
+            state.goOn(message[at], step);
+        }
+        const Lanes last[] = {state.e, state.d, state.c, turned(state.b, 30), turned(state.a, 30)};
+        std::ranges::copy(last, row.end() - stateSize);
+    }
+
+    // The lanes whose first steps back from the middle allow a partner by this pattern.
+    [[gnu::always_inline]] Lanes candidates(const Pattern& pattern) const {
+        constexpr int firstSteps = 6;  // leave one in a thousand, which hasPartner() decides
+        State<Lanes> other = stateBefore(pattern.sameState, row);
+        Lanes isPossible = ~Lanes{};
+#pragma GCC unroll 6
+        for (int back = 1; back <= firstSteps; ++back) {
+            const int step = pattern.sameState - back;
+            const auto at = static_cast<std::size_t>(step);
+            const Lanes changed = message[at] ^ pattern.change[at];
+            if (back < stateSize) {
+                other.goBackTo(sums[at] - changed, step);
+            } else {
+                other.goBack(changed, step);
+            }
+            if (pattern.disturbed[at] == 0) {
+                isPossible &= reinterpret_cast<Lanes>(other.e == row[at]);
+            }
+        }
+        return isPossible;
+    }
+
+    // One block's share of a message or row.
+    template <std::size_t size>
+    static std::array<Number, size> laneOf(const std::array<Lanes, size>& words, std::size_t lane) {
+        std::array<Number, size> own;
+        std::ranges::transform(words, own.begin(), [lane](const Lanes& word) { return word[lane]; });
+        return own;
+    }
+};
+
+template <typename Lanes>
+[[gnu::always_inline]] inline bool holdPartnerBy(SHA_CTX& digest, std::string_view data) {
+    constexpr std::size_t atOnce = Blocks<Lanes>::most * SHA_CBLOCK;
+    for (; !data.empty(); data.remove_prefix(std::min(atOnce, data.size()))) {
+        const Blocks<Lanes> blocks(digest, data.substr(0, atOnce));
+        // One bit for the patterns with the same middle.
+        const auto bitOf = [](const Pattern& pattern) { return Number(1) << pattern.sameState % 32; };
+        Lanes found{};
+        for (const Pattern& pattern : patterns) {
+            found |= blocks.candidates(pattern) & bitOf(pattern);
+        }
+        for (std::size_t lane = 0; lane < blocks.most; ++lane) {
+            if (found[lane] == 0) {
+                continue;
+            }
+            const auto row = blocks.laneOf(blocks.row, lane);
+            const auto message = blocks.laneOf(blocks.message, lane);
+            for (const Pattern& pattern : patterns) {
+                if ((found[lane] & bitOf(pattern)) != 0 && hasPartner(row, message, pattern)) {
+                    return true;
+                }
+            }
         }
     }
     return false;
+}
+
+using Lanes4 = Number __attribute__((vector_size(16)));
+
+bool search4(SHA_CTX& digest, std::string_view data) {
+    return holdPartnerBy<Lanes4>(digest, data);
+}
+
+#ifdef __x86_64__
+using Lanes8 = Number __attribute__((vector_size(32)));
+using Lanes16 = Number __attribute__((vector_size(64)));
+
+[[gnu::target("avx2")]] bool search8(SHA_CTX& digest, std::string_view data) {
+    return holdPartnerBy<Lanes8>(digest, data);
+}
+
+[[gnu::target("avx512f")]] bool search16(SHA_CTX& digest, std::string_view data) {
+    return holdPartnerBy<Lanes16>(digest, data);
+}
+#endif
+
+// By the widest vectors that the processor has.
+bool holdPartner(SHA_CTX& digest, std::string_view data) {
+#ifdef __x86_64__
+    static const auto widest = __builtin_cpu_supports("avx512f") ? search16
+                               : __builtin_cpu_supports("avx2")  ? search8
+                                                                 : search4;
+    return widest(digest, data);
+#else
+    return search4(digest, data);
+#endif
 }
 
 }  // namespace
@@ -206,39 +288,78 @@ Sha1Collisions::Sha1Collisions() {
     SHA1_Init(&digest_);
 }
 
-// The search takes several times as long as the digest, so large data are searched by all processors.
-void Sha1Collisions::examine(std::string_view blocks) {
-    constexpr std::size_t partSize = 128 * 1024;
-    const auto policy =
-        blocks.size() <= partSize ? std::launch::deferred : std::launch::async | std::launch::deferred;
-    std::vector<std::future<bool>> parts;
-    for (; !blocks.empty(); blocks.remove_prefix(std::min(partSize, blocks.size()))) {
-        const std::string_view part = blocks.substr(0, partSize);
-        parts.push_back(std::async(policy, holdPartner, digest_, part));
-        SHA1_Update(&digest_, part.data(), part.size());
+Sha1Collisions::~Sha1Collisions() {
+    finishThread();
+}
+
+void Sha1Collisions::search(std::string_view blocks) {
+    isFound_ = isFound_ || holdPartner(digest_, blocks);
+}
+
+void Sha1Collisions::searchPieces() {
+    std::unique_lock lock(mutex_);
+    while (true) {
+        changed_.wait(lock, [this] { return searched_ != filled_ || isComplete_; });
+        if (searched_ == filled_) {
+            return;
+        }
+        lock.unlock();
+        search(pieces_[searched_ % pieces_.size()]);
+        lock.lock();
+        ++searched_;
+        changed_.notify_one();
     }
-    for (std::future<bool>& part : parts) {
-        isFound_ = part.get() || isFound_;
+}
+
+void Sha1Collisions::finishThread() {
+    if (thread_.joinable()) {
+        {
+            const std::lock_guard lock(mutex_);
+            isComplete_ = true;
+        }
+        changed_.notify_one();
+        thread_.join();
+        isComplete_ = false;
     }
+}
+
+// A thread searches large data while the caller gets more of them.
+void Sha1Collisions::finishPiece() {
+    if (!thread_.joinable()) {
+        try {
+            thread_ = std::thread(&Sha1Collisions::searchPieces, this);
+        } catch (const std::system_error&) {  // there are too many
+            search(pieces_[filled_ % pieces_.size()]);
+            pieces_[filled_ % pieces_.size()].clear();
+            return;
+        }
+    }
+    std::unique_lock lock(mutex_);
+    ++filled_;
+    changed_.notify_one();
+    changed_.wait(lock, [this] { return filled_ - searched_ < pieces_.size(); });
+    pieces_[filled_ % pieces_.size()].clear();
 }
 
 void Sha1Collisions::add(std::string_view data) {
     constexpr std::size_t most = 1024 * 1024;
-    while (!data.empty() && !isFound_) {
-        const std::string_view piece = data.substr(0, most - waiting_.size());
-        waiting_ += piece;
-        data.remove_prefix(piece.size());
-        if (waiting_.size() == most) {
-            examine(waiting_);
-            waiting_.clear();
+    while (!data.empty()) {
+        std::string& piece = pieces_[filled_ % pieces_.size()];
+        const std::string_view added = data.substr(0, most - piece.size());
+        piece += added;
+        data.remove_prefix(added.size());
+        if (piece.size() == most) {
+            finishPiece();
         }
     }
 }
 
 bool Sha1Collisions::found() {
-    const std::size_t whole = waiting_.size() / SHA_CBLOCK * SHA_CBLOCK;
-    examine(std::string_view(waiting_).substr(0, whole));
-    waiting_.erase(0, whole);
+    finishThread();
+    std::string& rest = pieces_[filled_ % pieces_.size()];
+    const std::size_t whole = rest.size() / SHA_CBLOCK * SHA_CBLOCK;
+    search(std::string_view(rest).substr(0, whole));
+    rest.erase(0, whole);
     return isFound_;
 }
 

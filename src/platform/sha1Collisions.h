@@ -4,8 +4,12 @@
 
 #include <openssl/sha.h>
 
+#include <array>
+#include <condition_variable>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <thread>
 
 #include "platform/export.h"
 
@@ -15,15 +19,27 @@ namespace quillmark {
 class QUILLMARK_PLATFORM_EXPORT Sha1Collisions {
 public:
     Sha1Collisions();
+    ~Sha1Collisions();
+    Sha1Collisions(const Sha1Collisions&) = delete;
+    Sha1Collisions& operator=(const Sha1Collisions&) = delete;
+
     void add(std::string_view data);
     bool found();  // in everything that was added
 
 private:
-    void examine(std::string_view blocks);
+    void search(std::string_view blocks);
+    void searchPieces();
+    void finishPiece();
+    void finishThread();
 
     SHA_CTX digest_;
-    std::string waiting_;
     bool isFound_ = false;
+    std::array<std::string, 3> pieces_;  // in turn
+    std::size_t filled_ = 0, searched_ = 0;
+    bool isComplete_ = false;
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::thread thread_;
 };
 
 }  // namespace quillmark

@@ -112,10 +112,14 @@ int PDFEncryptionSignature::signContent(const GiveContent& content, int digestKi
     if (!digest) {
         return 0;
     }
-    if (!content([&](std::string_view block) { return feedContent(digest.get(), block); })) {
+    bool isRead = false;
+    const bool isSound = giveForDigest(
+        quillmark::digestByKind(digestKind), [&](const TakeBlock& take) { return isRead = content(take); },
+        [&](std::string_view block) { return feedContent(digest.get(), block); });
+    if (!isRead) {
         return fail("BIO write message data error");
     }
-    contentDigest_ = copyOfDigest(*digest);
+    contentDigest_ = isSound ? copyOfDigest(*digest) : nullptr;
     return finishSignature(digest.get());
 }
 

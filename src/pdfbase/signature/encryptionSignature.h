@@ -38,7 +38,8 @@ public:
     // `digestKind` is that of quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
-    // The digest of what signContent() was given, before its end; null when that didn't go well.
+    // The digest of what signContent() was given, before its end; null when that didn't go well,
+    // or whoever judges the signature has to find something wrong with it.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 

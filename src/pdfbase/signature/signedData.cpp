@@ -37,23 +37,6 @@ BioOwner startDigest(const EVP_MD* algorithm) {
     return digest;
 }
 
-bool isSha1(const EVP_MD* algorithm) {
-    return EVP_MD_is_a(algorithm, SN_sha1) == 1;
-}
-
-// False also for a content that was made to have the same digest as another.
-bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
-    if (!isSha1(algorithm)) {
-        return content(take);
-    }
-    quillmark::Sha1Collisions collisions;
-    return content([&](std::string_view block) {
-               collisions.add(block);
-               return take(block);
-           }) &&
-           !collisions.found();
-}
-
 // Whether the bytes are the digest of the content.
 bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, const GiveContent& content) {
     quillmark::Digest digest(algorithm);
@@ -109,6 +92,18 @@ bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveC
 }
 
 }  // namespace
+
+bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
+    if (EVP_MD_is_a(algorithm, SN_sha1) != 1) {
+        return content(take);
+    }
+    quillmark::Sha1Collisions collisions;
+    return content([&](std::string_view block) {
+               collisions.add(block);
+               return take(block);
+           }) &&
+           !collisions.found();
+}
 
 std::unique_ptr<SignedData> SignedData::read(std::string_view bytes,
                                              const std::function<bool(std::size_t)>& isPadding) {
@@ -192,7 +187,7 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
     if (CMS_is_detached(data_.get())) {
         EVP_MD_CTX* const digest = digestIn(digests);
         const EVP_MD* const algorithm = EVP_MD_CTX_get0_md(digest);
-        if (contentDigest_ && kind != SignedContent::TIME_STAMP && !isSha1(algorithm) &&
+        if (contentDigest_ && kind != SignedContent::TIME_STAMP &&
             EVP_MD_CTX_get_type(contentDigest_) == EVP_MD_get_type(algorithm)) {
             return EVP_MD_CTX_copy_ex(digest, contentDigest_) == 1;
         }

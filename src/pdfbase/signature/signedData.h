@@ -30,6 +30,9 @@ enum class SignedContent {
 
 using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo_free>;
 
+// False also for a content that was made to have the same digest as another.
+bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
+
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
 // decides whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
@@ -42,8 +45,8 @@ public:
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    // From whoever has just read the whole content of a detached signature, and lives longer: judge() then
-    // doesn't read it again.
+    // From whoever has just read the whole content of a detached signature by giveForDigest(), and lives
+    // longer: judge() then doesn't read it again.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
     // The same of a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }

@@ -230,18 +230,25 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         "8037b8b5d71f0e332edf93ac3500eb4ddc0decc1a864790c782c76215660dd309791d06bd0af3f98cda4bc46"
         "29b1",
         false);
-    const auto beginningWith = [](const std::string& text) {
+    const auto beginningWith = [](const std::string& text, std::size_t rest = 0) {
         PdfBuilder builder = PdfBuilder::withPages(1);
         builder.preamble = text;
+        builder.objects[90] = '(' + std::string(rest, ' ') + ')';
         SignedFile file;
         file.bytes = builder.build();
         return file;
     };
     for (const bool isChanged : {false, true}) {
         start.back() = static_cast<char>(start.back() ^ (isChanged ? 1 : 0));
-        SignedFile file = beginningWith(start + "\nendstream\nendobj\n");
-        file.sign();
-        EXPECT_EQ(judge(file.bytes).signature, isChanged ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
+        for (const std::size_t rest : {0, 5'000'000}) {
+            SignedFile file = beginningWith(start + "\nendstream\nendobj\n", rest);
+            SigningJob job(certificateOf(TestPki::signer()));
+            job.settings.signType = 1;  // with SHA-1
+            // Such a start isn't kept.
+            EXPECT_EQ(add(file.bytes, job).bytes.starts_with(file.bytes), isChanged);
+            file.sign();
+            EXPECT_EQ(judge(file.bytes).signature, isChanged ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
+        }
     }
 
     // Without attributes the signer signs the content as it stands, and otherwise the attributes. These begin
