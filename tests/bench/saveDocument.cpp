@@ -1,10 +1,12 @@
 // Loads and saves large documents, plain and arranged for the web, beside qpdf on the same files, and opens
-// one page of a large and of a small one; deletes every second page, and merges files. Each measurement is a
-// process of its own: the processor time it took, and its peak memory.
+// one page of a large and of a small one; deletes every second page, and merges files. Each of these is a
+// process of its own: the processor time it took, and its peak memory. Then adds pages of thousands of
+// documents.
 
 #include <cstdio>
 #include <memory>
 #include <random>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -100,6 +102,26 @@ void measureMerging(const TemporaryFolder& folder) {
     }
 }
 
+void measureManyDocuments(int count, const std::string& target) {
+    const std::string file = PdfBuilder::withPages(1).build();
+    std::vector<std::istringstream> streams(static_cast<std::size_t>(count));
+    std::vector<PDF_Base::PDFDocument> sources(streams.size());
+    for (std::size_t i = 0; i < streams.size(); ++i) {
+        streams[i].str(file);
+        if (sources[i].load(streams[i]) != PDF_Base::LOAD_DONE) {
+            throw std::runtime_error("a document cannot be read");
+        }
+    }
+    PDF_Base::PDFDocument all;
+    const double adding = milliseconds([&] {
+        for (auto& source : sources) {
+            all.addPage(source.getPage(1));
+        }
+    });
+    const double saving = milliseconds([&] { all.save(target.c_str(), false); });
+    std::printf("a page of each of %d documents: added %.0f ms, saved %.0f ms\n", count, adding, saving);
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -164,5 +186,8 @@ int main(int argumentCount, char** arguments) {
             file.name, ours.milliseconds, ours.megabytes, theirs.milliseconds, theirs.megabytes,
             web.milliseconds, web.megabytes, theirWeb.milliseconds, theirWeb.megabytes, page.milliseconds,
             page.megabytes, half.milliseconds, half.megabytes);
+    }
+    for (const int count : {1000, 4000}) {
+        measureManyDocuments(count, out);
     }
 }

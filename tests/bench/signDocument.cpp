@@ -1,5 +1,5 @@
-// Time and memory of signing a whole document through the toolkit, and of one with thousands of signature
-// fields. Both should grow in step with the size.
+// Processor time and memory of signing a whole document through the toolkit, and of one with thousands of
+// signature fields. Both should grow in step with the size.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,12 +15,6 @@
 using namespace QMPlexaCP;
 
 namespace {
-
-void sign(const std::string& source, const std::string& target) {
-    QmToolkit toolkit;
-    toolkit.inputDigsign(source.c_str(), "");
-    signAsSomebodyNew(toolkit, target, KEY_RSA_1024);
-}
 
 // Builds the source in a process of its own, so that the peak is that of signing.
 template <typename Build>
@@ -55,9 +49,17 @@ PdfBuilder pagesWithFields(int count) {
     return builder;
 }
 
-void measure(const char* what, const std::string& path, const std::string& target) {
-    const double time = milliseconds([&] { sign(path, target); });
-    std::printf("%s: %.0f ms, peak memory %ld MiB\n", what, time, peakMemory());
+void measure(const std::string& what, const std::string& path, const std::string& target) {
+    static const QmCertInfo signer = newSigner(KEY_RSA_2048);
+    for (const int digest : {1, 0}) {
+        const Cost cost = costOf([&] {
+            QmToolkit toolkit;
+            toolkit.inputDigsign(path.c_str(), "");
+            signAs(signer, toolkit, target, digest);
+        });
+        std::printf("%s, %s: %.0f ms, peak memory %ld MiB\n", what.c_str(), digest ? "SHA-256" : "SHA-1",
+                    cost.milliseconds, cost.megabytes);
+    }
 }
 
 }  // namespace
@@ -67,10 +69,10 @@ int main() {
     const std::string path = folder.file("large.pdf"), target = folder.file("signed.pdf");
     for (const int megabytes : {10, 90}) {
         write(path, [=] { return largePages(megabytes); });
-        measure((std::to_string(megabytes) + " MB").c_str(), path, target);
+        measure(std::to_string(megabytes) + " MB", path, target);
     }
     for (const int count : {1000, 4000}) {
         write(path, [=] { return pagesWithFields(count); });
-        measure((std::to_string(count) + " fields on as many pages").c_str(), path, target);
+        measure(std::to_string(count) + " fields on as many pages", path, target);
     }
 }

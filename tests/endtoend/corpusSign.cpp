@@ -32,7 +32,7 @@ int main(int argumentCount, char** arguments) {
         return 0;  // which files open is another test's subject
     }
     try {
-        signAsSomebodyNew(toolkit, target, KEY_RSA_2048);
+        signAs(newSigner(KEY_RSA_2048), toolkit, target);
     } catch (const QmToolException& error) {
         std::printf("qpdf_check\trefused %d\n", error.getErrorCode());
         return 0;
