@@ -115,11 +115,12 @@ std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize count) {
 }
 
 std::streamsize FileBuffer::xsgetn(char* bytes, std::streamsize count) {
-    if (count < static_cast<std::streamsize>(buffer_.size()) || !canSeek_ || gptr() != egptr() || !leave()) {
+    if (count < static_cast<std::streamsize>(buffer_.size()) || !canSeek_) {
         return std::streambuf::xsgetn(bytes, count);
     }
-    std::streamsize taken = 0;
-    while (taken < count) {
+    std::streamsize taken = std::streambuf::xsgetn(bytes, egptr() - gptr());
+    const bool isReady = leave();
+    while (isReady && taken < count) {
         const ssize_t length = readSome(bytes + taken, static_cast<std::size_t>(count - taken));
         if (length <= 0) {
             break;
@@ -143,10 +144,10 @@ FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir
     if (direction == std::ios_base::cur && offset == 0) {
         return pos_type(position());
     }
-    if (!leave()) {
+    if (pptr() && !leave()) {
         return pos_type(off_type(-1));
     }
-    std::int64_t base = direction == std::ios_base::cur ? start_ : 0;
+    std::int64_t base = direction == std::ios_base::cur ? position() : 0;
     if (direction == std::ios_base::end) {
         base = length();
         if (base < 0) {
@@ -157,7 +158,12 @@ FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir
     if (__builtin_add_overflow(base, std::int64_t{offset}, &target) || target < 0) {
         return pos_type(off_type(-1));
     }
-    start_ = target;
+    if (target >= start_ && target - start_ <= egptr() - eback()) {  // what was read is still there
+        setg(eback(), eback() + (target - start_), egptr());
+    } else {
+        leave();
+        start_ = target;
+    }
     return pos_type(target);
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <sstream>
 
@@ -31,7 +32,9 @@ TEST(TemporaryStream, ReadsBackWhatWasWritten) {
             expected.resize(std::max(expected.size(), place + piece.size()));
             expected.replace(place, piece.size(), piece);
         }
-        compareAt(upTo(expected.size()), upTo(200'000));
+        const std::size_t start = upTo(expected.size());
+        compareAt(start, upTo(200'000));
+        compareAt(std::min(start + upTo(9'000), expected.size()), upTo(200'000));  // partly known by then
     }
     EXPECT_GT(expected.size(), 5'000'000u);
     compareAt(0, expected.size() + 1);

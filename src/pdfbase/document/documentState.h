@@ -30,6 +30,7 @@ namespace PDF_Base {
 class PDFReader;
 class PlannedChanges;
 struct SavePlan;
+struct FoundParts;
 struct ObjectExtents;
 class PDFThreadList;
 
@@ -74,7 +75,7 @@ struct SourceState {
     // A section isn't written as all others are. Some readers then search the file for objects instead.
     bool hasOddSections = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
-    std::optional<bool> mayHoldSignatures;         // once somebody looked for signatures
+    std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

@@ -8,7 +8,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/signature/byteRange.h"
-#include "pdfbase/syntax/byteCursor.h"
+#include "pdfbase/signature/foundParts.h"
 
 namespace PDF_Base {
 
@@ -19,11 +19,7 @@ bool holdsSignature(PDFDocument& document, PDFDictionary& field) {
 // No signature can be packed away, and looking for the word is quick.
 bool mayHoldSignatures(PDFDocument& document) {
     std::istream* const file = document.getIstream();
-    auto& known = document.getDocImpl()->source.mayHoldSignatures;
-    if (!known) {
-        known = file && ByteCursor(*file).skipBehind("/ByteRange");
-    }
-    return *known;
+    return file && (!partsOf(document, *file).ranges.empty() || !partsOf(document, *file).isComplete);
 }
 
 void visitAnnotations(PDFDocument& document,

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <limits>
 #include <string_view>
 #include <vector>
@@ -58,6 +59,14 @@ std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
 }
 
 }  // namespace
+
+CrossReferenceReader::CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document,
+                                           std::int64_t headerOffset, std::int64_t sourceLength)
+    : cursor_(cursor),
+      document_(document),
+      headerOffset_(headerOffset),
+      sourceLength_(sourceLength),
+      next_(document.source.xrefEntries.end()) {}
 
 int CrossReferenceReader::findStart() {
     if (sourceLength_ < shortestSource) {
@@ -345,10 +354,10 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
         source.statedPositions.push_back(entry.location);
     }
-    // Mostly they come in order.
-    source.xrefEntries.try_emplace(
-        source.xrefEntries.end(),
-        IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)), std::move(entry));
+    const auto added = source.xrefEntries.try_emplace(
+        next_, IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
+        std::move(entry));
+    next_ = std::next(added);
 }
 
 }  // namespace PDF_Base

@@ -4,7 +4,7 @@
 #include <set>
 #include <vector>
 
-#include "pdfbase/object/smartPointer.h"
+#include "pdfbase/io/crossReference.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
@@ -18,8 +18,7 @@ class PDFDocImpl;
 class CrossReferenceReader {
 public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
-                         std::int64_t sourceLength)
-        : cursor_(cursor), document_(document), headerOffset_(headerOffset), sourceLength_(sourceLength) {}
+                         std::int64_t sourceLength);
 
     // A B_LoadResult. A source that is too short to hold a document counts as one that failed.
     int read();
@@ -47,6 +46,7 @@ private:
         freed_;                       // numbers that this table calls free; the stream beside it may use them
     std::set<std::int64_t> deleted_;  // those that a newer table calls free
     std::set<std::int64_t> visited_;  // positions of sections
+    XRefEntries::iterator next_;      // where the next row belongs if it is in order
 };
 
 }  // namespace PDF_Base

@@ -124,6 +124,7 @@ bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedR
         if (signature.data && digested && digested->digest && range.length1 == digested->range.length1 &&
             range.offset2 == digested->range.offset2 && range.length2 == digested->range.length2) {
             signature.data->useDigest(*digested->digest);
+            document.getDocImpl()->source.parts = digested->parts;
         }
         return signature.judge(document) == SignatureVerdict::VALID;
     });

@@ -1,11 +1,13 @@
 #include "pdfbase/signature/foundParts.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <limits>
-#include <string>
-#include <string_view>
+#include <memory>
+#include <utility>
 
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/syntax/characterClass.h"
 
@@ -32,18 +34,22 @@ bool mayFollowNumber(std::string_view before) {
     return lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos;
 }
 
-// Looks for the letter at `rare` first, which is rare in all kinds of files.
-std::size_t findWord(std::string_view text, std::string_view word, std::size_t rare, std::size_t from) {
-    for (std::size_t at = text.find(word[rare], from + rare); at != std::string_view::npos;
-         at = text.find(word[rare], at + 1)) {
-        if (text.substr(at - rare, word.size()) == word) {
-            return at - rare;
-        }
+constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange";
+
+constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
+
+// Where one of these words may stand: each has two letters that seldom follow each other elsewhere. Compilers
+// make vector instructions of this loop, since its length is fixed.
+using Marks = std::array<char, 4096>;
+void markRareLetters(const char* text, Marks& marks) {
+    for (std::size_t i = 0; i < std::tuple_size_v<Marks>; ++i) {
+        const char first = text[i], second = text[i + 1];
+        marks[i] = static_cast<char>(((first == 'b') & (second == 'j')) | ((first == 'x') & (second == 'r')) |
+                                     ((first == 'e') & (second == 'R')));
     }
-    return std::string_view::npos;
 }
 
-unsigned integerAt(const std::string& text, std::size_t at) {
+unsigned integerAt(std::string_view text, std::size_t at) {
     unsigned value = std::numeric_limits<unsigned>::max();  // stays where it is too large
     std::from_chars(text.data() + at, text.data() + text.size(), value);
     return value;
@@ -51,55 +57,90 @@ unsigned integerAt(const std::string& text, std::size_t at) {
 
 }  // namespace
 
-bool findParts(std::istream& file, FoundParts& found, PartsToFind wanted) {
-    constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange";
-    constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
-    std::string text;
-    std::int64_t textStart = 0;
-    const auto passBack = [&](std::size_t& at, auto&& isPart) {
+void PartsSearch::take(std::string_view bytes) {
+    constexpr std::size_t blockSize = 256 * 1024;
+    while (!bytes.empty()) {
+        const std::string_view part = bytes.substr(0, searched_ + blockSize - text_.size());
+        text_ += part;
+        bytes.remove_prefix(part.size());
+        if (text_.size() == searched_ + blockSize) {
+            search();
+        }
+    }
+}
+
+FoundParts PartsSearch::finish(bool isComplete) {
+    search();
+    found_.isComplete = isComplete;
+    return std::move(found_);
+}
+
+void PartsSearch::search() {
+    const std::size_t size = text_.size();
+    Marks marks;
+    const std::string_view marked(marks.data(), marks.size());
+    text_.resize(size + marks.size());  // the last step may reach over the end
+    const std::string_view text(text_.data(), size);
+    // Words that end in what was searched before are known. A mark is at the first of the two letters.
+    const auto isNewWord = [&](std::string_view word, std::size_t start) {
+        return start < size && start + word.size() > searched_ && text.substr(start, word.size()) == word;
+    };
+    const auto placeBehind = [&](std::string_view word, std::size_t start) {
+        return textStart_ + static_cast<std::int64_t>(start + word.size());
+    };
+    for (std::size_t step = searched_ - std::min(searched_, range.size()); step < size;
+         step += marks.size()) {
+        markRareLetters(text.data() + step, marks);
+        for (std::size_t mark = marked.find('\1'); mark != marked.npos; mark = marked.find('\1', mark + 1)) {
+            const std::size_t at = step + mark;
+            if (isNewWord(keyword, at - 1)) {
+                addObject(text, at - 1);
+            } else if (isNewWord(table, at)) {
+                found_.tables.push_back(placeBehind(table, at));
+            } else if (isNewWord(range, at - 4)) {
+                found_.ranges.push_back(placeBehind(range, at - 4));
+            }
+        }
+    }
+    searched_ = std::min(size, longestHead);
+    textStart_ += static_cast<std::int64_t>(size - searched_);
+    text_ = text.substr(size - searched_);
+}
+
+void PartsSearch::addObject(std::string_view text, std::size_t keywordStart) {
+    const std::size_t farthest = keywordStart - std::min(keywordStart, longestHead);
+    if (!mayFollowNumber(text.substr(farthest, keywordStart - farthest))) {
+        return;
+    }
+    const auto passBack = [text](std::size_t& at, auto&& isPart) {
         const std::size_t before = at;
         while (at > 0 && isPart(static_cast<unsigned char>(text[at - 1]))) {
             --at;
         }
         return at < before;
     };
-    return readRange(file, 0, lengthOf(file), [&](std::string_view block) {
-        const std::size_t kept = std::min(text.size(), longestHead);
-        const auto firstNew = [kept](std::string_view word) {
-            return kept < word.size() ? 0 : kept - word.size() + 1;
-        };
-        textStart += static_cast<std::int64_t>(text.size() - kept);
-        text.erase(0, text.size() - kept);
-        text += block;
-        for (std::size_t at = findWord(text, keyword, 2, firstNew(keyword)); at != std::string::npos;
-             at = findWord(text, keyword, 2, at + 1)) {
-            const std::size_t farthest = at - std::min(at, longestHead);
-            if (!mayFollowNumber(std::string_view(text).substr(farthest, at - farthest))) {
-                continue;
-            }
-            FoundObject object{textStart + static_cast<std::int64_t>(at + keyword.size())};
-            std::size_t generation = at, number;
-            if (passBack(generation, isWhite) && passBack(generation, isDecimalDigit) &&
-                (number = generation, passBack(number, isWhite)) && passBack(number, isDecimalDigit)) {
-                object.head = textStart + static_cast<std::int64_t>(number);
-                object.number = integerAt(text, number);
-                object.generation = integerAt(text, generation);
-            }
-            found.objects.push_back(object);
-        }
-        const auto findBehind = [&](std::string_view word, std::size_t rareLetter,
-                                    std::vector<std::int64_t>& places) {
-            for (std::size_t at = findWord(text, word, rareLetter, firstNew(word)); at != std::string::npos;
-                 at = findWord(text, word, rareLetter, at + 1)) {
-                places.push_back(textStart + static_cast<std::int64_t>(at + word.size()));
-            }
-        };
-        if (wanted == PartsToFind::ALL) {
-            findBehind(table, 0, found.tables);
-            findBehind(range, 1, found.ranges);
-        }
-        return true;
-    });
+    FoundObject object{textStart_ + static_cast<std::int64_t>(keywordStart + keyword.size())};
+    std::size_t generation = keywordStart, number;
+    if (passBack(generation, isWhite) && passBack(generation, isDecimalDigit) &&
+        (number = generation, passBack(number, isWhite)) && passBack(number, isDecimalDigit)) {
+        object.head = textStart_ + static_cast<std::int64_t>(number);
+        object.number = integerAt(text, number);
+        object.generation = integerAt(text, generation);
+    }
+    found_.objects.push_back(object);
+}
+
+const FoundParts& partsOf(PDFDocument& document, std::istream& file) {
+    auto& known = document.getDocImpl()->source.parts;
+    if (!known) {
+        PartsSearch search;
+        const bool isRead = readRange(file, 0, lengthOf(file), [&search](std::string_view block) {
+            search.take(block);
+            return true;
+        });
+        known = std::make_shared<const FoundParts>(search.finish(isRead));
+    }
+    return *known;
 }
 
 }  // namespace PDF_Base

@@ -30,9 +30,7 @@ std::vector<StatedPlace> statedPlaces(const XRefEntries& entries) {
             places.push_back({entry.location, reference});
         }
     }
-    if (!std::ranges::is_sorted(places, {}, &StatedPlace::location)) {  // in most files they are
-        std::ranges::sort(places, {}, &StatedPlace::location);
-    }
+    sortPlaces(places, &StatedPlace::location);
     return places;
 }
 
@@ -195,9 +193,9 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 }
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {
-    FoundParts found;
-    return findParts(file, found, PartsToFind::OBJECTS) ? readingOfReferences(document, file, found.objects)
-                                                        : ReferenceReading::DIFFERENT;
+    const FoundParts& found = partsOf(document, file);
+    return found.isComplete ? readingOfReferences(document, file, found.objects)
+                            : ReferenceReading::DIFFERENT;
 }
 
 }  // namespace PDF_Base

@@ -13,6 +13,7 @@
 
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/encryptionSignature.h"
+#include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/hexText.h"
 
@@ -156,13 +157,21 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     if (signs) {
         std::ostringstream der;
+        // Whoever judges the signature searches the file, whose bytes are at hand here.
+        PartsSearch search;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
-            return readRange(stream, 0, part->start, take) && take(beforeHole) && take(rangeText) &&
-                   readRange(stream, end, part->behind, take);
+            const auto takeAndSearch = [&](std::string_view block) {
+                search.take(block);
+                return take(block);
+            };
+            return readRange(stream, 0, part->start, takeAndSearch) && takeAndSearch(beforeHole) &&
+                   (search.take({hole, part->room.hole}), takeAndSearch(rangeText)) &&
+                   readRange(stream, end, part->behind, takeAndSearch);
         };
         if (!signContent(key, certificate, giveSignedBytes, der)) {
             throwWrong();
         }
+        signedRange_.parts = std::make_shared<const FoundParts>(search.finish(true));
         const std::string bytes = der.str();
         const std::string digits = quillmark::hexText(
             {reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}, quillmark::HexCase::lower);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <iosfwd>
+#include <memory>
 
 #include "pdfbase/export.h"
 #include "pdfbase/object/failure.h"
@@ -13,6 +14,7 @@
 namespace PDF_Base {
 
 class TimeStamp;
+struct FoundParts;
 struct DocumentSignature;
 
 // A signature that was made, but has no room in the file. The file is as it was.
@@ -33,7 +35,8 @@ struct SignatureByteRange {
 // What was signed, for those who judge it.
 struct SignedRange {
     SignatureByteRange range{0, 0};
-    quillmark::DigestContextOwner digest;  // null when nothing was
+    quillmark::DigestContextOwner digest;     // null when nothing was
+    std::shared_ptr<const FoundParts> parts;  // likewise, of the whole file
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what

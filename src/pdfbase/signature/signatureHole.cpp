@@ -14,7 +14,7 @@
 //   next line         begin behind the line of "stream"        skipRestOfLine()
 //   other object      ignore generations, take the last one    addLengths(): all of that number
 //   packed twice      take the first in an object stream       readObjectStream(): both count
-//   lost object       find what nothing refers to              findParts()
+//   lost object       find what nothing refers to              partsOf()
 //   led inside        begin in a text, led by the references   nothing begins in front of the hole
 //   rows by twenties  skip 20 bytes a row, and read on there   readTable()
 //   compressed        (all see where such data end)            endOfCompressed()
@@ -428,16 +428,13 @@ private:
 };
 
 void sortOut(auto& values) {
-    if (!std::ranges::is_sorted(values)) {  // in most files they are
-        std::ranges::sort(values);
-    }
+    sortPlaces(values);
     values.erase(std::unique(values.begin(), values.end()), values.end());
 }
 
 ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ObjectExtents extents;
-    FoundParts found;
-    const bool isRead = findParts(file, found);
+    const FoundParts& found = partsOf(document, file);
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
@@ -455,9 +452,11 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
     }
     sortOut(extents.stated);
+    auto known = extents.stated.begin();
     for (const FoundObject& object : found.objects) {
-        if (reader.hasTime() &&
-            !std::ranges::binary_search(extents.stated, object.start, {}, &Extent::start)) {
+        known = std::find_if(known, extents.stated.end(),
+                             [&object](const Extent& extent) { return extent.start >= object.start; });
+        if (reader.hasTime() && (known == extents.stated.end() || known->start != object.start)) {
             reader.readBehindKeyword(object.start, extents.others);
         }
         if (object.head >= 0) {
@@ -475,8 +474,8 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
     }
     extents.references = readingOfReferences(document, file, found.objects);
-    extents.isComplete =
-        isRead && reader.hasTime() && reader.isSure() && !document.getDocImpl()->source.hasDoubtfulSections;
+    extents.isComplete = found.isComplete && reader.hasTime() && reader.isSure() &&
+                         !document.getDocImpl()->source.hasDoubtfulSections;
     return extents;
 }
 

@@ -412,6 +412,21 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
             << rule << ": " << contents.substr(0, 60) << trailer;
     }
 
+    // "lost object", wherever the blocks end that a file is read in.
+    for (std::size_t keyword = 256 * 1024 - 4; keyword < 256 * 1024 + 2; ++keyword) {
+        const std::string lost = "\n4%\n+0 obj<<";
+        PdfBuilder builder = pages;
+        builder.objects[4] = more + "%" + lost + longer + data;
+        const std::size_t place = builder.build().find(lost) + lost.find("obj");
+        builder.objects[4] = more + "%" + std::string(keyword - place, ' ') + lost + longer + data;
+        SignedFile stretched;
+        stretched.bytes = builder.build();
+        stretched.addField();
+        signWhole(stretched);
+        EXPECT_EQ(stretched.bytes.find("obj<<" + longer), keyword);
+        EXPECT_EQ(judge(stretched.bytes).signature, invalid) << keyword;
+    }
+
     // "packed twice": the first object of a number, or the one that the references name. "other filter":
     // whoever undoes escapes, or knows short names, reads other references and objects.
     const struct {
