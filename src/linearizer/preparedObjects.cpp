@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <set>
 
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/placeholder.h"
@@ -99,12 +100,11 @@ void PreparedObjects::readTree() {
         if (!dictionary) {
             continue;
         }
-        const PDFName* const type = typeOf(*dictionary);
-        const bool isNode = type ? *type == "/Pages" : dictionary->getValueOf("/Kids") != nullptr;
-        if (isNode && visited.insert(reference).second) {
+        const PagePart part = partOfPageTree(*dictionary);
+        if (part == PagePart::NODE && visited.insert(reference).second) {
             const std::size_t inherited = node.inherited;
             open.push_back(enter(reference, *dictionary, inherited));
-        } else if (!isNode && (!type || *type == "/Page")) {
+        } else if (part == PagePart::PAGE) {
             addPage(node, reference, place);
         }
     }

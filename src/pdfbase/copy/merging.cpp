@@ -12,6 +12,18 @@
 
 namespace PDF_Base {
 
+PDFIndirect* needReference(PDFDocImpl& document, const char* key) {
+    PDFDictionary& catalog = *document.getCatalog();
+    PDFSmartPtr<PDFDictionary> dictionary(catalog.getParsedValueOf(document.owner, key));
+    if (!dictionary || !objectAs<PDFIndirect>(catalog.getValueOf(key))) {
+        if (!dictionary) {
+            dictionary = new PDFDictionary(PDFName(key));
+        }
+        catalog.put(key, document.addObject(dictionary.get()).get());
+    }
+    return objectAs<PDFIndirect>(catalog.getValueOf(key));
+}
+
 namespace {
 
 void countPage(PDFDictionary* node, PlannedChanges& changes) {
@@ -53,19 +65,6 @@ SourceList sourcesOf(const PDFDocImpl& document) {
         }
     }
     return sources;
-}
-
-// The reference in the catalog to a dictionary that others name; both are made if need be.
-PDFIndirect* needReference(PDFDocImpl& document, const char* key) {
-    PDFDictionary& catalog = *document.getCatalog();
-    PDFSmartPtr<PDFDictionary> dictionary(catalog.getParsedValueOf(document.owner, key));
-    if (!dictionary || !objectAs<PDFIndirect>(catalog.getValueOf(key))) {
-        if (!dictionary) {
-            dictionary = new PDFDictionary(PDFName(key));
-        }
-        catalog.put(key, document.addObject(dictionary.get()).get());
-    }
-    return objectAs<PDFIndirect>(catalog.getValueOf(key));
 }
 
 void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& changes) {

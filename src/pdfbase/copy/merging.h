@@ -15,6 +15,9 @@ namespace PDF_Base {
 // are the last own ones of the page list: every edit of the list begins with this.
 void placeOwnPages(PDFDocImpl& document);
 
+// The reference in the catalog to a dictionary that others name; both are made if need be.
+PDFIndirect* needReference(PDFDocImpl& document, const char* key);
+
 // The part of a save that changes the document, to be done first.
 void preparePages(PDFDocImpl& document);
 

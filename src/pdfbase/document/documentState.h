@@ -17,6 +17,7 @@
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/outputRequest.h"
+#include "pdfbase/document/referenceReading.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/tree.h"
@@ -82,6 +83,7 @@ struct SourceState {
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
+    ReferenceReading treeReading = ReferenceReading::PLAIN;  // of the source's page tree, once loaded
     int pageCount = 0;  // what setPageNum() said, until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;

@@ -1,5 +1,6 @@
 #include "pdfbase/document/openedDocument.h"
 
+#include <algorithm>
 #include <fstream>
 
 #include "pdfbase/document/documentState.h"
@@ -7,6 +8,7 @@
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/signature/rebuiltReferences.h"
 
@@ -75,6 +77,16 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);
             }
+        }
+    }
+    if (isOpen() && (use == OpenedFor::UPDATING || use == OpenedFor::REWRITING)) {
+        PDFDocImpl& document = *document_->getDocImpl();
+        const bool isUpdate = use == OpenedFor::UPDATING;
+        document.loadPages();
+        references_ = isUpdate ? std::max(references_, readingOfPages(document)) : references_;
+        if (isUpdate ? references_ == ReferenceReading::ODD && signaturesIn(*document_).empty()
+                     : document.pages.treeReading != ReferenceReading::PLAIN) {
+            mendPages(document);
         }
     }
     describe();

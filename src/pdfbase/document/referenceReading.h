@@ -2,8 +2,9 @@
 
 namespace PDF_Base {
 
-// What readers make of a document's cross references. Where these are written oddly or lead to nothing, some
-// search the file for objects instead, and take the last one of each number. How bad that is, in this order:
+// What readers make of a document. Where its cross references are written oddly or lead to nothing, some
+// search the file for objects instead, and take the last one of each number; where its page tree is odd, some
+// pass over pages. How bad that is, in this order:
 enum class ReferenceReading {
     PLAIN,      // nobody finds other objects
     ODD,        // nor does anybody once the document was written anew

@@ -42,12 +42,17 @@ public:
     }
 
     // Makes the kids of this node the next ones, unless it was entered before.
-    void enter(PDFDictionary* node) {
+    bool enter(PDFDictionary* node) {
         PDFSmartPtr<PDFObjectArray> kids(node->getParsedValueOf(document_, "/Kids"));
-        if (kids && visited_.insert(node).second) {
+        const bool isNew = kids && visited_.insert(node).second;
+        if (isNew) {
             open_.push_back({std::move(kids), 0});
         }
+        return isNew;
     }
+
+    // How many nodes are above the kid given last.
+    std::size_t depth() const { return open_.size(); }
 
 private:
     struct Level {
@@ -60,33 +65,83 @@ private:
     std::set<const PDFDictionary*> visited_;
 };
 
-// Steps from page to page.
+// Steps from page to page, and watches where readers go another way: some believe /Count and /Type, some
+// don't, some know no dictionaries that are held directly.
 class PageWalk {
 public:
-    PageWalk(PDFDocument* document, PDFDictionary* root) : document_(document), walk_(document, root) {}
+    PageWalk(PDFDocument* document, PDFDictionary* root) : document_(document), walk_(document, root) {
+        open_.push_back({root});
+    }
 
     // As it stands in its node, normally a reference; null behind the last page.
     PDFObject* next() {
         while (PDFObject* const kid = walk_.next()) {
+            leaveNodes();
             auto* const dictionary = followed<PDFDictionary>(kid, document_);
-            if (!dictionary) {
-                continue;
-            }
-            const auto* const type = entry<PDFName>(dictionary, "/Type", document_);
-            const bool isNode =
-                type ? *type == "/Pages" : dictionary->getParsedValueOf(document_, "/Kids") != nullptr;
-            if (isNode) {
-                walk_.enter(dictionary);
-            } else if (!type || *type == "/Page") {
+            const PagePart part = dictionary ? partOfPageTree(*dictionary, document_) : PagePart::NONE;
+            const bool isPage = part == PagePart::PAGE;
+            const bool isOdd = open_.back().isOdd || !objectAs<PDFIndirect>(kid) ||
+                               (part != PagePart::NONE &&
+                                nameOf(dictionary, "/Type", document_) != (isPage ? "/Page" : "/Pages"));
+            if (isPage) {
+                // Who passes over the odd pages shows others, unless all are.
+                differs_ = differs_ || isBroken_ || (found_ > 0 && isOdd != isOdd_) ||
+                           dictionary->getValueOf("/Kids") || inheritsOtherwise(*dictionary);
+                isOdd_ = isOdd;
+                ++found_;
                 return kid;
             }
+            if (part == PagePart::NODE && walk_.enter(dictionary)) {
+                open_.push_back({dictionary, found_, isOdd});
+                continue;
+            }
+            isBroken_ = true;
+            // Pages that come again count for some. A node among its own kids has none for anybody.
+            differs_ = differs_ || (part == PagePart::NODE && dictionary != open_.back().dictionary);
         }
+        leaveNodes();
         return nullptr;
     }
 
+    // Once all pages were passed.
+    ReferenceReading reading() const {
+        return differs_ ? ReferenceReading::DIFFERENT
+                        : (isOdd_ || isBroken_ ? ReferenceReading::ODD : ReferenceReading::PLAIN);
+    }
+
 private:
+    struct Node {
+        PDFDictionary* dictionary;
+        std::int64_t pagesBefore = 0;
+        bool isOdd = false;
+    };
+
+    void leaveNodes() {
+        for (; open_.size() > walk_.depth(); open_.pop_back()) {
+            const Node& node = open_.back();
+            const std::int64_t pages = found_ - node.pagesBefore;
+            const std::int64_t stated = integerOf(node.dictionary, "/Count", document_).value_or(0);
+            // Of the root, some show that many pages. With 0 they show none, and of too many those that
+            // exist.
+            differs_ = differs_ || (stated != pages && (open_.size() > 1 || (stated > 0 && stated < pages)));
+            isBroken_ = isBroken_ || stated != pages;
+        }
+    }
+
+    // Some look for what a page inherits where /Parent leads, others in the nodes that lead to the page.
+    bool inheritsOtherwise(PDFDictionary& page) {
+        auto* const parent = entry<PDFDictionary>(&page, "/Parent", document_);
+        return parent != open_.back().dictionary &&
+               !(isPresent(page.getValueOf("/Resources")) && isPresent(page.getValueOf("/MediaBox")));
+    }
+
     PDFDocument* document_;
     TreeWalk walk_;
+    std::vector<Node> open_;
+    std::int64_t found_ = 0;
+    bool isOdd_ = false;     // the last page
+    bool isBroken_ = false;  // something that isn't a part of the tree was passed, or a wrong number
+    bool differs_ = false;
 };
 
 // Of a page held directly there is no reference.
@@ -188,6 +243,19 @@ void readOpenAction(PDFDocImpl& document, PDFObject* value) {
 
 }  // namespace
 
+// What a reader shows must not get lost, whatever it calls itself.
+PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document) {
+    const auto* const type = entry<PDFName>(&dictionary, "/Type", document);
+    if (type && *type == "/Page") {
+        return PagePart::PAGE;
+    }
+    if (entry<PDFObjectArray>(&dictionary, "/Kids", document)) {
+        return PagePart::NODE;
+    }
+    const bool isShown = !type || dictionary.getValueOf("/Contents") || dictionary.getValueOf("/Annots");
+    return isShown ? PagePart::PAGE : PagePart::NONE;
+}
+
 bool readCatalog(PDFDocImpl& document) {
     PDFDictionary* const root = pageTreeRoot(document);
     if (!root) {
@@ -231,6 +299,7 @@ bool loadPageTree(PDFDocImpl& document) {
         found.push_back(makeObject<PDFPage>(document.owner, page, number, number));
         pages.documentPages.emplace(referenceOf(page), &document);
     }
+    pages.treeReading = walk.reading();
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
     document.outline.pageNumbers.forget();

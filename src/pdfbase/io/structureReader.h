@@ -2,15 +2,23 @@
 
 #include <set>
 
+#include "pdfbase/export.h"
 #include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
 
+class PDFDictionary;
 class PDFDocImpl;
+class PDFDocument;
 
 // Reads what the catalog leads to, as far as the document's load option asks for it: the last step of a load.
 // False when the catalog or its page tree is missing.
 bool readCatalog(PDFDocImpl& document);
+
+// What stands in the /Kids of a node of the page tree. Without a document, references are followed through
+// the one that they were read from.
+enum class PagePart { PAGE, NODE, NONE };
+PDFCORE_EXPORT PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document = nullptr);
 
 // Fills the page list; does nothing when that happened before.
 bool loadPageTree(PDFDocImpl& document);

@@ -1,0 +1,112 @@
+// Whether all readers show the same of a document, and what they show once it was opened to be changed.
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/page/page.h"
+#include "savedDocument.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+struct Opened {
+    Opened(const std::string& file, OpenedFor use) : source(file), document(source, DocumentKey(), use) {}
+
+    std::istringstream source;
+    OpenedDocument document;
+};
+
+// The pages by their marks.
+std::string pagesOf(PDFDocument& document) {
+    std::string marks;
+    for (int number = 1; number <= document.getPageNum(); ++number) {
+        marks += nameOf(document.getPage(number)->getPageDic(), "/Mark", &document).value_or("/?").substr(1);
+    }
+    return marks;
+}
+
+std::string page(const std::string& entries, const std::string& type = "/Type/Page") {
+    return "<<" + type + "/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<<>>" + entries + ">>";
+}
+
+}  // namespace
+
+TEST(Readers, SeeTheSamePages) {
+    constexpr auto plain = ReferenceReading::PLAIN, odd = ReferenceReading::ODD,
+                   different = ReferenceReading::DIFFERENT;
+    const std::string a = page("/Mark/A/Contents 4 0 R"), b = page("/Mark/B/Contents 4 0 R"),
+                      node = "<</Parent 2 0 R/Kids[3 0 R 5 0 R]";
+    const struct {
+        const char* what;
+        std::string root;
+        std::map<int, std::string> objects;
+        ReferenceReading reading;
+        std::string pages = "AB";
+    } cases[] = {
+        {"nothing odd", "/Kids[3 0 R 5 0 R]/Count 2", {}, plain},
+        {"a page twice", "/Kids[3 0 R 5 0 R 3 0 R]/Count 3", {}, plain, "ABA"},
+        {"a node", "/Kids[10 0 R 3 0 R]/Count 3", {{10, node + "/Type/Pages/Count 2>>"}}, plain, "ABA"},
+        {"a node twice", "/Kids[10 0 R 10 0 R]/Count 4", {{10, node + "/Type/Pages/Count 2>>"}}, different},
+        {"a node that miscounts", "/Kids[10 0 R]/Count 2", {{10, node + "/Type/Pages/Count 1>>"}}, different},
+        {"a node without type", "/Kids[10 0 R 3 0 R]/Count 3", {{10, node + "/Count 2>>"}}, different, "ABA"},
+        {"no page counted", "/Kids[3 0 R 5 0 R]/Count 0", {}, odd},
+        {"one page counted", "/Kids[3 0 R 5 0 R]/Count 1", {}, different},
+        {"too many pages counted", "/Kids[3 0 R 5 0 R]/Count 9999999999", {}, odd},
+        {"the tree in itself", "/Kids[3 0 R 5 0 R 2 0 R]/Count 2", {}, odd},
+        {"nothing at the end", "/Kids[3 0 R 5 0 R null]/Count 2", {}, odd},
+        {"nothing between", "/Kids[3 0 R 99 0 R 5 0 R]/Count 2", {}, different},
+        {"a page held directly", "/Kids[3 0 R" + b + "]/Count 2", {}, different},
+        {"pages held directly", "/Kids[" + a + b + "]/Count 2", {}, odd},
+        {"a page with kids", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B/Kids[3 0 R]")}}, different},
+        {"a page called a node",
+         "/Kids[3 0 R 5 0 R]/Count 2",
+         {{5, page("/Mark/B/Contents 4 0 R", "/Type/Pages")}},
+         different},
+        {"a page called a template",
+         "/Kids[3 0 R 5 0 R]/Count 2",
+         {{5, page("/Mark/B/Contents 4 0 R", "/Type/Template")}},
+         different},
+        {"a page without type", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B", "")}}, different},
+        {"the only page without type", "/Kids[5 0 R]/Count 1", {{5, page("/Mark/B", "")}}, odd, "B"},
+        {"contents in an array of their own",
+         "/Kids[3 0 R 5 0 R]/Count 2",
+         {{5, page("/Mark/B/Contents[4 0 R[4 0 R]]")}},
+         different},
+        {"contents that lack a part",
+         "/Kids[5 0 R]/Count 1",
+         {{5, page("/Mark/B/Contents[4 0 R 2 0 R]")}},
+         odd,
+         "B"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        PdfBuilder pdf;
+        pdf.objects = {{1, "<</Type/Catalog/Pages 2 0 R>>"},
+                       {2, "<</Type/Pages" + c.root + ">>"},
+                       {3, a},
+                       {4, streamObject("", "0 0 9 9 re f")},
+                       {5, b}};
+        for (const auto& [number, object] : c.objects) {
+            pdf.objects[number] = object;
+        }
+        for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
+            Opened source(pdf.build(), use);
+            PDFDocument& document = source.document.document();
+            EXPECT_EQ(pagesOf(document), c.pages);
+            const bool isUpdate = use == OpenedFor::UPDATING;
+            EXPECT_EQ(source.document.references(), isUpdate ? c.reading : plain);
+            if (isUpdate && c.reading == different) {
+                continue;
+            }
+            Opened result(saved(document, isUpdate), OpenedFor::UPDATING);
+            EXPECT_EQ(pagesOf(result.document.document()), c.pages);
+            const bool isMended = isUpdate || !std::string_view(c.what).starts_with("contents");
+            EXPECT_EQ(result.document.references() == plain, isMended);
+        }
+    }
+}
