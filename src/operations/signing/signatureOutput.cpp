@@ -124,8 +124,6 @@ void checkKey(const QmCertInfo& signer) {
 
 constexpr std::size_t largestSignature = 32000;
 constexpr int mostAttempts = 4;
-constexpr const char* ambiguous =
-    "The document is damaged or odd: readers wouldn't agree on what was signed.";
 
 // Who signs: key and certificate, and the certificates that go with them. A signature that is made elsewhere
 // has neither here.
@@ -303,7 +301,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     }
     const PDF_Base::ReferenceReading references = state_.document->references();
     if (references > PDF_Base::ReferenceReading::ODD) {
-        throw QmToolException(QM_ERROR_SIGNATURE, ambiguous);
+        throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
     }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
     const Signer signer(info, mode == SIGN_REAL);
@@ -318,7 +316,14 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         if (isAnew) {
             document.getDoc()->compressAllStreams();
         }
-        write(output, settings, recipients, isAnew);
+        try {
+            write(output, settings, recipients, isAnew);
+        } catch (const Failure& failure) {
+            if (failure.kind() == Failure::SIGNATURE) {
+                throwAsToolException(failures::signature);
+            }
+            throw;
+        }
         throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
         try {
             complete(output, *field, signer, timeStamp.get(), info.digestMethod);
@@ -341,7 +346,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
                 throwAsToolException(failures::signature);
             }
             if (isAnew || state_.isSigned) {
-                throw QmToolException(QM_ERROR_SIGNATURE, ambiguous);
+                throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
             }
             isAnew = true;
         } catch (...) {

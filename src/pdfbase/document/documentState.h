@@ -75,6 +75,8 @@ struct SourceState {
     bool hasDoubtfulSections = false;
     // A section isn't written as all others are. Some readers then search the file for objects instead.
     bool hasOddSections = false;
+    // Other readers may take something else out of an object that was read.
+    bool isAmbiguous = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
     std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
 };

@@ -204,7 +204,8 @@ bool CrossReferenceReader::readTrailer() {
     if (readToken(cursor_) != "trailer") {
         return false;
     }
-    const auto object = readFileObject(cursor_, document_.owner);
+    const auto object =
+        readFileObject(cursor_, document_.owner, nullptr, &document_.source.hasDoubtfulSections);
     PDFSmartPtr<PDFDictionary> trailer(object.get());
     if (!trailer) {
         isOdd_ = true;
@@ -248,7 +249,8 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
     if (!generation || readToken(cursor_) != "obj") {
         return false;
     }
-    const auto object = readFileObject(cursor_, document_.owner);
+    const auto object =
+        readFileObject(cursor_, document_.owner, nullptr, &document_.source.hasDoubtfulSections);
     const PDFSmartPtr<PDFDictionary> dictionary(object.get());
     if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/XRef")))) {
         return false;

@@ -5,12 +5,14 @@
 #include <algorithm>
 #include <limits>
 #include <string_view>
+#include <utility>
 
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/reference.h"
+#include "pdfbase/signature/signatureHole.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/hexText.h"
 
@@ -19,6 +21,48 @@ namespace PDF_Base {
 namespace {
 
 constexpr int deepestNesting = 500;
+
+bool isEqual(PDFObject* first, PDFObject* second) {
+    if (const auto* const name = objectAs<PDFName>(first)) {
+        const auto* const other = objectAs<PDFName>(second);
+        return other && other->text() == name->text();
+    }
+    if (const auto* const number = numberIn(first)) {
+        const auto* const other = numberIn(second);
+        return other && other->getReal() == number->getReal();
+    }
+    const auto* const array = objectAs<PDFObjectArray>(first);
+    const auto* const other = objectAs<PDFObjectArray>(second);
+    return array && other
+               ? std::ranges::equal(array->elements, other->elements,
+                                    [](const auto& a, const auto& b) { return isEqual(a.get(), b.get()); })
+               : isSameObject(first, second);
+}
+
+// Names that matter to a reader consist of letters and digits. Some undo escapes, others know only the plain
+// name.
+bool isEscapedKey(std::string_view name) {
+    constexpr std::string_view oddBlanks = "\x80\xFF";  // end names for some
+    if (!hidesLetters(name) && name.find_first_of(oddBlanks) == std::string_view::npos) {
+        return false;
+    }
+    std::string text(name.substr(1, name.find_first_of(oddBlanks) - 1));
+    std::ranges::replace(text, '#', '%');  // which cannot stand in a name
+    text = quillmark::withoutEscapes(text);
+    return !text.empty() && std::all_of(text.begin(), std::ranges::find(text, '\0'), [](char c) {
+        return isDecimalDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z');
+    });
+}
+
+// Whether somebody sees another document who takes the earlier of two entries, or this one for another.
+bool isOtherwiseRead(const PDFDictionary& dictionary, const PDFName& name, PDFObject* value) {
+    constexpr std::string_view unseen[] = {"/PageMode",     "/PageLayout", "/Producer", "/Creator",
+                                           "/Title",        "/Author",     "/Subject",  "/Keywords",
+                                           "/CreationDate", "/ModDate"};
+    PDFObject* const earlier = dictionary.getValueOf(name);
+    return isEscapedKey(name.text()) || (earlier && !isEqual(earlier, value) &&
+                                         std::ranges::find(unseen, name.text()) == std::end(unseen));
+}
 
 class FileParser {
 public:
@@ -29,6 +73,8 @@ public:
     // input. True without an object for something to leave out.
     bool object(PDFSmartPtr<PDFObject>& result);
     bool isTooDeep() const { return tooDeep_; }
+    // Readers take the first or the last of two values, and go on or not where an object breaks off.
+    bool isAmbiguous() const { return ambiguous_; }
 
 private:
     PDFSmartPtr<PDFObject> literalString();
@@ -44,6 +90,8 @@ private:
     PDFDocument* document_;
     UnpackingBudget* budget_;
     int depth_ = 0;
+    bool inArray_ = false;
+    bool ambiguous_ = false;
     bool tooDeep_ = false;  // ends all enclosing objects
 };
 
@@ -56,14 +104,20 @@ bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
     }
     switch (cursor_.peek()) {
         case ByteCursor::atEnd:
+            ambiguous_ = ambiguous_ || depth_ > 0;
             return false;
         case ')':
         case ']':
+            ambiguous_ = ambiguous_ || !inArray_ || cursor_.peek() == ')';
             cursor_.get();
             return false;
         case '>':
             cursor_.get();
-            return !cursor_.skip('>');
+            if (!cursor_.skip('>')) {
+                return true;
+            }
+            ambiguous_ = ambiguous_ || inArray_;
+            return false;
         case '(':
             cursor_.get();
             result = literalString();
@@ -83,7 +137,9 @@ bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
                 return false;
             }
             ++depth_;
+            const bool isOuterArray = std::exchange(inArray_, isArray);
             result = isArray ? array() : dictionary();
+            inArray_ = isOuterArray;
             --depth_;
             return !tooDeep_;
         }
@@ -114,6 +170,7 @@ PDFSmartPtr<PDFObject> FileParser::literalString() {
         cursor_.appendUntil(text, [](char c) { return c == '(' || c == ')' || c == '\\'; });
         const int c = cursor_.get();
         if (c == ByteCursor::atEnd) {
+            ambiguous_ = true;
             return makeFileString({}, false);  // what was read is no string but the rest of the file
         }
         if (c == '\\') {
@@ -140,10 +197,13 @@ PDFSmartPtr<PDFObject> FileParser::hexString() {
     std::string digits;
     for (int c = cursor_.get(); c != '>'; c = cursor_.get()) {
         if (c == ByteCursor::atEnd) {
+            ambiguous_ = true;
             return makeFileString({}, true);
         }
         if (hexDigitValue(static_cast<char>(c)) >= 0) {
             digits += static_cast<char>(c);
+        } else if (!isWhite(c) && !isRegular(c)) {
+            ambiguous_ = true;  // is it a text at all?
         }
     }
     return makeFileString(readHexText(digits, false), true);
@@ -168,13 +228,22 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         const PDFName name(readNameText(cursor_));
         skipSpace(cursor_);
         if (cursor_.skip(']') || cursor_.skip(')')) {  // belongs to nothing
+            ambiguous_ = true;
             continue;
         }
         PDFSmartPtr<PDFObject> value;
+        // Something that belongs to nothing, but for the rest of "0,5".
+        const bool isStray = !isEntry && cursor_.peek() != '>' && cursor_.peek() != ',';
+        ambiguous_ = ambiguous_ || isStray;
         if (!object(value)) {
+            ambiguous_ = ambiguous_ || isEntry;  // some go on behind ">>" in place of a value
+            if (dictionary->isType(PDFName("/Page")) && dictionary->getValueOf("/Kids")) {
+                ambiguous_ = true;
+            }
             return dictionary;  // the closing ">>" is taken already
         }
         if (value && isEntry) {
+            ambiguous_ = ambiguous_ || isOtherwiseRead(*dictionary, name, value.get());
             dictionary->store(name, value.get());
         }
     }
@@ -187,6 +256,7 @@ bool FileParser::unknownWord() {
     const std::int64_t start = cursor_.position();
     const std::string token = readToken(cursor_);
     if (token.empty() || std::ranges::find(behindObjects, token) != std::end(behindObjects)) {
+        ambiguous_ = ambiguous_ || depth_ > 0;
         cursor_.seek(start);
         return false;
     }
@@ -206,6 +276,8 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
                                                          static_cast<unsigned>(*generation), document_);
+                    } else {
+                        ambiguous_ = true;  // for some it starts again with 0
                     }
                     return true;
                 }
@@ -223,10 +295,15 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
 
 }  // namespace
 
-PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget) {
+PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget,
+                                      bool* isAmbiguous) {
     FileParser parser(cursor, document, budget);
     PDFSmartPtr<PDFObject> object;
-    return parser.object(object) && !parser.isTooDeep() ? object : nullptr;
+    const bool isRead = parser.object(object) && !parser.isTooDeep();
+    if (isAmbiguous) {
+        *isAmbiguous = *isAmbiguous || (isRead && parser.isAmbiguous());
+    }
+    return isRead ? object : nullptr;
 }
 
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {

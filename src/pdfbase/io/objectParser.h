@@ -15,9 +15,10 @@ class UnpackingBudget;
 // The objects of PDF files, read at a cursor. What cannot be read is missing.
 
 // The next object; null when there is none, also when it is nested more than 500 deep. References belong to
-// the document. Each object in it is taken from the budget, if there is one.
+// the document. Each object in it is taken from the budget, if there is one. `isAmbiguous` becomes true where
+// other readers may take out something else, and stays as it is otherwise.
 PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
-                                      UnpackingBudget* budget = nullptr);
+                                      UnpackingBudget* budget = nullptr, bool* isAmbiguous = nullptr);
 
 // A string as files hold them.
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal);

@@ -69,7 +69,7 @@ std::vector<unsigned> ObjectStream::numbers() const {
 }
 
 PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDFDocument* document,
-                                            UnpackingBudget* budget) const {
+                                            UnpackingBudget* budget, bool* isAmbiguous) const {
     if (index >= table_.size() || table_[index].first != number) {
         if (places_.empty()) {
             for (std::size_t i = 0; i < table_.size(); ++i) {
@@ -85,7 +85,7 @@ PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDF
     const std::int64_t start = table_[index].second;
     ByteCursor cursor(textOf(data_));
     cursor.seek(start);
-    auto object = readFileObject(cursor, document, budget);
+    auto object = readFileObject(cursor, document, budget, isAmbiguous);
     if (budget) {
         budget->take(static_cast<std::size_t>(cursor.position() - start));
     }

@@ -23,7 +23,7 @@ public:
     // The object with this number: normally at this index of the table, else at the first place that has it.
     // Its memory is taken from the budget, if there is one.
     PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document,
-                                  UnpackingBudget* budget) const;
+                                  UnpackingBudget* budget, bool* isAmbiguous = nullptr) const;
 
     std::vector<unsigned> numbers() const;  // by index
 

@@ -301,7 +301,7 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
             return nullptr;
         }
     }
-    auto object = readFileObject(*cursor_, document_.owner);
+    auto object = readFileObject(*cursor_, document_.owner, nullptr, &document_.source.isAmbiguous);
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
     if (passed_ > 4 * sourceLength_ + 1'000'000) {  // to keep us busy
         throw Failure(Failure::READING, "The document's objects lie in each other");
@@ -400,8 +400,8 @@ PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntr
         return nullptr;
     }
     // A save may drop the object and read it again.
-    auto object =
-        known->second->object(entry.genOrIndex, number, document_.owner, entry.isPaid ? nullptr : &budget);
+    auto object = known->second->object(entry.genOrIndex, number, document_.owner,
+                                        entry.isPaid ? nullptr : &budget, &document_.source.isAmbiguous);
     entry.isPaid = true;
     return object;
 }

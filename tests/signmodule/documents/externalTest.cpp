@@ -277,6 +277,15 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
     odd.objects[20] = "null";
     odd.wrongOffsets[20] = 3;
     const std::string packed = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
+    const auto pageWith = [](const std::string& entries) {
+        PdfBuilder builder = PdfBuilder::withPages(2);
+        builder.objects[3].insert(2, entries);
+        builder.objects[20] = streamObject("", "BT /F1 20 Tf (other) Tj ET");
+        return builder.build();
+    };
+    PdfBuilder twoRoots = PdfBuilder::withPages(1);
+    twoRoots.objects[20] = twoRoots.objects[1];
+    twoRoots.trailer += "/Root 20 0 R";
     const struct {
         const char* what;
         std::string file;
@@ -285,7 +294,16 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
                  {"contents that nothing leads to", later.update(plain + objectWith("other")), false},
                  {"the same in an attached file", attached.build(), true},
                  {"an update of a packed object", page.update(packed), true},
-                 {"the same with odd references", odd.update(packed), false}};
+                 {"the same with odd references", odd.update(packed), false},
+                 {"an entry twice", pageWith("/UserUnit 1 /UserUnit 1.0"), true},
+                 {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2"), false},
+                 {"an escaped name", pageWith("/C#6fntents 20 0 R"), false},
+                 {"a page that breaks off", pageWith("/Contents 20 0 R endobj "), false},
+                 {"a page that is a node, too", pageWith("/Kids[20 0 R]"), false},
+                 {"a number with a comma", pageWith("/UserUnit 1,0"), true},
+                 {"a text without an end", pageWith("/Contents 20 0 R /A ("), false},
+                 {"a word that nobody knows", pageWith("/A word"), true},
+                 {"two catalogs", twoRoots.build(), false}};
     for (const auto& [what, file, isSigned] : cases) {
         SCOPED_TRACE(what);
         const Written written = add(file, SigningJob(certificateOf(TestPki::signer())));
