@@ -73,6 +73,10 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                 if (references_ == ReferenceReading::ODD) {
                     references_ = readingOfReferences(*document, *repaired);
                 }
+                const bool wasBroken = foundNoDocument(result_) || !document_->getPage(1);
+                if (use == OpenedFor::UPDATING && wasBroken && !isFoundAlike(*document, *repaired)) {
+                    references_ = ReferenceReading::DIFFERENT;
+                }
                 document_ = std::move(document);
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);

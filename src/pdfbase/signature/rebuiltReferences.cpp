@@ -198,4 +198,27 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) 
                             : ReferenceReading::DIFFERENT;
 }
 
+bool isFoundAlike(PDFDocument& document, std::istream& file) {
+    const FoundParts& found = partsOf(document, file);
+    if (!found.isComplete) {
+        return false;
+    }
+    std::map<unsigned, const FoundObject*> last;
+    for (const FoundObject& object : found.objects) {
+        if (object.head >= 0) {
+            const FoundObject*& known = last[object.number];
+            if (known && known->generation > object.generation) {
+                return false;
+            }
+            known = &object;
+        }
+    }
+    return std::ranges::all_of(document.getDocImpl()->source.xrefEntries, [&last](const auto& row) {
+        const auto& [reference, entry] = row;
+        const auto object = last.find(reference.number);
+        return entry.kind != XRefEntry::AT_OFFSET || object == last.end() ||
+               object->second->head == entry.location;
+    });
+}
+
 }  // namespace PDF_Base

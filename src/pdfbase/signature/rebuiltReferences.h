@@ -18,4 +18,8 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 // Searches for the objects, too.
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 
+// For a document whose references are of no use, so that everybody searches: whether all find the same
+// objects. Some choose by generations, others look into contents, such as attached documents.
+bool isFoundAlike(PDFDocument& document, std::istream& file);
+
 }  // namespace PDF_Base

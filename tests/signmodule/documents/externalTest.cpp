@@ -286,6 +286,10 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
     PdfBuilder twoRoots = PdfBuilder::withPages(1);
     twoRoots.objects[20] = twoRoots.objects[1];
     twoRoots.trailer += "/Root 20 0 R";
+    const auto broken = [&](const std::string& object) {
+        std::string file = PdfBuilder::withPages(1).build();
+        return file.replace(file.rfind("startxref"), std::string::npos, object + "startxref\n0\n%%EOF\n");
+    };
     const struct {
         const char* what;
         std::string file;
@@ -295,6 +299,8 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
                  {"the same in an attached file", attached.build(), true},
                  {"an update of a packed object", page.update(packed), true},
                  {"the same with odd references", odd.update(packed), false},
+                 {"objects to search in contents",
+                  broken("50 0 obj\n" + streamObject("", objectWith("other")) + "\nendobj\n"), false},
                  {"an entry twice", pageWith("/UserUnit 1 /UserUnit 1.0"), true},
                  {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2"), false},
                  {"an escaped name", pageWith("/C#6fntents 20 0 R"), false},
