@@ -101,9 +101,11 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
     return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
 }
 
-// Fills a page, whatever came before. 28 in front of the value makes that a text, in which no operator
-// counts.
-constexpr char blackPage[] = "\n)))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
+// Opens texts within texts: no operator counts in what follows, although a signature closes some of them.
+constexpr char hiding[] = "282828282828282828282828";
+// Fills a page, whatever came before.
+constexpr char blackPage[] =
+    "\n))))))))))))))))))))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
 void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
     ASN1_STRING* const value = ASN1_STRING_type_new(V_ASN1_SEQUENCE);
@@ -326,8 +328,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // "led inside": the cross references lead into a comment, where the page's contents begin. Then comes the
     // hole.
     SignedFile led;
-    const std::string head = "<</Length 20010/Filter/ASCIIHexDecode>>stream";
-    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n/X 28");
+    const std::string head = "<</Length 20050/Filter/ASCIIHexDecode>>stream";
+    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n/X " + hiding);
     PdfBuilder decoy;
     decoy.objects[4] = "null";
     decoy.wrongOffsets[4] =
@@ -461,7 +463,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // nobody signs.
     SignedFile endless;
     endless.addField(std::string(detachedEntries) +
-                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n28.)");
+                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n" + hiding + ".)");
     endless.bytes += std::string(40000, ' ');
     const auto signEndless = [&](const std::string& hidden) {
         SignedFile copy = endless;
