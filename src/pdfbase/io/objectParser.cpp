@@ -22,6 +22,28 @@ namespace {
 
 constexpr int deepestNesting = 500;
 
+// Without the escapes that a name doesn't need. One with a stray number sign stays as it is.
+std::string plainName(const std::string& written) {
+    constexpr int lastOdd = 0xA0;  // from 0x7F on, some readers take bytes for white space
+    std::string name;
+    for (std::size_t at = 0; at < written.size(); ++at) {
+        if (written[at] != '#') {
+            name += written[at];
+            continue;
+        }
+        const int high = hexDigitValue(written.c_str()[at + 1]);
+        const int low = high < 0 ? -1 : hexDigitValue(written[at + 2]);
+        if (low < 0) {
+            return written;
+        }
+        const int c = high * 16 + low;
+        const bool isPlain = isRegular(c) && c != '#' && c > ' ' && c < 0xFF && (c < 0x7F || c > lastOdd);
+        name += isPlain ? std::string(1, static_cast<char>(c)) : written.substr(at, 3);
+        at += 2;
+    }
+    return name;
+}
+
 bool isEqual(PDFObject* first, PDFObject* second) {
     if (const auto* const name = objectAs<PDFName>(first)) {
         const auto* const other = objectAs<PDFName>(second);
@@ -54,20 +76,19 @@ bool isEscapedKey(std::string_view name) {
     });
 }
 
-// Whether somebody sees another document who takes the earlier of two entries, or this one for another.
+// Whether somebody sees another document who takes the earlier of two entries.
 bool isOtherwiseRead(const PDFDictionary& dictionary, const PDFName& name, PDFObject* value) {
     constexpr std::string_view unseen[] = {"/PageMode",     "/PageLayout", "/Producer", "/Creator",
                                            "/Title",        "/Author",     "/Subject",  "/Keywords",
                                            "/CreationDate", "/ModDate"};
     PDFObject* const earlier = dictionary.getValueOf(name);
-    return isEscapedKey(name.text()) || (earlier && !isEqual(earlier, value) &&
-                                         std::ranges::find(unseen, name.text()) == std::end(unseen));
+    return earlier && !isEqual(earlier, value) && std::ranges::find(unseen, name.text()) == std::end(unseen);
 }
 
 class FileParser {
 public:
-    FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget)
-        : cursor_(cursor), document_(document), budget_(budget) {}
+    FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget, Spelling spelling)
+        : cursor_(cursor), document_(document), budget_(budget), spelling_(spelling) {}
 
     // False when no object starts here: at the end of the enclosing one, which is then read past, and of the
     // input. True without an object for something to leave out.
@@ -82,13 +103,16 @@ private:
     PDFSmartPtr<PDFObject> array();
     PDFSmartPtr<PDFObject> dictionary();
     bool referenceOrNumber(PDFSmartPtr<PDFObject>& result);
+    bool keepOddNumber(std::int64_t start, PDFNumeric& number);
     bool unknownWord();
     void escape(std::string& text);
+    std::string plain(std::string name) const;
     std::string word(std::size_t longest);
 
     ByteCursor& cursor_;
     PDFDocument* document_;
     UnpackingBudget* budget_;
+    Spelling spelling_;
     int depth_ = 0;
     bool inArray_ = false;
     bool ambiguous_ = false;
@@ -123,7 +147,7 @@ bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
             result = literalString();
             return true;
         case '/':
-            result = makeObject<PDFName>(readNameText(cursor_));
+            result = makeObject<PDFName>(plain(readNameText(cursor_)));
             return true;
         case '<':
         case '[': {
@@ -154,6 +178,11 @@ bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
         default:
             return referenceOrNumber(result);
     }
+}
+
+std::string FileParser::plain(std::string name) const {
+    const bool isPlain = spelling_ == Spelling::WRITTEN || name.find('#') == std::string::npos;
+    return isPlain ? name : plainName(name);
 }
 
 std::string FileParser::word(std::size_t longest) {
@@ -225,7 +254,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
     for (;;) {
         skipSpace(cursor_);
         const bool isEntry = cursor_.peek() == '/';
-        const PDFName name(readNameText(cursor_));
+        std::string key = readNameText(cursor_);
         skipSpace(cursor_);
         if (cursor_.skip(']') || cursor_.skip(')')) {  // belongs to nothing
             ambiguous_ = true;
@@ -243,6 +272,8 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
             return dictionary;  // the closing ">>" is taken already
         }
         if (value && isEntry) {
+            ambiguous_ = ambiguous_ || isEscapedKey(key);
+            const PDFName name(plain(std::move(key)));
             ambiguous_ = ambiguous_ || isOtherwiseRead(*dictionary, name, value.get());
             dictionary->store(name, value.get());
         }
@@ -261,6 +292,24 @@ bool FileParser::unknownWord() {
         return false;
     }
     return true;
+}
+
+// Each reader makes something else of "--5", "792-1" or "3e2", and goes on doing so when that is written
+// again.
+bool FileParser::keepOddNumber(std::int64_t start, PDFNumeric& number) {
+    constexpr std::size_t longest = 64;
+    const std::int64_t end = cursor_.position();
+    cursor_.seek(start);
+    const std::string text = word(longest);
+    const std::size_t digits = text.find_first_not_of("+-.");
+    const bool isOdd =
+        digits != std::string::npos && isDecimalDigit(text[digits]) && text.find("end") == std::string::npos;
+    if (isOdd) {
+        number.keepSourceText(text);
+    } else {
+        cursor_.seek(end);
+    }
+    return isOdd;
 }
 
 bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
@@ -286,7 +335,11 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
         cursor_.seek(start);
     }
     const auto number = makeObject<PDFNumeric>();
-    if (!readNumber(cursor_, *number)) {
+    bool isNumber = readNumber(cursor_, *number);
+    if (spelling_ == Spelling::MEANT && isRegular(cursor_.peek())) {
+        isNumber = keepOddNumber(start, *number) || isNumber;
+    }
+    if (!isNumber) {
         return unknownWord();
     }
     result = number;
@@ -296,8 +349,8 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
 }  // namespace
 
 PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget,
-                                      bool* isAmbiguous) {
-    FileParser parser(cursor, document, budget);
+                                      bool* isAmbiguous, Spelling spelling) {
+    FileParser parser(cursor, document, budget, spelling);
     PDFSmartPtr<PDFObject> object;
     const bool isRead = parser.object(object) && !parser.isTooDeep();
     if (isAmbiguous) {

@@ -85,7 +85,7 @@ PDFSmartPtr<PDFObject> ObjectStream::object(unsigned index, unsigned number, PDF
     const std::int64_t start = table_[index].second;
     ByteCursor cursor(textOf(data_));
     cursor.seek(start);
-    auto object = readFileObject(cursor, document, budget, isAmbiguous);
+    auto object = readFileObject(cursor, document, budget, isAmbiguous, Spelling::MEANT);
     if (budget) {
         budget->take(static_cast<std::size_t>(cursor.position() - start));
     }

@@ -301,7 +301,8 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
             return nullptr;
         }
     }
-    auto object = readFileObject(*cursor_, document_.owner, nullptr, &document_.source.isAmbiguous);
+    auto object =
+        readFileObject(*cursor_, document_.owner, nullptr, &document_.source.isAmbiguous, Spelling::MEANT);
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
     if (passed_ > 4 * sourceLength_ + 1'000'000) {  // to keep us busy
         throw Failure(Failure::READING, "The document's objects lie in each other");

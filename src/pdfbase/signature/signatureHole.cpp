@@ -88,18 +88,9 @@ public:
     ExtentReader(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects)
         : document_(document), objects_(objects), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
 
-    // Adds nothing where no object is. As our own reader does, it passes over what stands before the keyword.
+    // Adds nothing where no object is.
     void read(std::int64_t position, std::vector<Extent>& extents) {
-        constexpr std::int64_t farthestKeyword = 256;
-        cursor_.seek(position);
-        if (!readInteger(cursor_) || !readInteger(cursor_)) {
-            return;
-        }
-        std::string token = readToken(cursor_);
-        while (!token.empty() && token != "obj" && cursor_.position() <= position + farthestKeyword) {
-            token = readToken(cursor_);
-        }
-        if (token == "obj") {
+        if (enterObject(position)) {
             readBehindKeyword(cursor_.position(), extents);
         }
     }
@@ -188,6 +179,17 @@ public:
     bool isSure() const { return isSure_; }
 
 private:
+    // False where no object is. As our own reader does, it passes over what stands before the keyword.
+    bool enterObject(std::int64_t position) {
+        constexpr std::int64_t farthestKeyword = 256;
+        cursor_.seek(position);
+        std::string token = readInteger(cursor_) && readInteger(cursor_) ? readToken(cursor_) : "";
+        while (!token.empty() && token != "obj" && cursor_.position() <= position + farthestKeyword) {
+            token = readToken(cursor_);
+        }
+        return token == "obj";
+    }
+
     struct Length {
         std::int64_t value;
         std::int64_t statedAt;  // 0 in the dictionary itself
@@ -405,7 +407,12 @@ private:
         const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
         UnpackingBudget& budget = document_.getDocImpl()->source.unpacking;
         const auto objects = stream ? ObjectStream::read(*stream, budget) : nullptr;
-        isSure_ = isSure_ && !(objects && isReadOtherwise(*stream->getParam()));
+        const PositionGuard guard(cursor_);
+        if (objects && enterObject(entry->second.location)) {
+            const auto written = readFileObject(cursor_, &document_);
+            auto* const dictionary = objectAs<PDFDictionary>(written.get());
+            isSure_ = isSure_ && dictionary && !isReadOtherwise(*dictionary);
+        }
         const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
         for (unsigned index = 0; index < numbers.size(); ++index) {
             const auto value = objects->object(index, numbers[index], &document_, &budget);

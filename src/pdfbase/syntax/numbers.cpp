@@ -1,5 +1,6 @@
 #include "pdfbase/syntax/numbers.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -88,10 +89,9 @@ NumberReading readNumber(std::string_view text) {
 }
 
 bool isSameNumber(std::string_view source, std::string_view written) {
-    if (source.empty() || measureNumber(source).length != source.size()) {
-        return true;
-    }
-    return valueOf(source) == valueOf(written);
+    return !std::ranges::all_of(source, [](char c) { return isRegular(static_cast<unsigned char>(c)); }) ||
+           source.empty() ||
+           (measureNumber(source).length == source.size() && valueOf(source) == valueOf(written));
 }
 
 }  // namespace PDF_Base

@@ -26,7 +26,8 @@ NumberReading readNumber(std::string_view text);
 // Six significant digits; with six decimals where that would need an exponent. What is no number gives 0.
 PDFCORE_EXPORT std::string numberText(float value);
 
-// True when both texts state the same value, and also when the first is no number at all.
+// True when both texts state the same value for every reader, and also when the first is not
+// one word.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

@@ -42,6 +42,7 @@ TEST(Objects, ReadAsWritten) {
         {"[1 % one\r0 %\nR 5]", R"(["1 0 R",5])"},
         {"[12 -.5 +3 4. 3000000001 0.123456789]", "[12,-0.5,3,4,3000000001,0.123456789]"},
         {"[9999999999 0 R 5]", "[5]"},
+        {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // each reader makes something else of these
         {"[true false null]", "[true,false,null]"},
         {"11 0 R", R"("u:eleven")"},
         {"(a (b (c)) d)", R"("u:a (b (c)) d")"},
@@ -52,7 +53,11 @@ TEST(Objects, ReadAsWritten) {
         {"<FFFE4100>", R"("b:fffe4100")"},
         {"(" + manyAs + ")", "\"u:" + manyAs + "\""},
         {"/" + manyAs, "\"/" + manyAs + "\""},
-        {"/A#20B", R"("/A#20B")"},
+        // The last of equal keys counts for other readers, however each is written. To write both would ask
+        // them to choose again.
+        {"[/A#20B /#41b#2dc /A#23 /A#8B]", R"(["/A#20B","/Ab-c","/A#23","/A#8B"])"},
+        {"[/#41#4 /##4142]", R"(["/#41#4","/##4142"])"},
+        {"<</AB 1/A#42 2>>", R"({"/AB":2})"},
         {"[/A/B(c)<</D<64>>>]", R"(["/A","/B","u:c",{"/D":"u:d"}])"},
         {"<</A 1 % a comment\r/B%another\n 2 % /C 3\n>>", R"({"/A":1,"/B":2})"},
         {"<</A 1/A 2>>", R"({"/A":2})"},
