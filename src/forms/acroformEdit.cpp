@@ -107,8 +107,9 @@ CBaseField* CPDFAcroformEdit::findNextAcroform() {
 // The list's own look-up by name misses those that the file has in PDFDocEncoding.
 bool CPDFAcroformEdit::findTcontents(const PDFString& name) const {
     const std::u16string text = name.text();
-    return std::any_of(fields_.begin(0), fields_.end(0),
-                       [&](PDFAcroform* field) { return fullName(*field) == text; });
+    return std::any_of(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {
+        return (fullName(*field) + u'.').starts_with(text + u'.');
+    });
 }
 
 CSigField* CPDFAcroformEdit::findSignature(const icu::UnicodeString& name) {

@@ -52,7 +52,7 @@ public:
     // Walk through the fields of a page, 0 for all pages, in the order of the form; null at the end.
     CBaseField* findFirstAcroform(int page);
     CBaseField* findNextAcroform();
-    // By full name.
+    // Whether a field of any kind, or one above it, has this full name.
     bool findTcontents(const PDF_Base::PDFString& name) const;
     CSigField* findSignature(const icu::UnicodeString& name);
 

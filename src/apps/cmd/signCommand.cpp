@@ -69,7 +69,10 @@ int signNewField(const Task& task, const SignSettings& settings) {
 bool isSigningTime(const std::string& text) {
     std::tm time{};
     const char* end = strptime(text.c_str(), "%Y%m%d%H%M%S", &time);
-    return text.size() == 15 && end == &text[14];
+    std::tm existing = time;
+    timegm(&existing);  // makes 30 February another day
+    return text.size() == 15 && end == &text[14] && existing.tm_mday == time.tm_mday &&
+           existing.tm_sec == time.tm_sec;
 }
 
 // "[type] [field]"; a first word that is no type is only the field's name when it stands alone.

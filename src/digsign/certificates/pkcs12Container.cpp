@@ -4,10 +4,40 @@
 #include <istream>
 #include <limits>
 
+#include "digsign/certificates/certificateDates.h"
 #include "pdfbase/security/pkcsio.h"
+#include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
 
 namespace PDF_DigSign {
+
+namespace {
+
+// libcrypto takes the first certificate of the key. It may have been renewed since.
+void preferValidCertificate(Pkcs12Content& content) {
+    const std::int64_t now = instantOfDate(nullptr);
+    if (!content.key || !content.certificate || isValidAt(*content.certificate, now)) {
+        return;
+    }
+    int latest = -1;
+    std::int64_t latestEnd = 0;
+    for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
+        const X509* const other = sk_X509_value(content.others.get(), index);
+        const std::int64_t end = quillmark::secondsOfAsn1(X509_get0_notAfter(other)).value_or(0);
+        if (end > latestEnd && isValidAt(*other, now) &&
+            EVP_PKEY_eq(X509_get0_pubkey(other), content.key.get()) == 1) {
+            latest = index;
+            latestEnd = end;
+        }
+    }
+    if (latest >= 0) {
+        X509* const outdated = content.certificate.release();
+        content.certificate.reset(sk_X509_value(content.others.get(), latest));
+        sk_X509_set(content.others.get(), latest, outdated);
+    }
+}
+
+}  // namespace
 
 std::string readWhole(std::istream& in) {
     std::string content;
@@ -52,6 +82,7 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
             if (!content.key || !content.certificate) {
                 memoryLeft.throwIfShort();
             }
+            preferValidCertificate(content);
             return content;
         }
     }

@@ -75,7 +75,6 @@ bool readSignature(ParsedSignature& state) {
     }
     const auto* const filterName = objectAs<PDF_Base::PDFName>(filter);
     state.isPfuSignature = filterName && filterName->text().starts_with("/PFUP.TimeStamp");
-    state.readToken();
     state.permission = permissionOf(*state.document, *state.dictionary);
     return true;
 }

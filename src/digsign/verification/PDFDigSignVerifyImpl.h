@@ -29,12 +29,10 @@ struct ParsedSignature {
     PDF_Base::PDFAcroform* field = nullptr;
     PDF_Base::PDFDocument* document = nullptr;
     std::unique_ptr<PDF_Base::PDFAcroform> dictionary;  // of the signature
-    std::optional<PDF_Base::DocumentSignature> value;
+    std::shared_ptr<const PDF_Base::DocumentSignature> value;
     std::optional<DocumentPermission> permission;
 
-    bool isPfuSignature = false;                  // a kind of its own, whose token the PFU library must check
-    std::vector<unsigned char> tokenBytes;        // of the signature's time stamp
-    std::unique_ptr<PDF_Base::SignedData> token;  // null for a vendor's own kind
+    bool isPfuSignature = false;  // a kind of its own, whose token the PFU library must check
 
     bool isSigned() const { return parsed && dictionary; }
 
@@ -43,7 +41,6 @@ struct ParsedSignature {
         return isSigned() && value->kind == PDF_Base::SignedContent::TIME_STAMP && value->data;
     }
     PDF_Base::SignatureVerdict judge() const;
-    void readToken();
 };
 
 // Appends the certificates that a SignedData carries, the signer's first. `judge` is called only when there

@@ -21,13 +21,13 @@ namespace {
 enum TimeStampResult { VALID = 0, NOT_VALID = 1, OTHER_SIGNATURE = 2, NOT_CHECKED = 3 };
 
 bool hasTimeStamp(const ParsedSignature& state) {
-    return state.isSigned() && !state.tokenBytes.empty();
+    return state.isSigned() && !state.value->timeStampToken.empty();
 }
 
 // Null when there is no time stamp, or one of a vendor's own kind.
 SignedData* tokenOf(const ParsedSignature& state) {
     return state.isDocumentTimeStamp() ? state.value->data.get()
-           : hasTimeStamp(state)       ? state.token.get()
+           : hasTimeStamp(state)       ? state.value->timeStamp.get()
                                        : nullptr;
 }
 
@@ -63,16 +63,6 @@ TimeStampResult checkVendorToken(const TokenBytes& token, std::span<const unsign
 
 }  // namespace
 
-void ParsedSignature::readToken() {
-    if (!value->data) {
-        return;
-    }
-    const bool isToken = value->kind == PDF_Base::SignedContent::TIME_STAMP;
-    const std::string bytes = isToken ? value->data->encoding() : value->data->timeStampToken();
-    tokenBytes.assign(bytes.begin(), bytes.end());
-    token = isToken ? nullptr : SignedData::read(bytes);
-}
-
 bool PDFDigSignVerify::getHasTimeStamp() const {
     return hasTimeStamp(impl_->state);
 }
@@ -89,14 +79,14 @@ int PDFDigSignVerify::verifyTimeStamp() const {
         return resultOf(state.judge());
     }
     const auto signatureValue = state.value->data->signatureValue();
-    return state.token ? checkToken(*state.token, signatureValue)
-                       : checkVendorToken(state.tokenBytes, signatureValue);
+    return state.value->timeStamp ? checkToken(*state.value->timeStamp, signatureValue)
+                                  : checkVendorToken(state.value->timeStampToken, signatureValue);
 }
 
 bool PDFDigSignVerify::getTimeStampToken(std::ostream& out) const {
     const ParsedSignature& state = impl_->state;
-    return hasTimeStamp(state) && out.write(reinterpret_cast<const char*>(state.tokenBytes.data()),
-                                            static_cast<std::streamsize>(state.tokenBytes.size()))
+    return hasTimeStamp(state) && out.write(reinterpret_cast<const char*>(state.value->timeStampToken.data()),
+                                            static_cast<std::streamsize>(state.value->timeStampToken.size()))
                                       .good();
 }
 
@@ -111,9 +101,9 @@ std::string PDFDigSignVerify::getTimeStampDate() const {
         return information ? dateText(TS_TST_INFO_get_time(information.get())) : date;
     }
     if (bindPfuLibrary()) {
-        getPfuTokenTime(state.tokenBytes, date);
+        getPfuTokenTime(state.value->timeStampToken, date);
     } else if (bindAmanoLibrary()) {
-        getAmanoTokenTime(state.tokenBytes, date);
+        getAmanoTokenTime(state.value->timeStampToken, date);
     }
     return date;
 }
@@ -150,7 +140,7 @@ bool PDFDigSignVerify::getTimeStampCerts(std::vector<PDFCert>& certificates) con
     const bool asksPfu = state.isPfuSignature || !bindAmanoLibrary();
     TokenBytes der;
     const auto fetch = [&](int index) {
-        return (asksPfu ? getPfuTokenCert : getAmanoTokenCert)(state.tokenBytes, index, der) == 1;
+        return (asksPfu ? getPfuTokenCert : getAmanoTokenCert)(state.value->timeStampToken, index, der) == 1;
     };
     for (int index = 0; fetch(index); ++index) {
         const unsigned char* start = der.data();

@@ -77,6 +77,7 @@ void SigningContext::scanFields() {
     // Several signatures may state the same end, and any of them may be forged: none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
     std::set<std::string> readContents;
+    std::set<const PDF_Base::PDFDictionary*> readSignatures;  // many fields may name the same
     PDF_DigSign::PDFDigSignVerify signature;
     auto field = signatureFrom(state_.form->findFirstAcroform(0));
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
@@ -90,7 +91,9 @@ void SigningContext::scanFields() {
             std::array<long, 4> range{};
             signature.getSigDict()->getByteRange(range[0], range[1], range[2], range[3]);
             fieldsByEnd.emplace(endOf({range[0], range[1], range[2], range[3]}), number);
-            readContents.insert(contentsOf(signature));
+            if (readSignatures.insert(signature.getSigDict()->getAcroformDic().get()).second) {
+                readContents.insert(contentsOf(signature));
+            }
             PDF_Acroform::PL_VerifyDocPerm permission{};
             bool locksFields = false;
             if (!state_.isCertified() && signature.getPermission(permission, locksFields)) {

@@ -83,7 +83,7 @@ bool SigningContext::chooseName(std::string& name) const {
 }
 
 bool SigningContext::isFree(const std::string& name) const {
-    return !name.empty() && !form().findSignature(unicode(quillmark::narrowToUtf16(name)));
+    return !name.empty() && !form().findTcontents(PDF_Base::PDFString(quillmark::narrowToUtf16(name)));
 }
 
 bool SigningContext::create(qm_DigsignInfo& wanted) {

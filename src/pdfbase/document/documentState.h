@@ -32,6 +32,7 @@ class PDFReader;
 class PlannedChanges;
 struct SavePlan;
 struct FoundParts;
+struct DocumentSignature;
 struct ObjectExtents;
 class PDFThreadList;
 
@@ -79,6 +80,8 @@ struct SourceState {
     bool isAmbiguous = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
     std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
+    std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
+    std::int64_t judgedBytes = 0;  // that signatures cover, each counted for itself
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

@@ -76,7 +76,9 @@ std::vector<std::string> signaturesIn(PDFDocument& document) {
             const PDFAcroform holder(field, &document);
             PDFSmartPtr<PDFDictionary> signature;
             holder.getSignature(signature, false);
-            found.push_back(signature ? storedContents(document, *signature).value_or("") : "");
+            if (!signature || entered.emplace(signature.get(), signature).second) {
+                found.push_back(signature ? storedContents(document, *signature).value_or("") : "");
+            }
             holder.getSignature(signature, true);  // leaves the document's objects decrypted
         }
     }

@@ -1,5 +1,7 @@
 #include "pdfbase/security/publicKeyHandler.h"
 
+#include <openssl/x509.h>
+
 #include <algorithm>
 #include <array>
 #include <span>
@@ -44,6 +46,10 @@ std::string sealEnvelope(const std::string& message, const std::vector<CryptoHan
     std::ostringstream bytes;
     envelope.setCipher("des3");
     for (const CryptoHandle certificate : certificates) {
+        const EVP_PKEY* const key = X509_get0_pubkey(reinterpret_cast<const X509*>(certificate));
+        if (key && EVP_PKEY_get_base_id(key) != EVP_PKEY_RSA) {
+            throw Failure(Failure::SECURITY, "the key of a recipient isn't an RSA key, which it has to be");
+        }
         envelope.addRecipient(certificate);
     }
     if (!envelope.encrypt(source)) {

@@ -121,9 +121,10 @@ std::optional<CheckedByteRange> checkedByteRange(std::istream& file, std::span<c
 }
 
 std::optional<std::string> storedContents(PDFDocument& document, const PDFDictionary& signature) {
-    PDFObject* value = signature.getValueOf("/Contents");
+    PDFObject* const value = signature.getValueOf("/Contents");
     if (auto* const reference = objectAs<PDFIndirect>(value)) {
-        value = document.parseIndirectObj(reference, false);
+        return objectAs<PDFString>(document.parseIndirectObj(reference, false)) ? std::optional("")
+                                                                                : std::nullopt;
     }
     const auto* const contents = objectAs<PDFString>(value);
     return contents ? std::optional<std::string>(contents->bytes()) : std::nullopt;

@@ -51,7 +51,8 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& fi
                                                                 std::span<const std::int64_t> numbers);
 
 // The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted. Give
-// it a dictionary that was read without decryption. Nothing when there is no such string.
+// it a dictionary that was read without decryption. Nothing when there is no such string, and none of its
+// bytes when it is an object of its own, which belongs to no signature and may be that of thousands.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 

@@ -50,15 +50,31 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
+// Each signature covers most of the file, and a small one has room for thousands. Honest ones with some
+// dozens of them stay below.
+bool mayRead(PDFDocument& document, const CheckedByteRange& range) {
+    constexpr std::int64_t always = std::int64_t{1} << 29, mostTimes = 64;
+    std::int64_t& read = document.getDocImpl()->source.judgedBytes;
+    read += range.length1 + range.length2;
+    return read <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
+}
+
 }  // namespace
 
-std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, PDFDictionary& dictionary,
-                                                         PDFObject* value) {
+std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& document,
+                                                                 PDFDictionary& dictionary,
+                                                                 PDFObject* value) {
+    auto& known = document.getDocImpl()->source.signatures;
+    if (const auto found = known.find(&dictionary); found != known.end()) {
+        return found->second;
+    }
     auto contents = storedContents(document, dictionary);
     if (!contents) {
-        return std::nullopt;
+        return nullptr;
     }
-    DocumentSignature signature;
+    const auto read = std::make_shared<DocumentSignature>();
+    DocumentSignature& signature = *read;
+    signature.dictionary = &dictionary;
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
     signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
@@ -69,7 +85,14 @@ std::optional<DocumentSignature> DocumentSignature::read(PDFDocument& document, 
     if (keepsContents(dictionary)) {
         signature.range = checkedByteRange(document, dictionary, signature.contents);
     }
-    return signature;
+    if (signature.data) {
+        const bool isToken = signature.kind == SignedContent::TIME_STAMP;
+        const std::string token = isToken ? signature.data->encoding() : signature.data->timeStampToken();
+        signature.timeStampToken.assign(token.begin(), token.end());
+        signature.timeStamp = isToken ? nullptr : SignedData::read(token);
+    }
+    known.emplace(&dictionary, read);
+    return read;
 }
 
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
@@ -79,13 +102,16 @@ SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
     if (!range || !data || isReadAsContent(document, *range)) {
         return SignatureVerdict::INVALID;
     }
+    if (!data->isJudged() && !mayRead(document, *range)) {
+        return SignatureVerdict::NOT_JUDGED;
+    }
     return data->judge(
         *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
 }
 
 namespace {
 
-// `judge(PDFDocument&, DocumentSignature&)` about the signature in the object that begins there.
+// `judge(PDFDocument&, const DocumentSignature&)` about the signature in the object that begins there.
 template <typename Judge>
 bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
     PDFDocument document;
@@ -106,8 +132,8 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
         }
         PDFIndirect reference(found->first);
         const PDFSmartPtr<PDFDictionary> dictionary(document.parseIndirectObj(&reference, false));
-        auto signature =
-            dictionary ? DocumentSignature::read(document, *dictionary, &reference) : std::nullopt;
+        const auto signature =
+            dictionary ? DocumentSignature::read(document, *dictionary, &reference) : nullptr;
         return signature && signature->range && judge(document, *signature);
     } catch (const std::bad_alloc&) {  // says nothing about the signature
         throw;
@@ -119,7 +145,7 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
 }  // namespace
 
 bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedRange* digested) {
-    return judgeAt(file, position, [&](PDFDocument& document, DocumentSignature& signature) {
+    return judgeAt(file, position, [&](PDFDocument& document, const DocumentSignature& signature) {
         const CheckedByteRange& range = *signature.range;
         if (signature.data && digested && digested->digest && range.length1 == digested->range.length1 &&
             range.offset2 == digested->range.offset2 && range.length2 == digested->range.length2) {
@@ -131,7 +157,7 @@ bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedR
 }
 
 bool canBeSignedAt(std::istream& file, std::int64_t position) {
-    return judgeAt(file, position, [](PDFDocument& document, DocumentSignature& signature) {
+    return judgeAt(file, position, [](PDFDocument& document, const DocumentSignature& signature) {
         return !isReadAsContent(document, *signature.range);
     });
 }

@@ -7,7 +7,9 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
+#include "pdfbase/object/dictionary.h"
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/signedData.h"
 
@@ -20,17 +22,20 @@ struct SignedRange;
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
     // `dictionary` is one that was read without decryption, and `value` what leads to it, mostly a reference.
-    // Nothing when it has no /Contents.
-    static std::optional<DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
-                                                 PDFObject* value);
+    // Null when it has no /Contents. One that many fields name is read and judged once.
+    static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
+                                                         PDFObject* value);
 
     // Reads the signed bytes when it is first called.
     SignatureVerdict judge(PDFDocument& document) const;
 
-    std::string contents;                   // as stored, with the padding
-    std::optional<CheckedByteRange> range;  // none when it is not acceptable
-    std::optional<SignedContent> kind;      // none for one that we don't know
-    std::unique_ptr<SignedData> data;       // null when the contents are something else
+    std::string contents;                       // as stored, with the padding
+    std::optional<CheckedByteRange> range;      // none when it is not acceptable
+    std::optional<SignedContent> kind;          // none for one that we don't know
+    std::unique_ptr<SignedData> data;           // null when the contents are something else
+    std::vector<unsigned char> timeStampToken;  // of the signature, or itself; empty when there is none
+    std::unique_ptr<SignedData> timeStamp;      // of the signature; null for a vendor's own kind
+    PDFSmartPtr<PDFDictionary> dictionary;
 };
 
 // For whoever has just signed: whether everybody who verifies the file will call it valid. `position` is that

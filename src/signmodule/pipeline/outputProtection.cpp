@@ -67,19 +67,25 @@ QmCertInfo findInStores(const WynWString& fingerPrint) {
 }
 
 void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipient) {
+    const auto refuse = [&](WynErrCode failure, const char* reason) {
+        const auto path = quillmark::pathFromUtf16(viewOf(recipient.certDefine.filePath));
+        protection.recipientFailure = failure;
+        protection.reason =
+            reason + (path && !path->empty() ? *path : narrowOf(recipient.certDefine.fingerPrint));
+    };
     QmCertInfo certificate;
     if (!loadCertificateFile(certificate, recipient.certDefine.filePath)) {
         certificate = findInStores(recipient.certDefine.fingerPrint);
         if (!certificate.getHasCetificate()) {
-            const auto path = quillmark::pathFromUtf16(viewOf(recipient.certDefine.filePath));
-            protection.missingRecipient =
-                path && !path->empty() ? *path : narrowOf(recipient.certDefine.fingerPrint);
-            protection.lacksRecipient = true;
+            refuse(WYN_ERROR_NO_SIGN_CERTIFICATE, "The certificate of a recipient can't be found or read: ");
             return;
         }
         if (certificate.getHasPrivateKey() && !protection.key.getHasCetificate()) {
             protection.key = certificate;
         }
+    }
+    if (!isInDate(certificate)) {
+        refuse(WYN_ERROR_INVALID_SIGN_CERTIFICATE, "The certificate of a recipient is out of date: ");
     }
     permit(certificate, recipient.uapUse ? recipient.userAccessPermissions : everything);
     protection.recipients.add(certificate);
@@ -121,21 +127,12 @@ OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificate
                 addRecipient(*this, *recipient);
             }
         }
+        if (recipients.empty() && recipientFailure == WYN_SUCCESS) {
+            recipientFailure = WYN_ERROR_NO_SIGN_CERTIFICATE;
+        }
     } else if (info.encryptionType == 1) {
         protectWithPasswords(*this, info);
     }
-}
-
-WynErrCode OutputProtection::checkRecipients() const {
-    if (isForCertificates && (recipients.empty() || lacksRecipient)) {
-        return WYN_ERROR_NO_SIGN_CERTIFICATE;
-    }
-    for (int index = 0; index < recipients.size(); ++index) {
-        if (!isInDate(recipients[index])) {
-            return WYN_ERROR_INVALID_SIGN_CERTIFICATE;
-        }
-    }
-    return WYN_SUCCESS;
 }
 
 }  // namespace PdfDigSigSub

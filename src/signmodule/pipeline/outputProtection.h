@@ -16,7 +16,6 @@ namespace PdfDigSigSub {
 struct OutputProtection {
     explicit OutputProtection(const WynOutputInfo& info);
 
-    WynErrCode checkRecipients() const;
     const QMPlexaCP::QmCertInfos* recipientsOrNull() const {
         return recipients.empty() ? nullptr : &recipients;
     }
@@ -25,8 +24,8 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    bool lacksRecipient = false;   // somebody who was asked for couldn't open the document
-    std::string missingRecipient;  // whose file or fingerprint gives no certificate
+    WynErrCode recipientFailure = WYN_SUCCESS;  // somebody who was asked for couldn't open the document
+    std::string reason;                         // of that
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";

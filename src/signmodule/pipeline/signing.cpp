@@ -97,10 +97,8 @@ void Signing::chooseFields() {
 }
 
 WynErrCode Signing::checkRecipients() {
-    if (protection_.lacksRecipient) {
-        reason_ = "The certificate of a recipient can't be found or read: " + protection_.missingRecipient;
-    }
-    return protection_.checkRecipients();
+    reason_ = protection_.reason;
+    return protection_.recipientFailure;
 }
 
 // A dummy signature may go into a field that is there, whatever field the setting names. Failures are left to
@@ -242,6 +240,9 @@ WynErrCode Signing::createField(const WynSigField& field) {
         reason_ = "The document has no page " + std::to_string(field.page) + ".";
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
+        if (error.getErrorCode() == QM_ERROR_FIELD_NAME) {  // of another kind
+            return WYN_ERROR_FIELD_EXISTS;
+        }
         reason_ = error.getErrorCode() == QM_ERROR_CERTIFIED
                       ? "The document is certified: its author permits no new signature fields."
                       : "The document is damaged.";

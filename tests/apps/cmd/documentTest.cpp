@@ -211,7 +211,8 @@ TEST_F(Documents, AreSignedElsewhere) {
     const std::string now = "Warning : Unknown argument option = -sign-time ";
     for (const auto& [time, date, warning] : {std::tuple{"20240102030405Z", "D:20240102030405Z", ""},
                                               std::tuple{"2024-01-02T03:04:05", "D:20", now.c_str()},
-                                              std::tuple{"20241302030405Z", "D:20", now.c_str()}}) {
+                                              std::tuple{"20241302030405Z", "D:20", now.c_str()},
+                                              std::tuple{"20240230030405Z", "D:20", now.c_str()}}) {
         const ToolResult made =
             user.run({"-sign", "-makenew", "7d", "F1", "-sign-time", time, "-in", in, "-out", out});
         EXPECT_EQ(made.exitCode, 0);

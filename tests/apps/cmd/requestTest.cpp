@@ -130,6 +130,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
               readFile(closed).substr(0, readFile(closed).rfind("startxref")) + "startxref 9 %%EOF");
     const std::string reader = user.file("reader.crt");
     writeFile(reader, TestPki::intermediate().certificatePem());
+    const std::string former = user.file("former.crt"), curve = user.file("curve.crt");
+    writeFile(former, TestPki::expired().certificatePem());
+    writeFile(curve, issueCertificate({.subject = {{"CN", "Curve"}}, .curve = "P-256"}).certificatePem());
     Words certify = {"-addnew", "-sf", "Author", "-sign-type", "m256"};
     certify.insert(certify.end(), signer.begin(), signer.end());
     ASSERT_EQ(sign(certify).exitCode, 0);
@@ -174,6 +177,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Reason : The certificate of a recipient can't be found or read: missing.crt\n"},
         {{"-security", "-encrypt-type", "certs", "-cert-file", reader, "-finger-print", "AB01"},
          "can't be found or read: AB01\n"},
+        {{"-security", "-encrypt-type", "certs", "-cert-file", former, "-cert-file", reader},
+         "Reason : The certificate of a recipient is out of date: " + former},
+        {{"-security", "-encrypt-type", "certs", "-cert-file", curve},
+         "Reason : The key of a recipient isn't an RSA key"},
         {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw", "-owner-passwd", "pw"},
          "Reason : The user and the owner need different passwords.\n"},

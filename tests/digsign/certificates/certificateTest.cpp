@@ -221,6 +221,24 @@ TEST(Certificate, Pkcs12) {
         EXPECT_FALSE(loadPkcs12(certificate, withoutMac.output, "wrong"));
         EXPECT_TRUE(loadPkcs12(certificate, withoutMac.output, "secret"));
     }
+    // The certificate was renewed for the same key.
+    std::string all = signer.keyPem();
+    for (const auto& [notBefore, notAfter] : {std::pair("20190101000000Z", "20200101000000Z"),
+                                              {"20200101000000Z", "20900101000000Z"},
+                                              {"20200101000000Z", "20910101000000Z"},
+                                              {"20990101000000Z", "21000101000000Z"}}) {
+        all += issueCertificate({.subject = {{"CN", notAfter}},
+                                 .notBefore = notBefore,
+                                 .notAfter = notAfter,
+                                 .storedKey = "signer"})
+                   .certificatePem();
+    }
+    const ToolResult renewed = runTool({"openssl", "pkcs12", "-export", "-passout", "pass:secret"}, all);
+    ASSERT_TRUE(loadPkcs12(certificate, renewed.output, "secret"));
+    std::vector<std::string> types, names;
+    certificate.getSubject(types, names);
+    EXPECT_THAT(names, ElementsAre("20910101000000Z"));
+
     ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));
     EXPECT_TRUE(certificate.isWindowsCert());
     EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), signer.key.get()), 1);

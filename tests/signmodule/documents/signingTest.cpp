@@ -236,6 +236,15 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
     const std::string twoFields = withFields(plain, {u"First", u"Second"});
     const std::string readOnly =
         throughQpdf(plain, {"--encrypt", "", "owner", "128", "--modify=none", "--use-aes=y", "--"});
+    const auto withTextField = [&](const std::string& name, const std::string& above) {
+        PdfBuilder update;
+        update.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+        update.objects[90] = "<</T(" + name + ")" + above + ">>";
+        update.objects[91] = "<</T(Text)/FT/Tx/Parent 90 0 R>>";
+        return update.update(plain);
+    };
+    const std::string textField = withTextField("Signature", "/FT/Tx");
+    const std::string groupedField = withTextField("Signature", "/Kids[91 0 R]");
     const std::string expiredPath = stores.folder.file("expired.crt");
     writeFile(expiredPath, TestPki::expired().certificateDer());
 
@@ -285,6 +294,8 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
          }},
         {"a page that isn't there", -191, plain, [](SigningJob& c) { c.settings.sigField.page = 3; }},
         {"a field that is there", -193, signedFile, [](SigningJob&) {}},
+        {"a text field that is there", -193, textField, [](SigningJob&) {}},
+        {"a field above others that is there", -193, groupedField, [](SigningJob&) {}},
         {"no signature setting", 0, plain, [](SigningJob& c) { c.hasSettings = false; }},
         {"fields only", 0, plain, [](SigningJob& c) { c.settings.signType = 0, c.hasCertificate = false; }},
         {"no certificate setting", -195, plain, [](SigningJob& c) { c.hasCertificate = false; }},

@@ -697,3 +697,35 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signature, WYN_VERIFY_MODIFIED);
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
+
+// Each covers the whole file.
+TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
+    constexpr int count = 300;
+    std::size_t padding = 0;  // holes of one size could stand for each other
+    const std::string value = by({{TestPki::signer()}})("another content");
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    std::string fields;
+    for (int number = 100; number < 100 + count; ++number) {
+        const std::string dictionary = std::to_string(number + count) + " 0 R";
+        fields += std::to_string(number) + " 0 R ";
+        builder.objects[number] = "<</FT/Sig/T(F" + std::to_string(number) + ")/V " + dictionary + ">>";
+        builder.objects[number + count] = "<<" + std::string(detachedEntries) + "/Contents <" +
+                                          hexDigits(value + std::string(padding++, '\0')) + ">" +
+                                          std::string(40, ' ') + ">>";
+    }
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
+    builder.objects[1000] = '(' + std::string(2'000'000, 'x') + ')';
+    std::string file = builder.build();
+    for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
+         at = file.find("/Contents <", at + 1)) {
+        const std::size_t hole = at + 10, end = file.find('>', hole) + 1;
+        const std::string range = "/ByteRange[0 " + std::to_string(hole) + ' ' + std::to_string(end) + ' ' +
+                                  std::to_string(file.size() - end) + ']';
+        file.replace(end, range.size(), range);
+    }
+    std::istringstream input(file);
+    const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+    ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
+    EXPECT_EQ(report.signatures()[60]->signature, WYN_VERIFY_INVALID);
+    EXPECT_EQ(report.signatures()[count - 1]->signature, WYN_VERIFY_ERROR);
+}
