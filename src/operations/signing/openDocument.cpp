@@ -92,7 +92,10 @@ void SigningContext::scanFields() {
             signature.getSigDict()->getByteRange(range[0], range[1], range[2], range[3]);
             fieldsByEnd.emplace(endOf({range[0], range[1], range[2], range[3]}), number);
             if (readSignatures.insert(signature.getSigDict()->getAcroformDic().get()).second) {
-                readContents.insert(contentsOf(signature));
+                const std::string contents = contentsOf(signature);
+                state_.hasUnfinishedSignature |=
+                    !contents.empty() && contents.find_first_not_of('\0') == std::string::npos;
+                readContents.insert(contents);
             }
             PDF_Acroform::PL_VerifyDocPerm permission{};
             bool locksFields = false;

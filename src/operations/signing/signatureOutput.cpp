@@ -281,6 +281,10 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     }
 }
 
+void SigningContext::warn(const std::string& text) {
+    warning_ += (warning_.empty() || text.empty() ? "" : " ") + text;
+}
+
 void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
                           const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     FormEdit& document = form();
@@ -327,9 +331,10 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
         try {
             complete(output, *field, signer, timeStamp.get(), info.digestMethod);
-            if (const std::string ofStamp = timeStamp ? timeStamp->warning() : ""; !ofStamp.empty()) {
-                warning_ += (warning_.empty() ? "" : " ") + ofStamp;
-            }
+            warn(timeStamp ? timeStamp->warning() : "");
+            warn(state_.hasUnfinishedSignature
+                     ? "The document was waiting for a signature to embed, which stays invalid now."
+                     : "");
             return;
         } catch (const PDF_Base::SignatureTooLong& signature) {
             if (signature.size > largestSignature || attempts == mostAttempts) {

@@ -81,6 +81,7 @@ private:
         int fieldCount = 0;  // of signature fields
         bool isSigned = false;
         bool hasUnreadableSignature = false;
+        bool hasUnfinishedSignature = false;              // one that is made elsewhere and wasn't embedded
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
         std::weak_ptr<PDF_Acroform::CSigField> prepared;  // has its signature dictionary
@@ -107,6 +108,8 @@ private:
     void complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
                   const PDF_Base::TimeStamp* timeStamp, int digestMethod);
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
+
+    void warn(const std::string& text);  // unless it is empty
 
     State state_;
     std::string warning_;

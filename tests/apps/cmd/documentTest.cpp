@@ -208,6 +208,10 @@ TEST_F(Documents, AreSignedElsewhere) {
             expectValid(out);
         }
     }
+    Words another = signWith(TestPki::signer()) + Words{"-in", dummy, "-out", out};
+    std::ranges::replace(another, "F1 1 10 10 190 90", "F2");
+    EXPECT_THAT(user.run(another).errors, HasSubstr("Warning : The document was waiting for a signature"));
+
     const std::string now = "Warning : Unknown argument option = -sign-time ";
     for (const auto& [time, date, warning] : {std::tuple{"20240102030405Z", "D:20240102030405Z", ""},
                                               std::tuple{"2024-01-02T03:04:05", "D:20", now.c_str()},
