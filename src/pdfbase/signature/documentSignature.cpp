@@ -152,13 +152,13 @@ bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedR
             signature.data->useDigest(*digested->digest);
             document.getDocImpl()->source.parts = digested->parts;
         }
-        return signature.judge(document) == SignatureVerdict::VALID;
+        return signature.judge(document) == SignatureVerdict::VALID && !hasDoubtfulContents(document);
     });
 }
 
 bool canBeSignedAt(std::istream& file, std::int64_t position) {
     return judgeAt(file, position, [](PDFDocument& document, const DocumentSignature& signature) {
-        return !isReadAsContent(document, *signature.range);
+        return !isReadAsContent(document, *signature.range) && !hasDoubtfulContents(document);
     });
 }
 

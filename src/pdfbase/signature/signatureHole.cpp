@@ -78,6 +78,7 @@ struct ObjectExtents {
     std::vector<std::int64_t> heads;      // wherever "1 0 obj" stands
     std::vector<StatedHole> holes;        // of all signatures that ever were
     ReferenceReading references = ReferenceReading::PLAIN;
+    bool hasShortNames = false;
     bool isComplete = true;
 };
 
@@ -112,12 +113,13 @@ public:
             extents.push_back(extent);
             return;
         }
-        const auto [lengths, isOrderly, filters] = passDictionary();
+        const auto [lengths, isOrderly, filters, hasShortNames] = passDictionary();
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
         if (!isOrderly) {
             extent.end = std::numeric_limits<std::int64_t>::max();
         } else if (readToken(cursor_).find("stream") != std::string::npos) {
+            hasShortNames_ |= hasShortNames;
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
             std::optional<std::int64_t> compressedEnd;
@@ -178,6 +180,10 @@ public:
     // False when other readers may know lengths that we don't.
     bool isSure() const { return isSure_; }
 
+    // Whether a stream had the entries of pictures inside contents. Some readers undo filters by these, too,
+    // others take the first for the name of a file that holds the content.
+    bool hasShortNames() const { return hasShortNames_; }
+
 private:
     // False where no object is. As our own reader does, it passes over what stands before the keyword.
     bool enterObject(std::int64_t position) {
@@ -214,6 +220,7 @@ private:
         std::vector<Length> lengths;
         bool isOrderly = true;
         int filters = 0;  // entries that some reader takes for /Filter
+        bool hasShortNames = false;
     };
 
     // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
@@ -224,7 +231,8 @@ private:
         DictionaryText found;
         bool wantsValue = false;
         for (std::string open = "<"; !open.empty() && found.isOrderly;) {
-            if (const char passed = skipWord(cursor_, "LF#")) {  // what may become /Length or /Filter stays
+            if (const char passed =
+                    skipWord(cursor_, "LFD#")) {  // what may become one of the names below stays
                 wantsValue = open.back() == '<' && !wantsValue && passed == '/';
                 continue;
             }
@@ -265,6 +273,8 @@ private:
                 continue;
             }
             found.filters += isReadAs(token, "/Filter") ? 1 : 0;
+            found.hasShortNames |=
+                isKey && open.size() == 1 && (isReadAs(token, "/F") || isReadAs(token, "/DP"));
             wantsValue = isKey;
         }
         return found;
@@ -430,6 +440,7 @@ private:
     bool numbersRead_ = false;
     std::set<unsigned> containers_;  // object streams that were read
     bool isSure_ = true;
+    bool hasShortNames_ = false;
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
 };
@@ -458,6 +469,7 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             reader.read(position, extents.stated);
         }
     }
+    extents.hasShortNames = reader.hasShortNames();
     sortOut(extents.stated);
     auto known = extents.stated.begin();
     for (const FoundObject& object : found.objects) {
@@ -583,6 +595,10 @@ bool isElsewhere(const StatedHole& hole, const CheckedByteRange& range) {
 }
 
 }  // namespace
+
+bool hasDoubtfulContents(PDFDocument& document) {
+    return extentsOf(document).hasShortNames;
+}
 
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     const ObjectExtents& known = extentsOf(document);

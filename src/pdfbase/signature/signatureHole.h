@@ -11,8 +11,9 @@
 
 namespace PDF_Base {
 
-// Whether the name is this one for some readers. They undo its escapes, which we never do, so that
-// "/L#65ngth" is "/Length", or end it earlier.
+// Whether the name, as it is written, is this one for some readers. They undo its escapes, so that
+// "/L#65ngth" is
+// "/Length", or end it earlier.
 bool isReadAs(std::string_view name, std::string_view meant);
 
 // Whether the name has escapes that nobody needs to write one: for letters and digits, of which all names
@@ -32,5 +33,9 @@ std::vector<std::int64_t> endsOfObjects(PDFDocument& document, std::istream& fil
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part
 // of something else: of a page's contents, for example.
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range);
+
+// Whether readers take other contents out of a stream, or out of another file. That was so before somebody
+// signed: a reason not to sign, and none to call a signature forged.
+bool hasDoubtfulContents(PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -286,6 +286,11 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
     PdfBuilder twoRoots = PdfBuilder::withPages(1);
     twoRoots.objects[20] = twoRoots.objects[1];
     twoRoots.trailer += "/Root 20 0 R";
+    const auto contentsWith = [](const std::string& entries) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[4] = streamObject(entries, "42 54>");
+        return builder.build();
+    };
     const auto broken = [&](const std::string& object) {
         std::string file = PdfBuilder::withPages(1).build();
         return file.replace(file.rfind("startxref"), std::string::npos, object + "startxref\n0\n%%EOF\n");
@@ -309,6 +314,10 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
                  {"a number with a comma", pageWith("/UserUnit 1,0"), true},
                  {"a text without an end", pageWith("/Contents 20 0 R /A ("), false},
                  {"a word that nobody knows", pageWith("/A word"), true},
+                 {"contents as they stand", contentsWith("/Resources<</F 5 0 R/DP 5 0 R>>"), true},
+                 {"a filter that some know", contentsWith("/F/AHx"), false},
+                 {"its parameters", contentsWith("/DP<</Columns 2>>"), false},
+                 {"contents in another file", contentsWith("/F(other.txt)"), false},
                  {"two catalogs", twoRoots.build(), false}};
     for (const auto& [what, file, isSigned] : cases) {
         SCOPED_TRACE(what);
