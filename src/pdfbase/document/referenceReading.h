@@ -8,7 +8,6 @@ namespace PDF_Base {
 enum class ReferenceReading {
     PLAIN,      // nobody finds other objects
     ODD,        // nor does anybody once the document was written anew
-    HIDING,     // there are others that somebody may take, but no known reason to search
     DIFFERENT,  // some readers show other objects
 };
 

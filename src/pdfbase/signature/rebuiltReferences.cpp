@@ -181,10 +181,10 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
         later.empty() && deleted.empty() ? std::set<unsigned>() : lostNumbers(source, file, found.used);
     const bool isPlain = found.isExact && !source.hasOddSections;
     if (!areInStreams(later, found, document, file, objects)) {
-        return isPlain && lost.empty() ? ReferenceReading::HIDING : ReferenceReading::DIFFERENT;
+        return isPlain && lost.empty() ? ReferenceReading::ODD : ReferenceReading::DIFFERENT;
     }
     if (!isPlain && hasOlderPackedObjects(source.xrefEntries, file)) {
-        return ReferenceReading::HIDING;
+        return ReferenceReading::DIFFERENT;
     }
     const bool comesBack = std::ranges::any_of(
         deleted, [&lost](const FoundObject* object) { return lost.contains(object->number); });

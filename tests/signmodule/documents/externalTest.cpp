@@ -12,6 +12,7 @@
 #include "signmodule/callback/WynModuleLxNN.h"
 #include "signmodule/documents/documents.h"
 #include "support/runTool.h"
+#include "support/shownPages.h"
 #include "support/texts.h"
 #include "support/timeStampServer.h"
 
@@ -300,7 +301,6 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
         std::string file;
         bool isSigned;
     } cases[] = {{"an update", page.update(plain), true},
-                 {"contents that nothing leads to", later.update(plain + objectWith("other")), false},
                  {"the same in an attached file", attached.build(), true},
                  {"an update of a packed object", page.update(packed), true},
                  {"the same with odd references", odd.update(packed), false},
@@ -326,6 +326,13 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
         EXPECT_EQ(written.bytes.starts_with(file), isSigned);
         EXPECT_EQ(makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes.empty(), !isSigned);
     }
+
+    // Contents that nothing leads to: in what was signed not even readers that search find them.
+    Written anew =
+        add(later.update(plain + objectWith("other")), SigningJob(certificateOf(TestPki::signer())));
+    EXPECT_EQ(anew.code, 0);
+    anew.bytes.replace(anew.bytes.rfind("startxref"), 9, "lost     ");
+    EXPECT_THAT(shownBy(anew.bytes), testing::Each(testing::Not(testing::HasSubstr("other"))));
 }
 
 // What real authorities give out needs more than the usual room.
