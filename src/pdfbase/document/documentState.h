@@ -81,7 +81,8 @@ struct SourceState {
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
     std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
-    std::int64_t judgedBytes = 0;  // that signatures cover, each counted for itself
+    std::int64_t judgedBytes = 0;     // that signatures cover, each counted for itself
+    std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

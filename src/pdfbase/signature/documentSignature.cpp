@@ -59,11 +59,30 @@ bool mayRead(PDFDocument& document, const CheckedByteRange& range) {
     return read <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
 }
 
+// Thousands of fields may name the same signature, and thousands of signatures the same text of megabytes.
+// Those that people write never count, however often somebody reads them.
+bool mayDescribe(PDFDocument& document, const PDFDictionary& dictionary) {
+    constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4, element = 64, usual = 4096;
+    std::int64_t size = 0;
+    for (const auto& [key, value] : dictionary.entries()) {
+        PDFObject* const object = key == "/Contents" ? nullptr : followed(value.get(), &document);
+        const auto* const text = objectAs<PDFString>(object);
+        const auto* const list = objectAs<PDFObjectArray>(object);
+        size += text ? std::ssize(text->bytes()) : list ? element * std::ssize(list->elements) : 0;
+    }
+    std::int64_t& described = document.getDocImpl()->source.describedBytes;
+    described += size > usual ? size : 0;
+    return size <= usual || described <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
+}
+
 }  // namespace
 
 std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& document,
                                                                  PDFDictionary& dictionary,
                                                                  PDFObject* value) {
+    if (!mayDescribe(document, dictionary)) {
+        return nullptr;
+    }
     auto& known = document.getDocImpl()->source.signatures;
     if (const auto found = known.find(&dictionary); found != known.end()) {
         return found->second;

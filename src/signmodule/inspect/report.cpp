@@ -59,6 +59,10 @@ DocumentReport read(const InputPdf& pdf, const CertificateChecks* checks) {
             field.name = u"(no name)";
             if (!opened.readField(++number)) {
                 field.state = SignatureFieldReport::UNREADABLE;
+                if (field.version > 0) {  // it could be read before, but that takes too long now
+                    field.signature = WYN_VERIFY_ERROR;
+                    field.certificate = WYN_CERT_NO_CERTIFICATE;
+                }
                 continue;
             }
             describe(opened.signature, field);

@@ -698,6 +698,32 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
 
+// Who lists the signatures reads the text of each.
+TEST_F(Verdicts, OnSignaturesThatShareALongText) {
+    SignedFile file;
+    file.sign();
+    for (const std::size_t size : {std::size_t{100}, std::size_t{2'000'000}}) {
+        PdfBuilder update;
+        std::string fields;
+        for (int number = 100; number < 200; ++number) {
+            update.objects[number] = "<</FT/Sig/T(F" + std::to_string(number) + ")/V<<" +
+                                     std::string(detachedEntries) + "/Contents<30>/Reason 99 0 R>>>>";
+            fields += std::to_string(number) + " 0 R ";
+        }
+        update.objects[99] = '(' + std::string(size, 'r') + ')';
+        update.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
+        std::istringstream input(update.update(file.bytes));
+        const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+        ASSERT_EQ(report.fields.size(), 100u);
+        const bool isRead = report.fields.back().state != SignatureFieldReport::UNREADABLE;
+        EXPECT_EQ(isRead, size == 100);
+        EXPECT_EQ(report.hasUnreadableSignature, !isRead);
+        for (const SignatureFieldReport* const signature : report.signatures()) {
+            EXPECT_NE(signature->signature, WYN_VERIFY_NONE);
+        }
+    }
+}
+
 // Each covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     constexpr int count = 300;
