@@ -76,6 +76,7 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
 void SigningContext::scanFields() {
     // Several signatures may state the same end, and any of them may be forged: none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
+    constexpr std::size_t smallestRoom = 256;  // for a signature that is made elsewhere
     std::set<std::string> readContents;
     std::set<const PDF_Base::PDFDictionary*> readSignatures;  // many fields may name the same
     PDF_DigSign::PDFDigSignVerify signature;
@@ -94,7 +95,7 @@ void SigningContext::scanFields() {
             if (readSignatures.insert(signature.getSigDict()->getAcroformDic().get()).second) {
                 const std::string contents = contentsOf(signature);
                 state_.hasUnfinishedSignature |=
-                    !contents.empty() && contents.find_first_not_of('\0') == std::string::npos;
+                    contents.size() >= smallestRoom && contents.find_first_not_of('\0') == std::string::npos;
                 readContents.insert(contents);
             }
             PDF_Acroform::PL_VerifyDocPerm permission{};
