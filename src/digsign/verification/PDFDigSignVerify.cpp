@@ -11,7 +11,6 @@
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
-#include "pdfbase/object/failure.h"
 #include "pdfbase/signature/signedAttributes.h"
 #include "platform/cryptoStartup.h"
 
@@ -34,10 +33,6 @@ std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, 
     const auto* const references = objectAs<PDF_Base::PDFObjectArray>(signature.getContents("/Reference"));
     if (!references) {
         return std::nullopt;
-    }
-    constexpr std::size_t mostReferences = 1000;  // of all signatures that may share a list
-    if (references->elements.size() > mostReferences) {
-        throw PDF_Base::Failure(PDF_Base::Failure::READING, "The signature has too many purposes");
     }
     DocumentPermission found;
     for (const auto& element : references->elements) {

@@ -10,16 +10,14 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-// Empty when the key is missing. Thousands of signatures may share a text of megabytes: only its beginning
-// counts.
+// Empty when the key is missing.
 std::string textIn(PDFAcroform& dictionary, const char* key) {
     PDF_Base::PDFObject* const value = dictionary.getContents(key);
     if (const auto* const name = PDF_Base::objectAs<PDF_Base::PDFName>(value)) {
         return name->text();
     }
     const auto* const text = PDF_Base::objectAs<PDF_Base::PDFString>(value);
-    constexpr std::size_t longest = 65536;
-    return text ? utf16ToNarrow(PDF_Base::PDFString(text->bytes().substr(0, longest)).text()) : std::string();
+    return text ? utf16ToNarrow(text->text()) : std::string();
 }
 
 QmDateInfo dateOf(const std::string& text) {

@@ -662,17 +662,6 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
-
-    for (const int count : {100, 2000}) {
-        std::string references;
-        for (int number = 0; number < count; ++number) {
-            references += "<<>>";
-        }
-        std::istringstream purposes(
-            signedWith(by({{TestPki::signer()}}), detachedEntries + ("/Reference[" + references + ']')));
-        EXPECT_EQ(module.allVerify(purposes, 0, nullptr, nullptr),
-                  count == 100 ? WYN_VERIFY_VALID : WYN_VERIFY_ERROR);
-    }
 }
 
 TEST_F(Verdicts, OnEveryChangedByte) {
