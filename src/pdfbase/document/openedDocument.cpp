@@ -87,7 +87,11 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         PDFDocImpl& document = *document_->getDocImpl();
         const bool isUpdate = use == OpenedFor::UPDATING;
         document.loadPages();
-        references_ = isUpdate ? std::max(references_, readingOfPages(document)) : references_;
+        if (isUpdate) {
+            references_ = hasAmbiguousObjects(*document_, *document.getIstream())
+                              ? ReferenceReading::DIFFERENT
+                              : std::max(references_, readingOfPages(document));
+        }
         if (isUpdate ? references_ == ReferenceReading::ODD && signaturesIn(*document_).empty()
                      : document.pages.treeReading != ReferenceReading::PLAIN) {
             mendPages(document);

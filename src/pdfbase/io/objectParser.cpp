@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
@@ -85,6 +86,14 @@ bool isOtherwiseRead(const PDFDictionary& dictionary, const PDFName& name, PDFOb
     return earlier && !isEqual(earlier, value) && std::ranges::find(unseen, name.text()) == std::end(unseen);
 }
 
+// Some readers take the object of this number, whatever its generation.
+bool isOtherGeneration(PDFObject& reference, PDFDocument* document) {
+    const IndirectObj named = objectAs<PDFIndirect>(&reference)->getReference();
+    const XRefEntries& entries = document->getDocImpl()->source.xrefEntries;
+    const auto first = entries.lower_bound(IndirectObj(named.number, 0));
+    return first != entries.end() && first->first.number == named.number && !entries.contains(named);
+}
+
 class FileParser {
 public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget, Spelling spelling)
@@ -138,6 +147,7 @@ bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
         case '>':
             cursor_.get();
             if (!cursor_.skip('>')) {
+                ambiguous_ = true;
                 return true;
             }
             ambiguous_ = ambiguous_ || inArray_;
@@ -266,10 +276,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         ambiguous_ = ambiguous_ || isStray;
         if (!object(value)) {
             ambiguous_ = ambiguous_ || isEntry;  // some go on behind ">>" in place of a value
-            if (dictionary->isType(PDFName("/Page")) && dictionary->getValueOf("/Kids")) {
-                ambiguous_ = true;
-            }
-            return dictionary;  // the closing ">>" is taken already
+            return dictionary;                   // the closing ">>" is taken already
         }
         if (value && isEntry) {
             ambiguous_ = ambiguous_ || isEscapedKey(key);
@@ -320,11 +327,15 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
             skipSpace(cursor_);
             if (isDecimalDigit(cursor_.peek())) {
                 const auto generation = readInteger(cursor_);
+                const bool isApart = !isRegular(cursor_.peek());
                 if (readToken(cursor_) == "R") {
+                    ambiguous_ = ambiguous_ || !isApart;
                     constexpr std::int64_t largest = std::numeric_limits<std::int32_t>::max();
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
                                                          static_cast<unsigned>(*generation), document_);
+                        ambiguous_ = ambiguous_ ||
+                                     (*generation > 0 && document_ && isOtherGeneration(*result, document_));
                     } else {
                         ambiguous_ = true;  // for some it starts again with 0
                     }
@@ -336,7 +347,13 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
     }
     const auto number = makeObject<PDFNumeric>();
     bool isNumber = readNumber(cursor_, *number);
-    if (spelling_ == Spelling::MEANT && isRegular(cursor_.peek())) {
+    const int next = cursor_.peek();
+    if (isNumber ? (isRegular(next) && next != ',') || next == '{'
+                 : next == '+' || next == '-' || next == '.') {  // such as "5-3", "1.2.3" and "--5"
+        const PositionGuard guard(cursor_);
+        ambiguous_ = ambiguous_ || depth_ > 0 || readToken(cursor_) != "endobj";
+    }
+    if (spelling_ == Spelling::MEANT && isRegular(next)) {
         isNumber = keepOddNumber(start, *number) || isNumber;
     }
     if (!isNumber) {

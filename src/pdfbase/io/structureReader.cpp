@@ -88,6 +88,8 @@ public:
                 differs_ = differs_ || isBroken_ || (found_ > 0 && isOdd != isOdd_) ||
                            dictionary->getValueOf("/Kids") || inheritsOtherwise(*dictionary);
                 isOdd_ = isOdd;
+                hasSplitContents_ =
+                    hasSplitContents_ || objectAs<PDFObjectArray>(dictionary->getValueOf("/Contents"));
                 ++found_;
                 return kid;
             }
@@ -109,11 +111,15 @@ public:
                         : (isOdd_ || isBroken_ ? ReferenceReading::ODD : ReferenceReading::PLAIN);
     }
 
+    // Whether a page has an array of contents.
+    bool hasSplitContents() const { return hasSplitContents_; }
+
 private:
     struct Node {
         PDFDictionary* dictionary;
         std::int64_t pagesBefore = 0;
         bool isOdd = false;
+        IndirectObj reference = {};  // by which its pages name it
     };
 
     void leaveNodes() {
@@ -130,7 +136,14 @@ private:
 
     // Some look for what a page inherits where /Parent leads, others in the nodes that lead to the page.
     bool inheritsOtherwise(PDFDictionary& page) {
-        auto* const parent = entry<PDFDictionary>(&page, "/Parent", document_);
+        const auto* const reference = objectAs<PDFIndirect>(page.getValueOf("/Parent"));
+        if (reference && reference->getReference() == open_.back().reference) {
+            return false;
+        }
+        const auto* const parent = entry<PDFDictionary>(&page, "/Parent", document_);
+        if (reference && parent == open_.back().dictionary) {
+            open_.back().reference = reference->getReference();
+        }
         return parent != open_.back().dictionary &&
                !(isPresent(page.getValueOf("/Resources")) && isPresent(page.getValueOf("/MediaBox")));
     }
@@ -142,6 +155,7 @@ private:
     bool isOdd_ = false;     // the last page
     bool isBroken_ = false;  // something that isn't a part of the tree was passed, or a wrong number
     bool differs_ = false;
+    bool hasSplitContents_ = false;
 };
 
 // Of a page held directly there is no reference.
@@ -300,6 +314,7 @@ bool loadPageTree(PDFDocImpl& document) {
         pages.documentPages.emplace(referenceOf(page), &document);
     }
     pages.treeReading = walk.reading();
+    pages.hasSplitContents = walk.hasSplitContents();
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
     document.outline.pageNumbers.forget();

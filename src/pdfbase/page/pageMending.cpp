@@ -35,6 +35,9 @@ PDFObjectArray* oddContents(PDFPage& page, PDFDocImpl& document) {
 }  // namespace
 
 ReferenceReading readingOfPages(PDFDocImpl& document) {
+    if (!document.pages.hasSplitContents) {
+        return document.pages.treeReading;
+    }
     const auto& pages = document.pages.pageList;
     const auto odd = std::ranges::count_if(
         pages, [&](const auto& page) { return oddContents(*page, document) != nullptr; });

@@ -22,4 +22,7 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 // objects. Some choose by generations, others look into contents, such as attached documents.
 bool isFoundAlike(PDFDocument& document, std::istream& file);
 
+// Whether readers may take different values out of an object. Leaves nothing of them in memory.
+bool hasAmbiguousObjects(PDFDocument& document, std::istream& file);
+
 }  // namespace PDF_Base

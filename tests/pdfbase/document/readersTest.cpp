@@ -110,3 +110,57 @@ TEST(Readers, SeeTheSamePages) {
         }
     }
 }
+
+// Of an object that nothing asks for while the document is opened.
+TEST(Readers, TakeTheSameValues) {
+    const struct {
+        const char* text;
+        bool isPlain;
+    } cases[] = {
+        {"<</A 4 0 R/B[4 0 R 1 -.5 (a\\)(b)) <41 4>]/C<</A 1/D null>>/E true/F/G#20H/I -0.5>>", true},
+        {"<</A 1 % text )>>\n/B 2>>", true},
+        {"<</A +1/A +1.0/B 1,5>>", true},
+        {"<</B word>>", true},
+        {"[1 0 R 12345678901 0012 0.12345678901234567890]", true},
+        {"17", true},
+        {"<</A 1/B 2/A 3>>", false},
+        {"<</A<</B 1/B 2>>>>", false},
+        {"<</#41 1>>", false},
+        {"<</A\x80 1>>", false},
+        {"<</A 4 0>>", false},
+        {"<</A +4 0 R>>", false},
+        {"<</A 4.0 0 R>>", false},
+        {"<</A 4 0R>>", false},
+        {"<</A 4 1 R>>", false},
+        {"<</A 4 0 R R>>", false},
+        {"<</A 4294967300 0 R>>", false},
+        {"[3e2]", false},
+        {"[5-3]", false},
+        {"[--5]", false},
+        {"[.]", false},
+        {"[1.2.3]", false},
+        {"[1{}]", false},
+        {"<</A 1>/B 2>>", false},
+        {"<</A[1>>", false},
+        {"<</A 1 (b)/B 2>>", false},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[20] = c.text;
+        for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
+            const Opened source(pdf.build(form), OpenedFor::UPDATING);
+            EXPECT_EQ(source.document.references() == ReferenceReading::PLAIN, c.isPlain) << c.text;
+        }
+    }
+}
+
+// Some count places in the file from its header, others from the first byte.
+TEST(Readers, FindTheSameCrossReferences) {
+    const std::string file = PdfBuilder::withPages(1).build();
+    for (const bool isHiding : {true, false}) {
+        const std::string before = std::string(file.rfind("xref\n0"), ' ') + (isHiding ? "xref\n" : "text\n");
+        const Opened source(before + file, OpenedFor::UPDATING);
+        EXPECT_TRUE(source.document.isOpen());
+        EXPECT_EQ(source.document.references() == ReferenceReading::DIFFERENT, isHiding);
+    }
+}
