@@ -88,9 +88,10 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         const bool isUpdate = use == OpenedFor::UPDATING;
         document.loadPages();
         if (isUpdate) {
-            references_ = hasAmbiguousObjects(*document_, *document.getIstream())
-                              ? ReferenceReading::DIFFERENT
-                              : std::max(references_, readingOfPages(document));
+            const bool isAmbiguous =
+                document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());
+            references_ =
+                isAmbiguous ? ReferenceReading::DIFFERENT : std::max(references_, readingOfPages(document));
         }
         if (isUpdate ? references_ == ReferenceReading::ODD && signaturesIn(*document_).empty()
                      : document.pages.treeReading != ReferenceReading::PLAIN) {

@@ -77,13 +77,16 @@ bool isEscapedKey(std::string_view name) {
     });
 }
 
-// Whether somebody sees another document who takes the earlier of two entries.
+// Whether somebody sees another document who takes the earlier of two entries. Many programs repeat others,
+// such as /Group, /ProcSet or /AcroForm.
 bool isOtherwiseRead(const PDFDictionary& dictionary, const PDFName& name, PDFObject* value) {
-    constexpr std::string_view unseen[] = {"/PageMode",     "/PageLayout", "/Producer", "/Creator",
-                                           "/Title",        "/Author",     "/Subject",  "/Keywords",
-                                           "/CreationDate", "/ModDate"};
+    constexpr std::string_view decisive[] = {
+        "/Annots", "/Contents", "/Count",  "/CropBox",  "/DecodeParms",  "/Encrypt", "/F",
+        "/Filter", "/Kids",     "/Length", "/MediaBox", "/OCProperties", "/Pages",   "/Parent",
+        "/Prev",   "/Root",     "/Rotate", "/Size",     "/UserUnit",     "/XRefStm"};
     PDFObject* const earlier = dictionary.getValueOf(name);
-    return earlier && !isEqual(earlier, value) && std::ranges::find(unseen, name.text()) == std::end(unseen);
+    return earlier && !isEqual(earlier, value) &&
+           std::ranges::find(decisive, name.text()) != std::end(decisive);
 }
 
 // Some readers take the object of this number, whatever its generation.
@@ -273,10 +276,12 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         PDFSmartPtr<PDFObject> value;
         // Something that belongs to nothing, but for the rest of "0,5".
         const bool isStray = !isEntry && cursor_.peek() != '>' && cursor_.peek() != ',';
-        ambiguous_ = ambiguous_ || isStray;
+        const bool wasAmbiguous = std::exchange(ambiguous_, ambiguous_ || isStray);
         if (!object(value)) {
-            ambiguous_ = ambiguous_ || isEntry;  // some go on behind ">>" in place of a value
-            return dictionary;                   // the closing ">>" is taken already
+            // Some go on behind ">>" in place of a value. An empty object that breaks off is no page: old
+            // programs leave such things behind.
+            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_);
+            return dictionary;  // the closing ">>" is taken already
         }
         if (value && isEntry) {
             ambiguous_ = ambiguous_ || isEscapedKey(key);

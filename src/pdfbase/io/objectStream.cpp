@@ -8,7 +8,6 @@
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/syntax/plainSyntax.h"
 
 namespace PDF_Base {
 
@@ -59,14 +58,6 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
         result->table_.emplace_back(static_cast<unsigned>(*number), isInside ? first + *offset : size);
     }
     return result;
-}
-
-bool ObjectStream::isPlain() const {
-    ByteCursor cursor(textOf(data_));
-    return std::ranges::all_of(table_, [&cursor](const auto& row) {
-        cursor.seek(row.second);
-        return isPlainSyntax(cursor);
-    });
 }
 
 std::vector<unsigned> ObjectStream::numbers() const {

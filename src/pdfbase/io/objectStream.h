@@ -26,7 +26,6 @@ public:
                                   UnpackingBudget* budget, bool* isAmbiguous = nullptr) const;
 
     std::vector<unsigned> numbers() const;  // by index
-    bool isPlain() const;                   // see isPlainSyntax()
 
 private:
     std::vector<std::uint8_t> data_;

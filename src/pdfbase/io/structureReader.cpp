@@ -4,6 +4,7 @@
 
 #include "pdfbase/io/structureReader.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <utility>
@@ -86,7 +87,8 @@ public:
             if (isPage) {
                 // Who passes over the odd pages shows others, unless all are.
                 differs_ = differs_ || isBroken_ || (found_ > 0 && isOdd != isOdd_) ||
-                           dictionary->getValueOf("/Kids") || inheritsOtherwise(*dictionary);
+                           dictionary->size() == 0 || dictionary->getValueOf("/Kids") ||
+                           inheritsOtherwise(*dictionary);
                 isOdd_ = isOdd;
                 hasSplitContents_ =
                     hasSplitContents_ || objectAs<PDFObjectArray>(dictionary->getValueOf("/Contents"));
@@ -144,8 +146,17 @@ private:
         if (reference && parent == open_.back().dictionary) {
             open_.back().reference = reference->getReference();
         }
+        const auto states = [](PDFDictionary& node, const char* key) {
+            return isPresent(node.getValueOf(key));
+        };
+        const auto passesOn = [&states](const Node& node) {
+            constexpr const char* inherited[] = {"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+            return std::ranges::any_of(inherited,
+                                       [&](const char* key) { return states(*node.dictionary, key); });
+        };
         return parent != open_.back().dictionary &&
-               !(isPresent(page.getValueOf("/Resources")) && isPresent(page.getValueOf("/MediaBox")));
+               !(states(page, "/Resources") && states(page, "/MediaBox")) &&
+               (parent || std::ranges::any_of(open_, passesOn));
     }
 
     PDFDocument* document_;

@@ -10,12 +10,9 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
-#include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/reader.h"
-#include "pdfbase/object/stream.h"
 #include "pdfbase/signature/signatureHole.h"
 #include "pdfbase/syntax/characterClass.h"
-#include "pdfbase/syntax/plainSyntax.h"
 #include "pdfbase/syntax/tokens.h"
 
 namespace PDF_Base {
@@ -225,41 +222,8 @@ bool isFoundAlike(PDFDocument& document, std::istream& file) {
     });
 }
 
-namespace {
-
-// Those of the objects that the parser has to look at, because they aren't plain. Where it was already, it
-// knows.
-std::vector<IndirectObj> oddObjects(PDFDocImpl& document, std::istream& file) {
-    std::vector<IndirectObj> odd;
-    std::map<unsigned, std::vector<IndirectObj>> packed;
-    ByteCursor cursor(file);
-    for (const auto& [reference, entry] : document.source.xrefEntries) {
-        if (entry.object) {
-            continue;
-        }
-        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            packed[static_cast<unsigned>(entry.location)].push_back(reference);
-        } else if (entry.kind == XRefEntry::AT_OFFSET) {
-            cursor.seek(entry.location);
-            if (!readInteger(cursor) || !readInteger(cursor) || readToken(cursor) != "obj" ||
-                !isPlainSyntax(cursor)) {
-                odd.push_back(reference);
-            }
-        }
-    }
-    for (const auto& [container, references] : packed) {
-        const PDFSmartPtr<PDFStream> stream(document.parseIndirectObj({container, 0}));
-        UnpackingBudget budget(lengthOf(file));
-        const auto objects = stream ? ObjectStream::read(*stream, budget) : nullptr;
-        if (objects && !objects->isPlain()) {
-            odd.insert(odd.end(), references.begin(), references.end());
-        }
-    }
-    return odd;
-}
-
-// In a file that doesn't begin with its header, some readers count from there, others from the first byte.
-bool hasTwoSections(const SourceState& source, std::istream& file) {
+bool hasTwoSections(PDFDocument& document, std::istream& file) {
+    const SourceState& source = document.getDocImpl()->source;
     const std::int64_t header = source.reader->headerOffset();
     const auto isSection = [&file](std::int64_t position) {
         ByteCursor cursor(file, position);
@@ -268,24 +232,6 @@ bool hasTwoSections(const SourceState& source, std::istream& file) {
                                   readToken(cursor) == "obj");
     };
     return header > 0 && isSection(source.startXref) && isSection(source.startXref + header);
-}
-
-}  // namespace
-
-bool hasAmbiguousObjects(PDFDocument& document, std::istream& file) {
-    PDFDocImpl& state = *document.getDocImpl();
-    if (hasTwoSections(state.source, file)) {
-        return true;
-    }
-    for (const IndirectObj& reference : oddObjects(state, file)) {
-        XRefEntry& entry = state.source.xrefEntries.at(reference);
-        const bool wasLoaded = entry.object != nullptr;
-        state.parseIndirectObj(reference);
-        if (!wasLoaded) {
-            entry.object = nullptr;
-        }
-    }
-    return state.source.isAmbiguous;
 }
 
 }  // namespace PDF_Base

@@ -22,7 +22,8 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 // objects. Some choose by generations, others look into contents, such as attached documents.
 bool isFoundAlike(PDFDocument& document, std::istream& file);
 
-// Whether readers may take different values out of an object. Leaves nothing of them in memory.
-bool hasAmbiguousObjects(PDFDocument& document, std::istream& file);
+// In a file that doesn't begin with its header, some readers count places from there, others from the first
+// byte. Whether both find cross references.
+bool hasTwoSections(PDFDocument& document, std::istream& file);
 
 }  // namespace PDF_Base

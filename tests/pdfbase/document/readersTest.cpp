@@ -111,7 +111,7 @@ TEST(Readers, SeeTheSamePages) {
     }
 }
 
-// Of an object that nothing asks for while the document is opened.
+// Of a page.
 TEST(Readers, TakeTheSameValues) {
     const struct {
         const char* text;
@@ -123,8 +123,9 @@ TEST(Readers, TakeTheSameValues) {
         {"<</B word>>", true},
         {"[1 0 R 12345678901 0012 0.12345678901234567890]", true},
         {"17", true},
-        {"<</A 1/B 2/A 3>>", false},
-        {"<</A<</B 1/B 2>>>>", false},
+        {"<</A 1/B 2/A 3>>", true},
+        {"<</Length 1/B 2/Length 3>>", false},
+        {"<</A<</Filter/B/Filter/C>>>>", false},
         {"<</#41 1>>", false},
         {"<</A\x80 1>>", false},
         {"<</A 4 0>>", false},
@@ -146,7 +147,7 @@ TEST(Readers, TakeTheSameValues) {
     };
     for (const auto& c : cases) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
-        pdf.objects[20] = c.text;
+        pdf.objects[3].insert(2, std::string("/X ") + c.text);
         for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
             const Opened source(pdf.build(form), OpenedFor::UPDATING);
             EXPECT_EQ(source.document.references() == ReferenceReading::PLAIN, c.isPlain) << c.text;
