@@ -303,6 +303,7 @@ bool FileParser::unknownWord() {
         cursor_.seek(start);
         return false;
     }
+    ambiguous_ = ambiguous_ || inArray_;  // has it a place of its own?
     return true;
 }
 

@@ -314,6 +314,7 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
                  {"a number with a comma", pageWith("/UserUnit 1,0"), true},
                  {"a text without an end", pageWith("/Contents 20 0 R /A ("), false},
                  {"a word that nobody knows", pageWith("/A word"), true},
+                 {"the same between others", pageWith("/A[1 word 2]"), false},
                  {"contents as they stand", contentsWith("/Resources<</F 5 0 R/DP 5 0 R>>"), true},
                  {"a filter that some know", contentsWith("/F/AHx"), false},
                  {"its parameters", contentsWith("/DP<</Columns 2>>"), false},
