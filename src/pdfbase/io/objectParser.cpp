@@ -327,6 +327,7 @@ bool FileParser::keepOddNumber(std::int64_t start, PDFNumeric& number) {
 
 bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
     const std::int64_t start = cursor_.position();
+    const bool hasSign = cursor_.skip('+');
     if (isDecimalDigit(cursor_.peek())) {
         const auto number = readInteger(cursor_);
         if (isWhite(cursor_.peek()) || cursor_.peek() == '%') {
@@ -335,7 +336,7 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                 const auto generation = readInteger(cursor_);
                 const bool isApart = !isRegular(cursor_.peek());
                 if (readToken(cursor_) == "R") {
-                    ambiguous_ = ambiguous_ || !isApart;
+                    ambiguous_ = ambiguous_ || hasSign || !isApart;
                     constexpr std::int64_t largest = std::numeric_limits<std::int32_t>::max();
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
@@ -349,6 +350,8 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                 }
             }
         }
+        cursor_.seek(start);
+    } else if (hasSign) {
         cursor_.seek(start);
     }
     const auto number = makeObject<PDFNumeric>();

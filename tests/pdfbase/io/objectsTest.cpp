@@ -42,6 +42,7 @@ TEST(Objects, ReadAsWritten) {
         {"[1 % one\r0 %\nR 5]", R"(["1 0 R",5])"},
         {"[12 -.5 +3 4. 3000000001 0.123456789]", "[12,-0.5,3,4,3000000001,0.123456789]"},
         {"[9999999999 0 R 5]", "[5]"},
+        {"[+1 0 R +5]", R"(["1 0 R",5])"},
         {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // each reader makes something else of these
         {"[true false null]", "[true,false,null]"},
         {"11 0 R", R"("u:eleven")"},
