@@ -165,8 +165,12 @@ void runOutOfMemory() {
 
 }  // namespace
 
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+    return memoryIsOut ? nullptr : std::malloc(size);
+}
+
 void* operator new(std::size_t size) {
-    void* const memory = memoryIsOut ? nullptr : std::malloc(size);
+    void* const memory = operator new(size, std::nothrow);
     if (!memory) {
         throw std::bad_alloc();
     }
