@@ -115,9 +115,7 @@ bool hasChangedObjects(PDFDocImpl& document) {
     const auto& entries = document.source.xrefEntries;
     return std::any_of(entries.begin(), entries.end(), [&](const auto& row) {
         PDFObject* const object = row.second.object.get();
-        const auto* const stream = objectAs<PDFStream>(object);
-        return object && (stream ? stream->hasChanges() : object->isModified()) && !isPageTreePart(object) &&
-               object != document.getFileInfo();
+        return hasChanges(object) && !isPageTreePart(object) && object != document.getFileInfo();
     });
 }
 

@@ -47,6 +47,10 @@ struct SourceState {
     SourceState();
     ~SourceState();
 
+    // Whether the number belongs to an object of another generation, too, that came later. Some readers take
+    // the last one, whatever is asked for.
+    bool isOutdated(const IndirectObj& reference) const;
+
     // Null for a new document. Ends behind the objects: contents that others still hold then come to memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
@@ -74,6 +78,8 @@ struct SourceState {
     std::vector<std::int64_t> statedPositions;
     // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
     bool hasDoubtfulSections = false;
+    // An object number was used again, and the older object is there, too.
+    bool hasTwoGenerations = false;
     // A section isn't written as all others are. Some readers then search the file for objects instead.
     bool hasOddSections = false;
     // Other readers may take something else out of an object that was read.

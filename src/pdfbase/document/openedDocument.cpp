@@ -7,6 +7,7 @@
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
+#include "pdfbase/io/reader.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
@@ -29,6 +30,13 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
                         static_cast<unsigned>(key.password.size()));
     security.setPKIDekey(key.privateKey, key.certificate);
     return document;
+}
+
+// Whether the references are sound, but know no pages. Not all readers search then.
+bool leadsNowhere(const PDFDocImpl& document) {
+    const auto isSound = [](const auto& row) { return !row.second.isMisplaced && !row.second.unreadable; };
+    return document.source.loadResult == LOAD_DONE &&
+           std::ranges::all_of(document.source.xrefEntries, isSound);
 }
 
 }  // namespace
@@ -74,7 +82,8 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                     references_ = readingOfReferences(*document, *repaired);
                 }
                 const bool wasBroken = foundNoDocument(result_) || !document_->getPage(1);
-                if (use == OpenedFor::UPDATING && wasBroken && !isFoundAlike(*document, *repaired)) {
+                if (use == OpenedFor::UPDATING && wasBroken &&
+                    !isFoundAlike(*document, *repaired, leadsNowhere(*document_->getDocImpl()))) {
                     references_ = ReferenceReading::DIFFERENT;
                 }
                 document_ = std::move(document);
@@ -88,6 +97,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         const bool isUpdate = use == OpenedFor::UPDATING;
         document.loadPages();
         if (isUpdate) {
+            document.source.reader->loadRepeatingObjects();
             const bool isAmbiguous =
                 document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());
             references_ =

@@ -30,8 +30,8 @@ std::int64_t nearby(std::int64_t number) {
 }
 
 // What stands behind the last "startxref" in this part of the source that has a usable number behind it; 0
-// when there is none.
-std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
+// when there is none. Others behind it make readers search for objects.
+std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to, bool& hasOthers) {
     constexpr std::string_view keyword = "startxref";
     constexpr std::size_t farthestNumber = 256;  // from the keyword on
     std::string text;
@@ -54,6 +54,7 @@ std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
         if (start && *start > 10) {
             return *start;
         }
+        hasOthers = true;
     }
     return 0;
 }
@@ -77,7 +78,7 @@ int CrossReferenceReader::findStart() {
     std::int64_t from = sourceLength_ - shortestSource;
     std::int64_t start = 0;
     while (start == 0 && to > 0) {
-        start = lastStart(cursor_, from, to);
+        start = lastStart(cursor_, from, to, isOdd_);
         to = from;
         from = std::max<std::int64_t>(0, from - 64 * 1024);
     }
@@ -360,6 +361,10 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
         next_, IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
         std::move(entry));
     next_ = std::next(added);
+    const auto isSameNumber = [&](auto other) { return other->first.number == added->first.number; };
+    source.hasTwoGenerations = source.hasTwoGenerations ||
+                               (next_ != source.xrefEntries.end() && isSameNumber(next_)) ||
+                               (added != source.xrefEntries.begin() && isSameNumber(std::prev(added)));
 }
 
 }  // namespace PDF_Base

@@ -78,6 +78,9 @@ public:
 
     std::int64_t headerOffset() const { return header_; }
 
+    // Those that somebody may begin with.
+    std::set<unsigned> catalogs() const;
+
     CrossReferenceRows objects;                                        // never empty after a success
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
     bool hasObjectStreams = false;
@@ -107,7 +110,7 @@ private:
     std::int64_t header_ = 0;
     Part part_;
     std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // as trailers name them
-    std::optional<unsigned> catalog_;              // the last one
+    std::vector<unsigned> catalogs_;               // in the file's order
 };
 
 bool SourceScan::findHeader() {
@@ -201,7 +204,7 @@ void SourceScan::endPart(std::int64_t end) {
     if (dictionary && part.kind == Part::TRAILER) {
         keepTrailer(*dictionary);
     } else if (dictionary && dictionary->isType(PDFName("/Catalog"))) {
-        catalog_ = part.number;
+        catalogs_.push_back(part.number);
     }
 }
 
@@ -271,14 +274,23 @@ bool SourceScan::chooseCatalog() {
     while (!roots_.empty() && !objects.contains(roots_.back()->getNumber())) {
         roots_.pop_back();
     }
-    if (roots_.empty() && catalog_ && objects.contains(*catalog_)) {
-        const CrossReferenceRow& found = objects[*catalog_];
-        roots_.push_back(makeObject<PDFIndirect>(*catalog_, found.kind == 1 ? found.last : 0U, &owner_));
+    if (roots_.empty() && !catalogs_.empty() && objects.contains(catalogs_.back())) {
+        const CrossReferenceRow& found = objects[catalogs_.back()];
+        roots_.push_back(
+            makeObject<PDFIndirect>(catalogs_.back(), found.kind == 1 ? found.last : 0U, &owner_));
     }
     if (!roots_.empty()) {
         trailer->store("/Root", roots_.back().get());
     }
     return !roots_.empty();
+}
+
+std::set<unsigned> SourceScan::catalogs() const {
+    std::set<unsigned> numbers(catalogs_.begin(), catalogs_.end());
+    for (const auto& root : roots_) {
+        numbers.insert(root->getNumber());
+    }
+    return numbers;
 }
 
 class SameNumbers : public ReferenceNumbers {
@@ -336,6 +348,13 @@ std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source)
     SourceScan scan(source);
     static_cast<void>(scan.run());  // whether a document can be made of them
     return std::move(scan.packed);
+}
+
+bool hasSeveralCatalogs(std::istream& source) {
+    source.clear();
+    SourceScan scan(source);
+    static_cast<void>(scan.run());  // whether a document can be made of them
+    return scan.catalogs().size() > 1;
 }
 
 std::set<unsigned> numbersOfObjectsIn(std::istream& source) {

@@ -28,4 +28,7 @@ std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source)
 // Those that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);
 
+// Whether a look at the whole source finds more than one to begin with.
+bool hasSeveralCatalogs(std::istream& source);
+
 }  // namespace PDF_Base

@@ -16,11 +16,6 @@ namespace PDF_Base {
 
 namespace {
 
-bool isChanged(const PDFObject* object) {
-    const auto* const stream = dynamic_cast<const PDFStream*>(object);
-    return object && (stream ? stream->hasChanges() : object->isModified());
-}
-
 // Streams that only describe the file they stand in.
 bool isFileStructure(PDFObject& object) {
     const auto* const stream = objectAs<PDFStream>(&object);
@@ -81,7 +76,7 @@ std::vector<FileContents::Object> FileContents::objects() const {
     std::vector<Object> objects;
     const auto addFromSource = [&](bool changed) {
         for (const auto& [reference, entry] : source.xrefEntries) {
-            if (!isLeftOut(reference) && isChanged(entry.object.get()) == changed) {
+            if (!isLeftOut(reference) && hasChanges(entry.object.get()) == changed) {
                 objects.push_back({reference, changed});
             }
         }
@@ -173,7 +168,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     }
     // An emptied dictionary is as good as none. An update must say so, or the old one stays.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
-    const bool isEmptied = dictionary && dictionary->size() == 0 && isChanged(dictionary);
+    const bool isEmptied = dictionary && dictionary->size() == 0 && hasChanges(dictionary);
     if (object && extent_ == WHOLE_FILE && (isEmptied || isFileStructure(*object))) {
         return nullptr;
     }
@@ -220,7 +215,7 @@ PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDF
 
 void FileContents::dropLoaded() {
     PDFObject* const object = loaded_ ? loaded_->object.get() : nullptr;
-    if (object && object->getRefCount() == 1 && !isChanged(object)) {
+    if (object && object->getRefCount() == 1 && !hasChanges(object)) {
         loaded_->object = nullptr;
     }
     loaded_ = nullptr;

@@ -79,22 +79,12 @@ bool isEscapedKey(std::string_view name) {
 
 // Whether somebody sees another document who takes the earlier of two entries. Many programs repeat others,
 // such as /Group, /ProcSet or /AcroForm.
-bool isOtherwiseRead(const PDFDictionary& dictionary, const PDFName& name, PDFObject* value) {
+bool isDecisive(const PDFName& name) {
     constexpr std::string_view decisive[] = {
         "/Annots", "/Contents", "/Count",  "/CropBox",  "/DecodeParms",  "/Encrypt", "/F",
         "/Filter", "/Kids",     "/Length", "/MediaBox", "/OCProperties", "/Pages",   "/Parent",
         "/Prev",   "/Root",     "/Rotate", "/Size",     "/UserUnit",     "/XRefStm"};
-    PDFObject* const earlier = dictionary.getValueOf(name);
-    return earlier && !isEqual(earlier, value) &&
-           std::ranges::find(decisive, name.text()) != std::end(decisive);
-}
-
-// Some readers take the object of this number, whatever its generation.
-bool isOtherGeneration(PDFObject& reference, PDFDocument* document) {
-    const IndirectObj named = objectAs<PDFIndirect>(&reference)->getReference();
-    const XRefEntries& entries = document->getDocImpl()->source.xrefEntries;
-    const auto first = entries.lower_bound(IndirectObj(named.number, 0));
-    return first != entries.end() && first->first.number == named.number && !entries.contains(named);
+    return std::ranges::find(decisive, name.text()) != std::end(decisive);
 }
 
 class FileParser {
@@ -108,6 +98,8 @@ public:
     bool isTooDeep() const { return tooDeep_; }
     // Readers take the first or the last of two values, and go on or not where an object breaks off.
     bool isAmbiguous() const { return ambiguous_; }
+    // Whether an entry came again with another value. A signature must stay where it is.
+    bool isToSettle() const { return repeating_ && !holdsSignature_; }
 
 private:
     PDFSmartPtr<PDFObject> literalString();
@@ -128,6 +120,8 @@ private:
     int depth_ = 0;
     bool inArray_ = false;
     bool ambiguous_ = false;
+    bool repeating_ = false;
+    bool holdsSignature_ = false;
     bool tooDeep_ = false;  // ends all enclosing objects
 };
 
@@ -286,7 +280,12 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         if (value && isEntry) {
             ambiguous_ = ambiguous_ || isEscapedKey(key);
             const PDFName name(plain(std::move(key)));
-            ambiguous_ = ambiguous_ || isOtherwiseRead(*dictionary, name, value.get());
+            holdsSignature_ = holdsSignature_ || name == "/ByteRange";
+            PDFObject* const earlier = dictionary->getValueOf(name);
+            if (earlier && !isEqual(earlier, value.get())) {
+                repeating_ = true;
+                ambiguous_ = ambiguous_ || isDecisive(name);
+            }
             dictionary->store(name, value.get());
         }
     }
@@ -341,8 +340,12 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
                                                          static_cast<unsigned>(*generation), document_);
+                        // Older trailers name older objects.
+                        const bool counts = document_ && (*generation > 0 || spelling_ == Spelling::MEANT);
+                        const SourceState* const source = counts ? &document_->getDocImpl()->source : nullptr;
                         ambiguous_ = ambiguous_ ||
-                                     (*generation > 0 && document_ && isOtherGeneration(*result, document_));
+                                     (source && source->isOutdated(
+                                                    objectAs<PDFIndirect>(result.get())->getReference()));
                     } else {
                         ambiguous_ = true;  // for some it starts again with 0
                     }
@@ -381,6 +384,9 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
     const bool isRead = parser.object(object) && !parser.isTooDeep();
     if (isAmbiguous) {
         *isAmbiguous = *isAmbiguous || (isRead && parser.isAmbiguous());
+    }
+    if (isRead && object && parser.isToSettle() && spelling == Spelling::MEANT) {
+        object->setModified(true);
     }
     return isRead ? object : nullptr;
 }

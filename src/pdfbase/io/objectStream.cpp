@@ -8,6 +8,7 @@
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/keySearch.h"
 
 namespace PDF_Base {
 
@@ -64,6 +65,21 @@ std::vector<unsigned> ObjectStream::numbers() const {
     std::vector<unsigned> numbers;
     for (const auto& [number, offset] : table_) {
         numbers.push_back(number);
+    }
+    return numbers;
+}
+
+std::vector<unsigned> ObjectStream::repeatingNumbers(KeySearch& search) const {
+    std::vector<unsigned> numbers;
+    std::int64_t budget =
+        4 * std::ssize(data_) + 1000;  // where objects lie in each other, the parser has its own
+    ByteCursor cursor(textOf(data_));
+    for (const auto& [number, start] : table_) {
+        cursor.seek(start);
+        if (budget < 0 || search.mayRepeat(cursor)) {
+            numbers.push_back(number);
+        }
+        budget -= cursor.position() - start;
     }
     return numbers;
 }

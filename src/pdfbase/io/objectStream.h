@@ -10,6 +10,7 @@
 
 namespace PDF_Base {
 
+class KeySearch;
 class PDFDocument;
 class PDFStream;
 class UnpackingBudget;
@@ -26,6 +27,8 @@ public:
                                   UnpackingBudget* budget, bool* isAmbiguous = nullptr) const;
 
     std::vector<unsigned> numbers() const;  // by index
+    // Of the objects that may hold an entry twice.
+    std::vector<unsigned> repeatingNumbers(KeySearch& search) const;
 
 private:
     std::vector<std::uint8_t> data_;

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <set>
+#include <vector>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceReader.h"
@@ -14,7 +16,9 @@
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/keySearch.h"
 
 namespace PDF_Base {
 
@@ -287,6 +291,56 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     return slot.get();
 }
 
+void PDFReader::loadRepeatingObjects() {
+    SourceState& source = document_.source;
+    std::vector<IndirectObj> candidates;
+    std::set<unsigned> containers;
+    KeySearch search;
+    std::int64_t passed = 0;
+    for (const auto& [reference, entry] : source.xrefEntries) {
+        if (entry.object || entry.unreadable) {
+            continue;
+        }
+        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            containers.insert(static_cast<unsigned>(entry.location));
+        } else if (entry.kind == XRefEntry::AT_OFFSET) {
+            cursor_->seek(entry.location);
+            if (readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj" &&
+                search.mayRepeat(*cursor_)) {
+                candidates.push_back(reference);
+            }
+            passed += cursor_->position() - entry.location;
+            checkPassed(passed);
+        }
+    }
+    for (const unsigned number : containers) {
+        const ObjectStream* const stream = objectStream(number);
+        for (const unsigned inside : stream ? stream->repeatingNumbers(search) : std::vector<unsigned>()) {
+            candidates.emplace_back(inside, 0);
+        }
+    }
+    for (const IndirectObj& reference : candidates) {
+        const auto found = source.xrefEntries.find(reference);
+        if (found == source.xrefEntries.end() || found->second.object) {
+            continue;
+        }
+        const bool wasAmbiguous = source.isAmbiguous;
+        const PDFSmartPtr<PDFObject> object(loadEntry(reference, true));
+        // An update settles what a dictionary means, but not how contents are to be unpacked.
+        source.isAmbiguous = wasAmbiguous || (source.isAmbiguous && objectAs<PDFStream>(object.get()));
+        if (!hasChanges(object.get())) {
+            found->second.object = nullptr;
+        }
+    }
+}
+
+// Objects that lie in each other are there to keep us busy.
+void PDFReader::checkPassed(std::int64_t bytes) const {
+    if (bytes > 4 * sourceLength_ + 1'000'000) {
+        throw Failure(Failure::READING, "The document's objects lie in each other");
+    }
+}
+
 PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt) {
     constexpr std::int64_t farthestKeyword = 256;
     const std::int64_t offset = entry.location;
@@ -301,12 +355,12 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
             return nullptr;
         }
     }
+    SourceState& source = document_.source;
     auto object =
-        readFileObject(*cursor_, document_.owner, nullptr, &document_.source.isAmbiguous, Spelling::MEANT);
+        readFileObject(*cursor_, document_.owner, nullptr,
+                       source.isOutdated(reference) ? nullptr : &source.isAmbiguous, Spelling::MEANT);
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
-    if (passed_ > 4 * sourceLength_ + 1'000'000) {  // to keep us busy
-        throw Failure(Failure::READING, "The document's objects lie in each other");
-    }
+    checkPassed(passed_);
     auto* const dictionary = objectAs<PDFDictionary>(object.get());
     decrypt = decrypt && document_.source.encrypted &&
               !(dictionary && dictionary->isType(PDFName("/XRef")));  // these are never encrypted
@@ -387,22 +441,28 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
     return stream;
 }
 
-PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntry& entry) {
-    UnpackingBudget& budget = document_.source.unpacking;
-    const auto container = static_cast<unsigned>(entry.location);
-    auto known = objectStreams_.find(container);
+const ObjectStream* PDFReader::objectStream(unsigned number) {
+    auto known = objectStreams_.find(number);
     if (known == objectStreams_.end()) {
-        const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
+        const auto* stream = objectAs<PDFStream>(loadIndirectObject({number, 0}, true));
         // Loading may have come round to this stream and its objects.
         known =
-            objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
+            objectStreams_
+                .emplace(number, stream ? ObjectStream::read(*stream, document_.source.unpacking) : nullptr)
+                .first;
     }
-    if (!known->second) {
+    return known->second.get();
+}
+
+PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntry& entry) {
+    const ObjectStream* const stream = objectStream(static_cast<unsigned>(entry.location));
+    if (!stream) {
         return nullptr;
     }
     // A save may drop the object and read it again.
-    auto object = known->second->object(entry.genOrIndex, number, document_.owner,
-                                        entry.isPaid ? nullptr : &budget, &document_.source.isAmbiguous);
+    auto object =
+        stream->object(entry.genOrIndex, number, document_.owner,
+                       entry.isPaid ? nullptr : &document_.source.unpacking, &document_.source.isAmbiguous);
     entry.isPaid = true;
     return object;
 }

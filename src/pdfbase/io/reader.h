@@ -34,6 +34,9 @@ public:
     // std::exception when the source fails, or a content cannot be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
+    // Keeps those that count as modified as soon as they are read, see readFileObject().
+    void loadRepeatingObjects();
+
     // Never rely on its position or state, and clear() it before use: callers share it.
     std::istream* getStream() { return source_; }
     std::int64_t sourceLength() const { return sourceLength_; }
@@ -42,11 +45,13 @@ public:
 
 private:
     int openSecurity();
+    void checkPassed(std::int64_t bytes) const;
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
+    const ObjectStream* objectStream(unsigned number);  // null for one that isn't usable
     PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, XRefEntry& entry);
 
     std::unique_ptr<std::istream> ownedSource_;

@@ -162,4 +162,9 @@ PDFSmartPtr<PDFObject> PDFStream::clone(bool deep) {
     return copy;
 }
 
+bool hasChanges(const PDFObject* object) {
+    const auto* const stream = dynamic_cast<const PDFStream*>(object);
+    return object && (stream ? stream->hasChanges() : object->isModified());
+}
+
 }  // namespace PDF_Base

@@ -81,4 +81,7 @@ private:
     bool decoded_ = false;
 };
 
+// Whether anything of a numbered object was changed.
+bool hasChanges(const PDFObject* object);
+
 }  // namespace PDF_Base

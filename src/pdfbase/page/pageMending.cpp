@@ -1,11 +1,13 @@
 #include "pdfbase/page/pageMending.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/signature/foundParts.h"
 
 namespace PDF_Base {
 
@@ -32,9 +34,40 @@ PDFObjectArray* oddContents(PDFPage& page, PDFDocImpl& document) {
     return parts && !std::ranges::all_of(parts->elements, isFound) ? parts : nullptr;
 }
 
+// Those of the value's references that the cross references don't know.
+void addLost(PDFObject* value, const XRefEntries& known, std::set<unsigned>& lost) {
+    if (const auto* const parts = objectAs<PDFObjectArray>(value)) {
+        for (const auto& part : parts->elements) {
+            addLost(part.get(), known, lost);
+        }
+    }
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    if (reference && !known.contains(reference->getReference())) {
+        lost.insert(reference->getNumber());
+    }
+}
+
+// Whether pages lack something that is in the file, where some readers search for it.
+bool hasHiddenParts(PDFDocImpl& document) {
+    std::set<unsigned> lost;
+    for (const auto& page : document.pages.pageList) {
+        if (PDFDictionary* const dictionary = page->getPageDic()) {
+            for (const char* key : {"/Contents", "/Resources"}) {
+                addLost(dictionary->getValueOf(key), document.source.xrefEntries, lost);
+            }
+        }
+    }
+    return !lost.empty() &&
+           std::ranges::any_of(partsOf(*document.owner, *document.getIstream()).objects,
+                               [&](const FoundObject& object) { return lost.contains(object.number); });
+}
+
 }  // namespace
 
 ReferenceReading readingOfPages(PDFDocImpl& document) {
+    if (hasHiddenParts(document)) {
+        return ReferenceReading::DIFFERENT;
+    }
     if (!document.pages.hasSplitContents) {
         return document.pages.treeReading;
     }

@@ -199,16 +199,16 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) 
                             : ReferenceReading::DIFFERENT;
 }
 
-bool isFoundAlike(PDFDocument& document, std::istream& file) {
+bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences) {
     const FoundParts& found = partsOf(document, file);
-    if (!found.isComplete) {
+    if (!found.isComplete || hasSeveralCatalogs(file)) {
         return false;
     }
     std::map<unsigned, const FoundObject*> last;
     for (const FoundObject& object : found.objects) {
         if (object.head >= 0) {
             const FoundObject*& known = last[object.number];
-            if (known && known->generation > object.generation) {
+            if (known && (mayUseReferences || known->generation > object.generation)) {
                 return false;
             }
             known = &object;
@@ -231,7 +231,15 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
         return word == "xref" || (isDecimalDigit(word.empty() ? ' ' : word[0]) && readInteger(cursor) &&
                                   readToken(cursor) == "obj");
     };
-    return header > 0 && isSection(source.startXref) && isSection(source.startXref + header);
+    if (header > 0 && isSection(source.startXref) && isSection(source.startXref + header)) {
+        return true;
+    }
+    constexpr std::int64_t searched = 2048;
+    std::string end;
+    ByteCursor cursor(file, std::max<std::int64_t>(lengthOf(file) - searched, 0));
+    cursor.appendUntil(end, [](char) { return false; });
+    const std::size_t mark = end.rfind("%%EOF");
+    return mark != std::string::npos && end.find("startxref", mark) != std::string::npos;
 }
 
 }  // namespace PDF_Base

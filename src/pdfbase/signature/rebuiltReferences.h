@@ -19,11 +19,13 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 
 // For a document whose references are of no use, so that everybody searches: whether all find the same
-// objects. Some choose by generations, others look into contents, such as attached documents.
-bool isFoundAlike(PDFDocument& document, std::istream& file);
+// objects. Some choose by generations, others look into contents, such as attached documents, or still use
+// what they can (`mayUseReferences`).
+bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences);
 
-// In a file that doesn't begin with its header, some readers count places from there, others from the first
-// byte. Whether both find cross references.
+// Whether readers may begin with different cross references. In a file that doesn't begin with its header,
+// some count places from there, others from the first byte. Some ignore what was added without a last
+// "%%EOF".
 bool hasTwoSections(PDFDocument& document, std::istream& file);
 
 }  // namespace PDF_Base

@@ -252,7 +252,7 @@ private:
                 found.isOrderly = open.back() == '<' && !wantsValue;
                 open.erase(open.rfind('<'));
             } else if (first == '(') {
-                passText();
+                skipText(cursor_);
             } else if (first == '<') {
                 cursor_.skipUntil([](char c) { return c == '>'; });
                 cursor_.get();
@@ -278,19 +278,6 @@ private:
             wantsValue = isKey;
         }
         return found;
-    }
-
-    // To the end of the text that has just begun.
-    void passText() {
-        for (int open = 1; open > 0 && cursor_.peek() != ByteCursor::atEnd;) {
-            cursor_.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });
-            const int c = cursor_.get();
-            if (c == '\\') {
-                cursor_.get();
-            } else {
-                open += c == '(' ? 1 : -1;
-            }
-        }
     }
 
     // Where something stands behind "stream", many readers begin with the next line.

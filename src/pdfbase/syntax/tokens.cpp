@@ -104,6 +104,18 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
+void skipText(ByteCursor& cursor) {
+    for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
+        cursor.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });
+        const int c = cursor.get();
+        if (c == '\\') {
+            cursor.get();
+        } else {
+            open += c == '(' ? 1 : -1;
+        }
+    }
+}
+
 std::string readNameText(ByteCursor& cursor) {
     std::string text;
     if (cursor.skip('/')) {

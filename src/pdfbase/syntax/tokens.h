@@ -25,6 +25,9 @@ char skipWord(ByteCursor& cursor, std::string_view letters);
 // The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
+// To the end of the literal string that has just begun.
+void skipText(ByteCursor& cursor);
+
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
 std::string readNameText(ByteCursor& cursor);
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <sstream>
+#include <string_view>
 
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
@@ -155,13 +156,80 @@ TEST(Readers, TakeTheSameValues) {
     }
 }
 
-// Some count places in the file from its header, others from the first byte.
-TEST(Readers, FindTheSameCrossReferences) {
-    const std::string file = PdfBuilder::withPages(1).build();
-    for (const bool isHiding : {true, false}) {
-        const std::string before = std::string(file.rfind("xref\n0"), ' ') + (isHiding ? "xref\n" : "text\n");
-        const Opened source(before + file, OpenedFor::UPDATING);
+// Some take the first of two values, others the last. An update says it once, also of objects that nobody
+// asked for.
+TEST(Readers, MeetEachEntryOnce) {
+    const struct {
+        std::string text;
+        const char* update;  // how it begins; null for none
+    } cases[] = {
+        {"<</A 1/A 2>>", "<</A2>>"},
+        {"[<</B/A/A 1/C<</A 3>>/A 2>>]", "[<</A2/B/A/C<</A3>>>>]"},
+        {"<</A 1/#41 2>>", "<</A2>>"},
+        {"<</A(\\)/A)/B</A>/C[/A/A]/D/A/E 4 0 R%/A\n/F<</A 1>>>>", nullptr},
+        {"<</A[1/B]/A[1.0/B]>>", nullptr},
+        {"<</V<</ByteRange[0 1 2 3]/A 1/A 2>>>>", nullptr},
+        {streamObject("/A 1/A 2", "/A 1/A 2"), "<</A2/Length8>>stream"},
+        {streamObject("/A 1", "/A 1/A 2"), nullptr},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[20] = c.text;
+        for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
+            const std::string file = pdf.build(form);
+            Opened source(file, OpenedFor::UPDATING);
+            EXPECT_EQ(source.document.references(), ReferenceReading::PLAIN);
+            std::string update = saved(source.document.document(), true).substr(file.size());
+            std::erase_if(update, [](char byte) { return byte == ' ' || byte == '\n'; });
+            EXPECT_EQ(update.find("200obj") != std::string::npos, c.update != nullptr) << c.text;
+            EXPECT_TRUE(!c.update || update.find(std::string("200obj") + c.update) != std::string::npos)
+                << c.text;
+        }
+    }
+}
+
+TEST(Readers, FindTheSameObjects) {
+    constexpr std::string_view end = "%%EOF\n";
+    const auto replaced = [](std::string text, std::string_view from, std::string_view to) {
+        return text.replace(text.rfind(from), from.size(), to);
+    };
+    const PdfBuilder plain = PdfBuilder::withPages(1);
+    const std::string file = plain.build();
+    PdfBuilder later;
+    later.objects[3] = page("/Mark/B");
+    const std::string update = later.update(file);
+    const std::string secondPage = replaced(update, "3 0 obj", "3 1 obj");
+    PdfBuilder hiding = plain;
+    hiding.objects[3] = page("/Contents 30 0 R");
+    hiding.objects[10] = streamObject("", "\n30 0 obj\n" + streamObject("", "") + "\nendobj\n");
+    PdfBuilder twoCatalogs = plain;
+    twoCatalogs.objects[20] = twoCatalogs.objects[1];
+    const auto withoutStart = [&](const std::string& text) { return replaced(text, "startxref", "lost"); };
+    // Some count places in the file from its header, others from the first byte.
+    const auto behind = [&](const char* word) {
+        return std::string(file.rfind("xref\n0"), ' ') + word + "\n" + file;
+    };
+    const struct {
+        const char* what;
+        std::string file;
+        bool isSame = false;
+    } cases[] = {
+        {"an update", update, true},
+        {"no last mark", file.substr(0, file.size() - end.size()), true},
+        {"no last mark of an update", update.substr(0, update.size() - end.size())},
+        {"a second document whose references are lost", file + replaced(update, "startxref", "startxref 0 ")},
+        {"a page used again", replaced(secondPage, "00000 n", "00001 n")},
+        {"a page that is free", replaced(update, "00000 n", "00000 f")},
+        {"contents that only searching finds", hiding.build()},
+        {"no references", withoutStart(file), true},
+        {"no references, and two catalogs", withoutStart(twoCatalogs.build())},
+        {"references in front of the header", behind("xref")},
+        {"something else in front of the header", behind("text"), true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const Opened source(c.file, OpenedFor::UPDATING);
         EXPECT_TRUE(source.document.isOpen());
-        EXPECT_EQ(source.document.references() == ReferenceReading::DIFFERENT, isHiding);
+        EXPECT_EQ(source.document.references() != ReferenceReading::DIFFERENT, c.isSame);
     }
 }

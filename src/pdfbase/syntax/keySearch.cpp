@@ -1,0 +1,68 @@
+#include "pdfbase/syntax/keySearch.h"
+
+#include <algorithm>
+
+#include "pdfbase/syntax/tokens.h"
+
+namespace PDF_Base {
+
+bool KeySearch::mayRepeat(ByteCursor& cursor) {
+    open_.clear();
+    keys_.clear();
+    do {
+        skipSpace(cursor);
+        const int c = cursor.get();
+        const bool isDictionary = c == '<' && cursor.skip('<');
+        if (c == '/') {
+            if (!open_.empty() && open_.back().isDictionary && !open_.back().wantsValue) {
+                if (passKey(cursor)) {
+                    return true;
+                }
+                open_.back().wantsValue = true;
+                continue;
+            }
+            cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
+        } else if (c == '[' || isDictionary) {
+            open_.push_back({keys_.size(), isDictionary, false});
+            continue;
+        } else if (c == '(') {
+            skipText(cursor);
+        } else if (c == '<') {
+            cursor.skipUntil([](char part) { return part == '>'; });
+            cursor.get();
+        } else if (c == ']' || (c == '>' && cursor.skip('>'))) {
+            if (!open_.empty()) {
+                keys_.resize(open_.back().firstKey);
+                open_.pop_back();
+            }
+        } else if (c == ByteCursor::atEnd) {
+            return false;
+        } else {
+            cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
+        }
+        if (!open_.empty()) {
+            open_.back().wantsValue = false;
+        }
+    } while (!open_.empty());
+    return false;
+}
+
+// True for one that was there already, or may be, as it has escapes.
+bool KeySearch::passKey(ByteCursor& cursor) {
+    constexpr std::ptrdiff_t mostKeys = 100;  // more are quicker to parse
+    std::uint64_t name = 0;
+    for (int c = cursor.peek(); isRegular(c); c = cursor.peek()) {
+        if (c == '#') {
+            return true;
+        }
+        name = name * 1'000'003 + static_cast<std::uint64_t>(cursor.get());
+    }
+    const auto own = keys_.begin() + static_cast<std::ptrdiff_t>(open_.back().firstKey);
+    if (keys_.end() - own > mostKeys || std::find(own, keys_.end(), name) != keys_.end()) {
+        return true;
+    }
+    keys_.push_back(name);
+    return false;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "pdfbase/syntax/byteCursor.h"
+
+namespace PDF_Base {
+
+// Passes over objects much quicker than one can parse them.
+class KeySearch {
+public:
+    // Whether the dictionary or array at the cursor may hold an entry twice: then the parser has to look.
+    // Other objects hold none.
+    bool mayRepeat(ByteCursor& cursor);
+
+private:
+    struct Level {
+        std::size_t firstKey;
+        bool isDictionary;
+        bool wantsValue;
+    };
+
+    bool passKey(ByteCursor& cursor);
+
+    std::vector<Level> open_;
+    std::vector<std::uint64_t> keys_;  // of the open dictionaries
+};
+
+}  // namespace PDF_Base
