@@ -7,6 +7,7 @@
 #include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
+#include "platform/fileReplacement.h"
 
 namespace quillmark::cmd {
 
@@ -106,7 +107,7 @@ private:
     void printVerdict(const char* kind, const std::string& text, int version, bool ofTimeStamp,
                       const SignatureText& none);
     void printCertNames(const std::string& title, const WynCertNames& names, const WynCertAltNames& altNames);
-    void print(const std::string& text) { task_.reporter.output() << text; }
+    void print(const std::string& text);
 
     const Task& task_;
     const WynModule& module_;
@@ -140,6 +141,15 @@ const Verification::SubCommand Verification::subCommands[] = {
     {"all", &Verification::verifyAll, false},
     {"clear", &Verification::clearSignature},
 };
+
+// Scripts read the standard output, whatever -out says. Without the report the file there would be empty, and
+// nothing in it would look bad.
+void Verification::print(const std::string& text) {
+    task_.reporter.output() << text;
+    if (!task_.options.get("out").empty() && FileReplacement::isHidden(task_.output)) {
+        task_.output << text;
+    }
+}
 
 int Verification::run() {
     for (const SubCommand& subCommand : subCommands) {

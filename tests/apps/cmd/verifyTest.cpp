@@ -75,4 +75,9 @@ TEST(VerifyCommand, TellsWhatIsNoSignature) {
     EXPECT_EQ(verify(broken.bytes), error);
     EXPECT_EQ(Console::run({"-verify", "-signature", "1"}, broken.bytes).output, error);
     EXPECT_EQ(verify(user.pdf), "Verify [1] : Not signed \n");
+
+    // Also where -out asks for the report.
+    const std::string report = user.file("report.txt");
+    EXPECT_EQ(Console::run({"-verify", "-all", "-out", report}, broken.bytes).output, error);
+    EXPECT_EQ(readFile(report), error);
 }
