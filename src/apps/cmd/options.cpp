@@ -74,7 +74,7 @@ constexpr Option signOptions[] = {
 
 constexpr Option basicOptions[] = {
     {.name = "sign-type", .help = {{"Signature type (", "署名種類 ("}}, .target = &WynSignInfo::signType, .choices = signatureTypes, .isStrict = true},
-    {.name = "mdp-type", .help = {{"Type of PDF signature(", "MDP署名種類 ("}}, .target = &WynSignInfo::mdpPermissionType, .choices = permissions},
+    {.name = "mdp-type", .help = {{"Type of PDF signature(", "MDP署名種類 ("}}, .target = &WynSignInfo::mdpPermissionType, .choices = permissions, .isStrict = true},
     {.name = "ap-type", .help = {{"Appearance type(", "外観種類 ("}}, .target = &WynSignInfo::appearanceType, .choices = appearanceTypes},
     {.name = "add-flag", .help = {{"Include the certificate chains. (", "証明書チェーンを含む ("}}, .target = &WynSignInfo::addCert, .choices = chainFlags},
     {.name = "reason", .syntax = " <reason>", .help = {{"Specify the reason for the signature for the signature dictionary.", "署名辞書の署名理由指定"}}, .target = &WynSignInfo::reason},

@@ -187,10 +187,18 @@ int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& r
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter) {
     const WynOutputInfo& output = settings.output;
-    if (isOneOf(operation, writingOperations) &&
-        std::ranges::find(encryptionTypes, output.encryptionType, &Choice::number) ==
-            std::end(encryptionTypes)) {
-        return reporter.printToolError(wrongValue, "encrypt-type");
+    // Other stored numbers would leave the document unprotected, or sign it with SHA-1.
+    const struct {
+        const char* option;
+        int chosen;
+        std::span<const Choice> known;
+    } kinds[] = {{"encrypt-type", output.encryptionType, encryptionTypes},
+                 {"sign-type", settings.sign.signType, signatureTypes}};
+    for (const auto& [option, chosen, known] : kinds) {
+        if (isOneOf(operation, writingOperations) &&
+            std::ranges::find(known, chosen, &Choice::number) == known.end()) {
+            return reporter.printToolError(wrongValue, option);
+        }
     }
     const bool isForPasswords = output.encryptionType == 1;
     if (!isForPasswords && (options.has("user-passwd") || options.has("owner-passwd"))) {
@@ -280,6 +288,10 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(toWynWString(password));
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
+        // A number alone is left over from a password that was forgotten.
+        if (value.word.empty() && value.rest.starts_with("0x") && numberWithBase(value.rest)) {
+            return reporter.printToolError(wrongValue, "owner-passwd");
+        }
         info.userAccessFlag = WYN_PERMIT_NOTHING;
         if (!value.word.empty() &&
             takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) {

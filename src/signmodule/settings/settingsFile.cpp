@@ -24,7 +24,7 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
-// A word in place of a number would count as 0, which signs, protects and checks nothing.
+// A word or nothing in place of a number would count as 0, which signs, protects and checks nothing.
 struct WordForNumber {
     std::string reason;
 };
@@ -89,7 +89,7 @@ public:
 
 private:
     static void refuseWord(const char* name, const std::u16string& value) {
-        if (isWord(value)) {
+        if (lacksNumber(value)) {
             throw WordForNumber{std::string(name) + "=\"" + narrowOf(value.c_str()) +
                                 "\" has to be a number."};
         }

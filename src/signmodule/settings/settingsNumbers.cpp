@@ -41,11 +41,11 @@ std::int32_t readNumber(std::u16string_view text) {
     return static_cast<std::int32_t>(std::clamp<long long>(value, INT32_MIN, INT32_MAX));
 }
 
-bool isWord(std::u16string_view text) {
+bool lacksNumber(std::u16string_view text) {
     constexpr std::u16string_view blanks = u" \t\r\n\v\f";
     const std::size_t start = text.find_first_not_of(blanks);
     if (start == text.npos || text[start] <= 0x40) {
-        return false;
+        return start == text.npos;
     }
     text = text.substr(start, text.find_last_not_of(blanks) + 1 - start);
     return text.find_first_not_of(u"0123456789abcdefABCDEF") != text.npos;

@@ -10,9 +10,9 @@ namespace PdfDigSigSub {
 // Reads as far as it makes sense; 0 for nothing. "0x3f" and "ff" are hexadecimal, but "3f" is 3; a leading 0
 // means octal.
 std::int32_t readNumber(std::u16string_view text);
-// Whether a text is no number at all, such as "n256" or "trust crl". Read as one, it would mean something
-// else.
-bool isWord(std::u16string_view text);
+// Whether a text is no number at all, such as "n256", "trust crl" or a blank. Read as one, it would mean
+// something else.
+bool lacksNumber(std::u16string_view text);
 float readFloat(std::u16string_view text);
 
 std::u16string decimalText(std::int32_t value);

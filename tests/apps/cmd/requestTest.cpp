@@ -152,6 +152,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     writeFile(oddProtection,
               "<wyn-config version='2'><output-settings selected='a'><output-setting name='a' "
               "encrypt-type='7'/></output-settings></wyn-config>");
+    const std::string oddSignature = user.file("oddSignature.xml");
+    writeFile(oddSignature,
+              "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a' "
+              "sign-type='7'/></sign-settings></wyn-config>");
 
     LocalHttpServer failing([](const auto&) { return LocalHttpServer::Reply{.status = 503, .body = "x"}; });
     LocalHttpServer refusing([](const auto&) {
@@ -203,6 +207,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
         {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
         {{"-addnew", "-sf", "F1", "-set", oddProtection}, "Error(-885) : "},
+        {{"-addnew", "-sf", "F1", "-sign-type", "m256", "-mdp-type", "cgh"}, "unknown = -mdp-type cgh\n"},
         // The signer.
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
@@ -229,6 +234,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1 1 10 10 90 90pt"}, "Error(-896) : "},
         {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "my word"},
          "Error(-885) : The value of an option is missing or unknown = -owner-passwd\n"},
+        {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "0x3c"}, "unknown = -owner-passwd\n"},
         {{"-security", "-encrypt-type", "certs", "-cert-file", "print " + reader}, "Error(-885) : "},
         // Signatures that were made elsewhere.
         {{"-embed", user.file("random"), "-in", waiting}, "Reason : It is no signature of this document.\n"},
@@ -248,6 +254,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         EXPECT_FALSE(std::filesystem::exists(out));
     }
     PDF_DigSign::serverLimits().query = usual;
+    EXPECT_THAT(
+        user.run({"-sign", "-addnew", "-sf", "F1", "-set", oddSignature, "-in", in, "-out", out}).errors,
+        HasSubstr("unknown = -sign-type\n"));
     EXPECT_EQ(user.run({"-verify", "-certnames", "-passwd", "pw", "-in", in}).exitCode, 1);
     for (const char* option : {"-signature", "-getpdf", "-clear"}) {
         for (const char* value : {"F1", "-1"}) {

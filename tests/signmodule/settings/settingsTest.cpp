@@ -244,8 +244,8 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(readFile(file + ".bak"), damaged);
     }
 
-    // A word in place of a number would count as 0: an unsigned file, no protection, an unknown authority
-    // trusted.
+    // A word or nothing in place of a number would count as 0: an unsigned file, no protection, an unknown
+    // authority trusted.
     const std::pair<std::string, std::string> words[] = {
         {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
          "sign-type=\"n256\" has to be a number."},
@@ -257,6 +257,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
          "encrypt-type=\"passwd\" has to be a number."},
         {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>",
          "vrfy-flag=\"trust crl\" has to be a number."},
+        {"<vrfy-setting vrfy-flag=''/>", "vrfy-flag=\"\" has to be a number."},
     };
     for (const auto& [wrong, reason] : words) {
         EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
