@@ -121,6 +121,9 @@ FaultyDisk::~FaultyDisk() {
 // The libraries call these instead of those of the C library: symbols of the program go first.
 #define INSTEAD_OF_LIBC extern "C" __attribute__((visibility("default")))
 
+INSTEAD_OF_LIBC ssize_t read(int descriptor, void* bytes, size_t count) {
+    return descriptor > STDERR_FILENO && failsOnDisk() ? -1 : syscall(SYS_read, descriptor, bytes, count);
+}
 INSTEAD_OF_LIBC ssize_t write(int descriptor, const void* bytes, size_t count) {
     return descriptor > STDERR_FILENO && failsOnDisk() ? -1 : syscall(SYS_write, descriptor, bytes, count);
 }

@@ -35,7 +35,8 @@ public:
     const std::string& bytes() const;
 };
 
-// While it lives, what this process does with files fails: writing, flushing to the disk and renaming.
+// While it lives, what this process does with files fails: reading, writing, flushing to the disk and
+// renaming.
 class FaultyDisk {
 public:
     explicit FaultyDisk(Faults& faults);

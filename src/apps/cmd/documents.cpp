@@ -78,11 +78,28 @@ bool isSameFile(const std::string& path, const std::string& other) {
            first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
+bool WatchedFile::isBroken(const std::istream& stream) {
+    const auto* const file = dynamic_cast<const WatchedFile*>(stream.rdbuf());
+    return file && file->isBroken_;
+}
+
+WatchedFile::int_type WatchedFile::underflow() try { return std::filebuf::underflow(); } catch (...) {
+    isBroken_ = true;
+    throw;
+}
+
+std::streamsize WatchedFile::xsgetn(char* bytes, std::streamsize count) try {
+    return std::filebuf::xsgetn(bytes, count);
+} catch (...) {
+    isBroken_ = true;
+    throw;
+}
+
 InputDocument::InputDocument(const std::string& path, std::istream& standardInput) {
     if (path.empty()) {
         standardInput_.emplace(std::make_unique<std::istream>(standardInput.rdbuf()));
     } else {
-        file_.open(path, std::ios_base::binary);
+        file_.open(path, std::ios_base::in | std::ios_base::binary);
     }
 }
 

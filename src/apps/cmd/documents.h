@@ -18,16 +18,31 @@ const ToolError* checkFileAccess(const std::string& path, bool forInput);
 // True when both name the same regular file, by whatever way.
 bool isSameFile(const std::string& path, const std::string& other);
 
+// A file that remembers when the system couldn't read it, also when the stream's state is cleared afterwards.
+class WatchedFile : public std::filebuf {
+public:
+    // Of a stream over such a file. What was found out about its document says nothing then.
+    static bool isBroken(const std::istream& stream);
+
+protected:
+    int_type underflow() override;
+    std::streamsize xsgetn(char* bytes, std::streamsize count) override;
+
+private:
+    bool isBroken_ = false;
+};
+
 // The document to work on: a file, or standard input, which is read when somebody first asks for its bytes.
 class InputDocument {
 public:
     InputDocument(const std::string& path, std::istream& standardInput);  // an empty path: standard input
 
     bool isOpen() const { return standardInput_ || file_.is_open(); }
-    std::istream& stream() { return standardInput_ ? static_cast<std::istream&>(*standardInput_) : file_; }
+    std::istream& stream() { return standardInput_ ? *standardInput_ : fileStream_; }
 
 private:
-    std::ifstream file_;
+    WatchedFile file_;
+    std::istream fileStream_{&file_};
     std::optional<TemporaryStream> standardInput_;
 };
 

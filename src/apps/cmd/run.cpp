@@ -151,6 +151,10 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
         result = verifyCommand(task);
     }
+    if (WatchedFile::isBroken(input.stream())) {
+        result = reporter.printToolError(inputNotOpened);
+        reporter.printReason("Reading the file failed. The document itself may be sound.");
+    }
     const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
     // Some commands have told of a failure themselves.
     if (result >= 0 && !reporter.hasFailed() && !(standard.output.flush() && output.commit())) {

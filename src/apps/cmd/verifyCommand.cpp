@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "apps/cmd/command.h"
+#include "apps/cmd/documents.h"
 #include "apps/cmd/help.h"
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
@@ -145,6 +146,9 @@ const Verification::SubCommand Verification::subCommands[] = {
 // Scripts read the standard output, whatever -out says. Without the report the file there would be empty, and
 // nothing in it would look bad.
 void Verification::print(const std::string& text) {
+    if (WatchedFile::isBroken(input_)) {
+        return;  // the document would be blamed for a broken disk
+    }
     task_.reporter.output() << text;
     if (!task_.options.get("out").empty() && FileReplacement::isHidden(task_.output)) {
         task_.output << text;

@@ -5,6 +5,7 @@
 
 #include "console.h"
 #include "digsign/verification/signedFile.h"
+#include "support/faults.h"
 
 using testing::HasSubstr;
 
@@ -50,6 +51,22 @@ TEST(VerifyCommand, TellsOfAKeyThatNoSettingNames) {
     EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "mien"}, file).errors,
               "Warning : -mycert names a setting for certificates, and none is called \"mien\".\n");
     EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "default"}, file).errors, "");
+}
+
+TEST(VerifyCommand, BlamesNoDocumentForABrokenDisk) {
+    const Console user;
+    SignedFile file;
+    file.sign();
+    writeFile(user.file("signed.pdf"), file.bytes);
+    failAtEveryPoint("verify", [&](Faults& faults) {
+        const FaultyDisk disk(faults);
+        const ToolResult result = user.run({"-verify", "-all", "-vrfy-flag", "-in", user.file("signed.pdf")});
+        if (result.exitCode != 0) {
+            EXPECT_EQ(result.output, "");
+            throw std::runtime_error(result.errors);
+        }
+        return result.output;
+    });
 }
 
 TEST(VerifyCommand, TellsWhatIsNoSignature) {

@@ -159,8 +159,8 @@ TEST(XmlSerializer, AFileIsReplacedOnlyAsAWhole) {
     const std::string path = folder.file("a.xml");
     failAtEveryPoint("save", [&](Faults& faults) {
         writeFile(path, "old");
-        FaultyDisk disk(faults);
         try {
+            const FaultyDisk disk(faults);
             to->setOutput(UnicodeString::fromUTF8(path), u"");
             to->startTag(none, a).text(UnicodeString(100000, u'x', 100000));
             to->endDocument();
