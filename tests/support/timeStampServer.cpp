@@ -70,13 +70,33 @@ std::string TimeStampServer::tokenOfForm(TokenForm form, const std::string& repl
     runTool({"openssl", "ts", "-reply", "-in", folder_.file("reply"), "-token_out", "-out",
              folder_.file("token")});
     const bool namesKey = form == TokenForm::signerByKeyIdentifier;
-    if (namesKey || form == TokenForm::withoutCertificate) {
+    const bool hasIssuers = form == TokenForm::withIssuersOnly;
+    if (namesKey || hasIssuers || form == TokenForm::withoutCertificate) {
         runTool({"openssl", "cms", "-verify", "-noverify", "-inform", "DER", "-in", folder_.file("token"),
                  "-out", folder_.file("content")});
-        runTool({"openssl", "cms", "-sign", namesKey ? "-keyid" : "-nocerts", "-cades", "-binary",
-                 "-nodetach", "-econtent_type", "id-smime-ct-TSTInfo", "-outform", "DER", "-in",
-                 folder_.file("content"), "-signer", folder_.file("certificate"), "-inkey",
-                 folder_.file("key"), "-out", folder_.file("token")});
+        std::vector<std::string> words = {"openssl",
+                                          "cms",
+                                          "-sign",
+                                          namesKey ? "-keyid" : "-nocerts",
+                                          "-cades",
+                                          "-binary",
+                                          "-nodetach",
+                                          "-econtent_type",
+                                          "id-smime-ct-TSTInfo",
+                                          "-outform",
+                                          "DER",
+                                          "-in",
+                                          folder_.file("content"),
+                                          "-signer",
+                                          folder_.file("certificate"),
+                                          "-inkey",
+                                          folder_.file("key"),
+                                          "-out",
+                                          folder_.file("token")};
+        if (hasIssuers) {
+            words.insert(words.end(), {"-certfile", folder_.file("chain")});
+        }
+        runTool(words);
     }
     std::string token = readFile(folder_.file("token"));
     if (form == TokenForm::withAttributeCertificate) {

@@ -7,7 +7,13 @@
 #include "support/testPki.h"
 
 // What authorities put into their tokens.
-enum class TokenForm { usual, signerByKeyIdentifier, withAttributeCertificate, withoutCertificate };
+enum class TokenForm {
+    usual,
+    signerByKeyIdentifier,
+    withAttributeCertificate,
+    withoutCertificate,
+    withIssuersOnly
+};
 
 // An RFC 3161 server on 127.0.0.1 that answers by `openssl ts -reply`, with the usual digests.
 //

@@ -181,7 +181,12 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     // An authority with a key that we don't know may be right. Without its certificate nobody can tell.
     const auto signedData = read(token);
-    if (!signedData || signedData->certificates().empty() ||
+    CMS_SignerInfo* const signer = signedData ? signedData->signerInfo() : nullptr;
+    if (!signer ||
+        std::ranges::none_of(signedData->certificates(),
+                             [signer](const quillmark::X509Owner& certificate) {
+                                 return CMS_SignerInfo_cert_cmp(signer, certificate.get()) == 0;
+                             }) ||
         signedData->judgeStamp() == PDF_Base::SignatureVerdict::INVALID) {
         return false;
     }

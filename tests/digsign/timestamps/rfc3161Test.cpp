@@ -146,7 +146,8 @@ TEST(Rfc3161, TokensThatCanBeCheckedAreAccepted) {
     for (const auto& [form, isAccepted] : {std::pair(TokenForm::usual, true),
                                            {TokenForm::signerByKeyIdentifier, true},
                                            {TokenForm::withAttributeCertificate, true},
-                                           {TokenForm::withoutCertificate, false}}) {
+                                           {TokenForm::withoutCertificate, false},
+                                           {TokenForm::withIssuersOnly, false}}) {
         const TimeStampServer server(form);
         EXPECT_EQ(!stamp(PDFStdTimeStamp(server.address(), "", "", 2), 2).empty(), isAccepted)
             << static_cast<int>(form);
