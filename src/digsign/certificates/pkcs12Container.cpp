@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "digsign/certificates/certificateDates.h"
+#include "digsign/certificates/pkcs12Work.h"
 #include "pdfbase/security/pkcsio.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
@@ -75,7 +76,7 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
         EVP_PKEY* key = nullptr;
         X509* certificate = nullptr;
         STACK_OF(X509)* others = nullptr;
-        if (container && password &&
+        if (container && password && opensSoon(*container, *password) &&
             PKCS12_parse(container.get(), password->c_str(), &key, &certificate, &others) == 1) {
             Pkcs12Content content{quillmark::KeyOwner(key), quillmark::X509Owner(certificate),
                                   quillmark::X509StackOwner(others)};

@@ -5,6 +5,7 @@
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/certificateDialogs.h"
+#include "platform/cryptoObjects.h"
 #include "support/environmentVariable.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -221,6 +222,16 @@ TEST(Certificate, Pkcs12) {
         EXPECT_FALSE(loadPkcs12(certificate, withoutMac.output, "wrong"));
         EXPECT_TRUE(loadPkcs12(certificate, withoutMac.output, "secret"));
     }
+    // It says itself how much work it makes.
+    const auto* start = reinterpret_cast<const unsigned char*>(old.data());
+    const quillmark::Pkcs12Owner endless(d2i_PKCS12(nullptr, &start, static_cast<long>(old.size())));
+    const ASN1_INTEGER* rounds = nullptr;
+    PKCS12_get0_mac(nullptr, nullptr, nullptr, &rounds, endless.get());
+    ASN1_INTEGER_set(const_cast<ASN1_INTEGER*>(rounds), 2'000'000'000);
+    std::string bytes(static_cast<std::size_t>(i2d_PKCS12(endless.get(), nullptr)), '\0');
+    auto* end = reinterpret_cast<unsigned char*>(bytes.data());
+    i2d_PKCS12(endless.get(), &end);
+    EXPECT_FALSE(loadPkcs12(certificate, bytes, "secret"));
     // The certificate was renewed for the same key.
     std::string all = signer.keyPem();
     for (const auto& [notBefore, notAfter] : {std::pair("20190101000000Z", "20200101000000Z"),

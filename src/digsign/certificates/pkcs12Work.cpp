@@ -1,0 +1,107 @@
+#include "digsign/certificates/pkcs12Work.h"
+
+#include <openssl/x509.h>
+
+#include <cstdint>
+
+#include "platform/cryptoObjects.h"
+
+namespace PDF_DigSign {
+
+namespace {
+
+using BagsOwner = quillmark::CryptoOwner<STACK_OF(PKCS12_SAFEBAG), [](STACK_OF(PKCS12_SAFEBAG) * bags) {
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
+}>;
+using PartsOwner = quillmark::CryptoOwner<STACK_OF(PKCS7), [](STACK_OF(PKCS7) * parts) {
+    sk_PKCS7_pop_free(parts, PKCS7_free);
+}>;
+
+class WorkBudget {
+public:
+    explicit WorkBudget(const std::string& password) : password_(password) {}
+
+    // False once it is spent.
+    bool take(const ASN1_INTEGER* rounds) {
+        std::int64_t count = 0;
+        if (rounds && ASN1_INTEGER_get_int64(&count, rounds) != 1) {
+            return false;
+        }
+        left_ -= count;
+        return count >= 0 && left_ >= 0;
+    }
+
+    // What can't be read costs nothing.
+    bool take(const X509_ALGOR& cipher) {
+        const ASN1_OBJECT* kind = nullptr;
+        int type = 0;
+        const void* value = nullptr;
+        X509_ALGOR_get0(&kind, &type, &value, &cipher);
+        const auto* const parameters = static_cast<const ASN1_STRING*>(value);
+        if (type != V_ASN1_SEQUENCE) {
+            return true;
+        }
+        if (OBJ_obj2nid(kind) == NID_pbes2) {
+            const quillmark::CryptoOwner<PBE2PARAM, PBE2PARAM_free> both(
+                static_cast<PBE2PARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBE2PARAM))));
+            return !both || take(*both->keyfunc);
+        }
+        if (OBJ_obj2nid(kind) == NID_id_pbkdf2) {
+            const quillmark::CryptoOwner<PBKDF2PARAM, PBKDF2PARAM_free> key(
+                static_cast<PBKDF2PARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBKDF2PARAM))));
+            return !key || take(key->iter);
+        }
+        const quillmark::CryptoOwner<PBEPARAM, PBEPARAM_free> old(
+            static_cast<PBEPARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBEPARAM))));
+        return !old || take(old->iter);
+    }
+
+    bool take(PKCS7& part) {
+        if (PKCS7_type_is_data(&part)) {
+            return take(BagsOwner(PKCS12_unpack_p7data(&part)).get());
+        }
+        return !PKCS7_type_is_encrypted(&part) || !part.d.encrypted || !part.d.encrypted->enc_data ||
+               (take(*part.d.encrypted->enc_data->algorithm) &&
+                take(BagsOwner(PKCS12_unpack_p7encdata(&part, password_.c_str(), -1)).get()));
+    }
+
+private:
+    bool take(const STACK_OF(PKCS12_SAFEBAG) * bags) {
+        for (int index = 0; index < sk_PKCS12_SAFEBAG_num(bags); ++index) {
+            const PKCS12_SAFEBAG* const bag = sk_PKCS12_SAFEBAG_value(bags, index);
+            const int kind = PKCS12_SAFEBAG_get_nid(bag);
+            const X509_ALGOR* cipher = nullptr;
+            if (kind == NID_pkcs8ShroudedKeyBag) {
+                X509_SIG_get0(PKCS12_SAFEBAG_get0_pkcs8(bag), &cipher, nullptr);
+            }
+            if ((cipher && !take(*cipher)) ||
+                (kind == NID_safeContentsBag && !take(PKCS12_SAFEBAG_get0_safes(bag)))) {
+                return false;
+            }
+        }
+        return true;
+    }
+
+    const std::string& password_;
+    std::int64_t left_ = 10'000'000;  // real ones need some hundred thousand
+};
+
+}  // namespace
+
+bool opensSoon(const PKCS12& container, const std::string& password) {
+    WorkBudget budget(password);
+    const ASN1_INTEGER* rounds = nullptr;
+    PKCS12_get0_mac(nullptr, nullptr, nullptr, &rounds, &container);
+    if (!budget.take(rounds)) {
+        return false;
+    }
+    const PartsOwner parts(PKCS12_unpack_authsafes(&container));
+    for (int index = 0; index < sk_PKCS7_num(parts.get()); ++index) {
+        if (!budget.take(*sk_PKCS7_value(parts.get(), index))) {
+            return false;
+        }
+    }
+    return true;
+}
+
+}  // namespace PDF_DigSign
