@@ -1,6 +1,7 @@
 #include "pdfbase/document/destinations.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -10,6 +11,7 @@ PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name) {
         return nullptr;
     }
     if (const auto* const string = objectAs<PDFString>(name)) {
+        needNamedDestinations(*document->getDocImpl());
         const auto& names = document->getDocImpl()->outline.namedDests;
         const auto found = names.find(string->bytes());
         return found == names.end() ? nullptr : followed(found->second.get(), document);

@@ -1,6 +1,7 @@
 // The document's side of its outline.
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/outlines/outlineItem.h"
 #include "pdfbase/outlines/outlineReader.h"
@@ -35,9 +36,13 @@ void PDFDocImpl::prepareOutline(bool incremental) {
     if (outline.edited) {
         outline.editor.treatOutlineRalations();
     }
+    if (incremental) {
+        return;
+    }
+    needNamedDestinations(*this);
     PDFDictionary* const catalog = getCatalog();
     const bool hasNames = !outline.namedDests.empty() || (catalog && catalog->getValueOf("/Dests"));
-    if (incremental || !outline.namesRead || !hasNames) {
+    if (!outline.namesRead || !hasNames) {
         return;
     }
     readOutlines(*this);

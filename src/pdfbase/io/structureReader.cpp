@@ -298,13 +298,17 @@ bool readCatalog(PDFDocImpl& document) {
         loadPageTree(document);
     }
     findOpenPage(document, root);
-    if (source.loadOption & LOAD_NAMES_AND_OUTLINES) {
-        readNameTrees(document);
-    }
     if (source.loadOption & LOAD_ARTICLE_THREADS) {
         document.readArticleThreads();
     }
     return true;
+}
+
+void needNamedDestinations(PDFDocImpl& document) {
+    const SourceState& source = document.source;
+    if (source.reader && !source.screenShowLoad && (source.loadOption & LOAD_NAMES_AND_OUTLINES)) {
+        readNameTrees(document);
+    }
 }
 
 bool loadPageTree(PDFDocImpl& document) {

@@ -15,6 +15,9 @@ class PDFDocument;
 // False when the catalog or its page tree is missing.
 bool readCatalog(PDFDocImpl& document);
 
+// Reads the names of destinations when first asked for, if the load option wants them.
+PDFCORE_EXPORT void needNamedDestinations(PDFDocImpl& document);
+
 // What stands in the /Kids of a node of the page tree. Without a document, references are followed through
 // the one that they were read from.
 enum class PagePart { PAGE, NODE, NONE };

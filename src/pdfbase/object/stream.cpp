@@ -85,8 +85,9 @@ std::int64_t PDFStream::copyContentTo(std::ostream& output) const {
                      static_cast<std::streamsize>(content.size()));
         return output ? static_cast<std::int64_t>(content.size()) : 0;
     }
-    std::vector<char> piece(64 * 1024);
+    constexpr std::int64_t largestPiece = 64 * 1024;
     const std::int64_t length = std::min(length_, source_->length());
+    std::vector<char> piece(static_cast<std::size_t>(std::clamp<std::int64_t>(length, 0, largestPiece)));
     std::int64_t done = 0;
     while (done < length) {
         const std::int64_t wanted =

@@ -3,6 +3,9 @@
 // The character classes of PDF syntax. They take what ByteCursor gives: a byte from 0 to 255, or -1 at the
 // end of the input, which belongs to none of them.
 
+#include <array>
+#include <cstddef>
+
 namespace PDF_Base {
 
 constexpr bool isWhite(int c) {
@@ -14,8 +17,17 @@ constexpr bool isDelimiter(int c) {
            c == '/' || c == '%';
 }
 
+// Asked for most bytes of a file.
+inline constexpr std::array<bool, 256> regularCharacters = [] {
+    std::array<bool, 256> regular{};
+    for (int c = 0; c < 256; ++c) {
+        regular[static_cast<std::size_t>(c)] = !isWhite(c) && !isDelimiter(c);
+    }
+    return regular;
+}();
+
 constexpr bool isRegular(int c) {
-    return c >= 0 && !isWhite(c) && !isDelimiter(c);
+    return c >= 0 && regularCharacters[static_cast<unsigned char>(c)];
 }
 
 constexpr bool isDecimalDigit(int c) {

@@ -6,6 +6,7 @@
 
 #include "pdfbase/document/articleThreads.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -47,6 +48,7 @@ PdfBuilder withCatalog(const std::string& entries, int pages = 3) {
 // The first number of each destination by its name.
 std::map<std::string, int> destinations(const PdfBuilder& builder) {
     LoadedDocument document(builder.build());
+    needNamedDestinations(*document.document.getDocImpl());
     std::map<std::string, int> found;
     for (const auto& [name, value] : document->outline.namedDests) {
         found[name] = static_cast<int>(numberIn(value.get())->getInt());
@@ -203,5 +205,6 @@ TEST(Structure, EndsOnLargeAndCircularTrees) {
     builder.objects[depth] = "<</Type/Page/Parent 2 0 R>>";
     LoadedDocument document(builder.build());
     EXPECT_THAT(pageObjects(document.document), ElementsAre(depth));
+    needNamedDestinations(*document.document.getDocImpl());
     EXPECT_EQ(document->outline.namedDests.size(), depth - 10U);
 }
