@@ -80,8 +80,12 @@ struct SourceState {
     bool hasDoubtfulSections = false;
     // An object number was used again, and the older object is there, too.
     bool hasTwoGenerations = false;
+    // A stream beside a table replaces objects of older tables. Some forget it as soon as there is an update.
+    bool hasHiddenUpdate = false;
     // A section isn't written as all others are. Some readers then search the file for objects instead.
     bool hasOddSections = false;
+    // Objects with an entry that comes twice count as modified, so that an update settles it.
+    bool settlesRepetitions = false;
     // Other readers may take something else out of an object that was read.
     bool isAmbiguous = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked

@@ -21,6 +21,7 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
                                          std::optional<int> loadOptions) {
     auto document = std::make_unique<PDFDocument>();
     document->acceptLaterVersions();
+    document->getDocImpl()->source.settlesRepetitions = use == OpenedFor::UPDATING;
     document->setScreenShowLoad(use == OpenedFor::LOOKING && !loadOptions);
     if (use == OpenedFor::LOOKING || loadOptions) {
         document->setLoadOption(loadOptions.value_or(0));
@@ -97,7 +98,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         const bool isUpdate = use == OpenedFor::UPDATING;
         document.loadPages();
         if (isUpdate) {
-            document.source.reader->loadRepeatingObjects();
+            document.source.reader->loadDoubtfulObjects();
             const bool isAmbiguous =
                 document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());
             references_ =

@@ -221,7 +221,9 @@ bool CrossReferenceReader::readTrailer() {
         document_.source.statedPositions.push_back(beside + headerOffset_);
         cursor_.seek(beside + headerOffset_);
         const auto number = readInteger(cursor_);
+        isBesideTable_ = true;
         const bool isRead = number && readStream(beside, *number);
+        isBesideTable_ = false;
         isOdd_ = isOdd_ || !isRead;
         previous_ = older;
     }
@@ -260,10 +262,9 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
     document_.source.hasDoubtfulSections |= isReadOtherwise(*dictionary);
     std::vector<std::uint8_t> rows;
     if (hasBody) {
-        if (!cursor_.skip('\r') && cursor_.peek() != '\n') {
+        if (!skipLineEnd(cursor_)) {
             return false;
         }
-        cursor_.skip('\n');
         const std::int64_t length =
             std::min(integerIn(dictionary->getParsedValueOf(document_.owner, "/Length")).value_or(0),
                      sourceLength_ - cursor_.position());
@@ -357,14 +358,24 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
         source.statedPositions.push_back(entry.location);
     }
-    const auto added = source.xrefEntries.try_emplace(
+    entry.isBesideTable = isBesideTable_;
+    const std::int64_t place = entry.location;
+    XRefEntries& entries = source.xrefEntries;
+    const auto added = entries.try_emplace(
         next_, IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
         std::move(entry));
     next_ = std::next(added);
+    source.hasHiddenUpdate = source.hasHiddenUpdate || (added->second.isBesideTable && !isBesideTable_ &&
+                                                        added->second.location != place);
     const auto isSameNumber = [&](auto other) { return other->first.number == added->first.number; };
-    source.hasTwoGenerations = source.hasTwoGenerations ||
-                               (next_ != source.xrefEntries.end() && isSameNumber(next_)) ||
-                               (added != source.xrefEntries.begin() && isSameNumber(std::prev(added)));
+    const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
+                       : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
+                                                                                    : entries.end();
+    if (other != entries.end() && other->second.location == added->second.location) {  // which corrects this
+        next_ = entries.erase(added);
+    } else if (other != entries.end()) {
+        source.hasTwoGenerations = true;
+    }
 }
 
 }  // namespace PDF_Base

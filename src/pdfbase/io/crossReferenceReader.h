@@ -42,6 +42,7 @@ private:
     const std::int64_t sourceLength_;
     std::int64_t previous_ = 0;  // where the next section starts, as written; 0 at the end of the chain
     bool isOdd_ = false;         // see SourceState
+    bool isBesideTable_ = false;
     std::vector<std::int64_t>
         freed_;                       // numbers that this table calls free; the stream beside it may use them
     std::set<std::int64_t> deleted_;  // those that a newer table calls free

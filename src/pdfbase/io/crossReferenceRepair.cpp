@@ -30,12 +30,13 @@ namespace PDF_Base {
 
 namespace {
 
-// The numbers of objects that stand elsewhere than the cross references say.
+// The numbers of objects that stand elsewhere than the cross references say, or under generation 0, which all
+// refer to, where the references say another.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
-    std::vector<std::pair<std::int64_t, unsigned>> places;  // sorted, to read the file once and forwards
+    std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
         if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
-            places.emplace_back(entry.location, reference.number);
+            places.emplace_back(entry.location, reference);
         }
     }
     std::sort(places.begin(), places.end());
@@ -43,18 +44,20 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::set<unsigned> misplaced;
     std::int64_t reached = -1;   // places up to there lead to the same object
     std::int64_t standing = -1;  // its number
-    for (const auto& [offset, number] : places) {
+    std::int64_t generation = 0;
+    for (const auto& [offset, reference] : places) {
         if (offset > reached) {
             cursor.seek(offset);
             cursor.skipWhite();
             reached = cursor.position();
             standing = readInteger(cursor).value_or(-1);
-            if (!readInteger(cursor) || readToken(cursor) != "obj") {
+            generation = readInteger(cursor).value_or(-1);
+            if (generation < 0 || readToken(cursor) != "obj") {
                 standing = -1;
             }
         }
-        if (standing != number) {
-            misplaced.insert(number);
+        if (standing != reference.number || (generation == 0 && reference.generation > 0)) {
+            misplaced.insert(reference.number);
         }
     }
     return misplaced;
@@ -210,10 +213,9 @@ void SourceScan::endPart(std::int64_t end) {
 
 // Stands behind "stream". What looks like an object inside is none.
 void SourceScan::passStream(std::int64_t keyword) {
-    if (!cursor_.skip('\r') && cursor_.peek() != '\n') {
+    if (!skipLineEnd(cursor_)) {
         return;
     }
-    cursor_.skip('\n');
     const std::int64_t start = cursor_.position();
     cursor_.skipBehind("endstream");
     const Part part = std::exchange(part_, {});

@@ -385,7 +385,8 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
     if (isAmbiguous) {
         *isAmbiguous = *isAmbiguous || (isRead && parser.isAmbiguous());
     }
-    if (isRead && object && parser.isToSettle() && spelling == Spelling::MEANT) {
+    if (isRead && object && parser.isToSettle() && spelling == Spelling::MEANT &&
+        document->getDocImpl()->source.settlesRepetitions) {
         object->setModified(true);
     }
     return isRead ? object : nullptr;

@@ -21,7 +21,7 @@ enum class Spelling { WRITTEN, MEANT };
 // The next object; null when there is none, also when it is nested more than 500 deep. References belong to
 // the document. Each object in it is taken from the budget, if there is one. `isAmbiguous` becomes true where
 // other readers may take out something else, and stays as it is otherwise. What is meant counts as modified
-// where an entry comes twice, so that an update settles it.
+// where an entry comes twice, if the document is to be updated.
 PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
                                       UnpackingBudget* budget = nullptr, bool* isAmbiguous = nullptr,
                                       Spelling spelling = Spelling::WRITTEN);

@@ -69,14 +69,14 @@ std::vector<unsigned> ObjectStream::numbers() const {
     return numbers;
 }
 
-std::vector<unsigned> ObjectStream::repeatingNumbers(KeySearch& search) const {
+std::vector<unsigned> ObjectStream::doubtfulNumbers(KeySearch& search, bool all) const {
     std::vector<unsigned> numbers;
     std::int64_t budget =
         4 * std::ssize(data_) + 1000;  // where objects lie in each other, the parser has its own
     ByteCursor cursor(textOf(data_));
     for (const auto& [number, start] : table_) {
         cursor.seek(start);
-        if (budget < 0 || search.mayRepeat(cursor)) {
+        if (all || budget < 0 || search.isDoubtful(cursor)) {
             numbers.push_back(number);
         }
         budget -= cursor.position() - start;

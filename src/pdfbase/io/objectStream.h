@@ -27,8 +27,8 @@ public:
                                   UnpackingBudget* budget, bool* isAmbiguous = nullptr) const;
 
     std::vector<unsigned> numbers() const;  // by index
-    // Of the objects that may hold an entry twice.
-    std::vector<unsigned> repeatingNumbers(KeySearch& search) const;
+    // Of the objects that the search finds doubtful, or of all.
+    std::vector<unsigned> doubtfulNumbers(KeySearch& search, bool all) const;
 
 private:
     std::vector<std::uint8_t> data_;

@@ -99,6 +99,21 @@ PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& securi
     return PDFSmartPtr<PDFObject>(value);
 }
 
+// Some readers then show another object.
+bool refersToOutdated(PDFObject* value, const SourceState& source) {
+    const auto refers = [&](PDFObject* part) { return refersToOutdated(part, source); };
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        return source.isOutdated(reference->getReference());
+    }
+    if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+        return std::ranges::any_of(array->elements, [&](const auto& part) { return refers(part.get()); });
+    }
+    const auto* const stream = objectAs<PDFStream>(value);
+    const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
+    return dictionary && std::ranges::any_of(dictionary->entries(),
+                                             [&](const auto& entry) { return refers(entry.second.get()); });
+}
+
 // Marks an entry as being loaded, for as long as that takes.
 class LoadingMark {
 public:
@@ -291,7 +306,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     return slot.get();
 }
 
-void PDFReader::loadRepeatingObjects() {
+void PDFReader::loadDoubtfulObjects() {
     SourceState& source = document_.source;
     std::vector<IndirectObj> candidates;
     std::set<unsigned> containers;
@@ -306,7 +321,7 @@ void PDFReader::loadRepeatingObjects() {
         } else if (entry.kind == XRefEntry::AT_OFFSET) {
             cursor_->seek(entry.location);
             if (readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj" &&
-                search.mayRepeat(*cursor_)) {
+                (source.hasTwoGenerations || search.isDoubtful(*cursor_))) {
                 candidates.push_back(reference);
             }
             passed += cursor_->position() - entry.location;
@@ -314,9 +329,17 @@ void PDFReader::loadRepeatingObjects() {
         }
     }
     for (const unsigned number : containers) {
+        const bool wasLoaded = objectStreams_.contains(number);
+        const UnpackingBudget budget = source.unpacking;
         const ObjectStream* const stream = objectStream(number);
-        for (const unsigned inside : stream ? stream->repeatingNumbers(search) : std::vector<unsigned>()) {
+        const std::vector<unsigned> doubtful =
+            stream ? stream->doubtfulNumbers(search, source.hasTwoGenerations) : std::vector<unsigned>();
+        for (const unsigned inside : doubtful) {
             candidates.emplace_back(inside, 0);
+        }
+        if (!wasLoaded && doubtful.empty()) {
+            objectStreams_.erase(number);
+            source.unpacking = budget;
         }
     }
     for (const IndirectObj& reference : candidates) {
@@ -326,8 +349,10 @@ void PDFReader::loadRepeatingObjects() {
         }
         const bool wasAmbiguous = source.isAmbiguous;
         const PDFSmartPtr<PDFObject> object(loadEntry(reference, true));
-        // An update settles what a dictionary means, but not how contents are to be unpacked.
-        source.isAmbiguous = wasAmbiguous || (source.isAmbiguous && objectAs<PDFStream>(object.get()));
+        // An update settles what a dictionary means, but not how contents are to be unpacked, nor which of
+        // two generations is meant.
+        source.isAmbiguous = wasAmbiguous || (source.isAmbiguous && objectAs<PDFStream>(object.get())) ||
+                             (!source.isOutdated(reference) && refersToOutdated(object.get(), source));
         if (!hasChanges(object.get())) {
             found->second.object = nullptr;
         }
@@ -418,10 +443,9 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
 // Null when no content follows the dictionary.
 PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                                  bool decrypt) {
-    if (readToken(*cursor_) != "stream" || (!cursor_->skip('\r') && cursor_->peek() != '\n')) {
+    if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
         return nullptr;
     }
-    cursor_->skip('\n');
     const std::int64_t start = cursor_->position();
     const std::int64_t stated = std::clamp<std::int64_t>(
         integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,

@@ -35,7 +35,7 @@ public:
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Keeps those that count as modified as soon as they are read, see readFileObject().
-    void loadRepeatingObjects();
+    void loadDoubtfulObjects();
 
     // Never rely on its position or state, and clear() it before use: callers share it.
     std::istream* getStream() { return source_; }

@@ -195,8 +195,15 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {
     const FoundParts& found = partsOf(document, file);
-    return found.isComplete ? readingOfReferences(document, file, found.objects)
-                            : ReferenceReading::DIFFERENT;
+    const SourceState& source = document.getDocImpl()->source;
+    // Some also search where the catalog doesn't say what it is.
+    PDFDictionary* const catalog = document.getCatalog();
+    const bool isSearched = source.hasOddSections || (catalog && !catalog->isType(PDFName("/Catalog")));
+    if (!found.isComplete || (isSearched && hasSeveralCatalogs(file))) {
+        return ReferenceReading::DIFFERENT;
+    }
+    return std::max(source.hasHiddenUpdate ? ReferenceReading::ODD : ReferenceReading::PLAIN,
+                    readingOfReferences(document, file, found.objects));
 }
 
 bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences) {
@@ -225,13 +232,17 @@ bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferenc
 bool hasTwoSections(PDFDocument& document, std::istream& file) {
     const SourceState& source = document.getDocImpl()->source;
     const std::int64_t header = source.reader->headerOffset();
-    const auto isSection = [&file](std::int64_t position) {
+    const auto sectionAt = [&file](std::int64_t position) {
         ByteCursor cursor(file, position);
+        cursor.skipWhite();
+        const std::int64_t start = cursor.position();
         const std::string word = readToken(cursor);
-        return word == "xref" || (isDecimalDigit(word.empty() ? ' ' : word[0]) && readInteger(cursor) &&
-                                  readToken(cursor) == "obj");
+        const bool isThere = word == "xref" || (isDecimalDigit(word.empty() ? ' ' : word[0]) &&
+                                                readInteger(cursor) && readToken(cursor) == "obj");
+        return isThere ? start : -1;
     };
-    if (header > 0 && isSection(source.startXref) && isSection(source.startXref + header)) {
+    const std::int64_t first = sectionAt(source.startXref), second = sectionAt(source.startXref + header);
+    if (first >= 0 && second >= 0 && first != second) {
         return true;
     }
     constexpr std::int64_t searched = 2048;

@@ -1,19 +1,33 @@
 #include "pdfbase/syntax/keySearch.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdfbase/syntax/tokens.h"
 
 namespace PDF_Base {
 
-bool KeySearch::mayRepeat(ByteCursor& cursor) {
+bool KeySearch::isDoubtful(ByteCursor& cursor) {
+    const auto skipRegular = [&cursor] {
+        cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
+    };
     open_.clear();
     keys_.clear();
+    bool isBehindZero = false;
     do {
-        skipSpace(cursor);
+        cursor.skipWhite();
+        if (cursor.peek() == '%') {
+            skipSpace(cursor);
+        }
         const int c = cursor.get();
+        const bool wasBehindZero = std::exchange(isBehindZero, c == '0' && !isRegular(cursor.peek()));
         const bool isDictionary = c == '<' && cursor.skip('<');
-        if (c == '/') {
+        if (isRegular(c)) {
+            if (c == 'R' && !wasBehindZero) {
+                return true;
+            }
+            skipRegular();
+        } else if (c == '/') {
             if (!open_.empty() && open_.back().isDictionary && !open_.back().wantsValue) {
                 if (passKey(cursor)) {
                     return true;
@@ -21,7 +35,7 @@ bool KeySearch::mayRepeat(ByteCursor& cursor) {
                 open_.back().wantsValue = true;
                 continue;
             }
-            cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
+            skipRegular();
         } else if (c == '[' || isDictionary) {
             open_.push_back({keys_.size(), isDictionary, false});
             continue;
@@ -37,8 +51,6 @@ bool KeySearch::mayRepeat(ByteCursor& cursor) {
             }
         } else if (c == ByteCursor::atEnd) {
             return false;
-        } else {
-            cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
         }
         if (!open_.empty()) {
             open_.back().wantsValue = false;

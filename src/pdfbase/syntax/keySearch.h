@@ -11,9 +11,9 @@ namespace PDF_Base {
 // Passes over objects much quicker than one can parse them.
 class KeySearch {
 public:
-    // Whether the dictionary or array at the cursor may hold an entry twice: then the parser has to look.
-    // Other objects hold none.
-    bool mayRepeat(ByteCursor& cursor);
+    // Whether the dictionary or array at the cursor may hold an entry twice, or refer to another generation
+    // than 0: then the parser has to look. Other objects do neither.
+    bool isDoubtful(ByteCursor& cursor);
 
 private:
     struct Level {

@@ -104,6 +104,13 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor) {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
+bool skipLineEnd(ByteCursor& cursor) {
+    while (cursor.skip(' ') || cursor.skip('\t')) {
+    }
+    const bool hasReturn = cursor.skip('\r');
+    return cursor.skip('\n') || hasReturn;
+}
+
 void skipText(ByteCursor& cursor) {
     for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
         cursor.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });

@@ -25,6 +25,10 @@ char skipWord(ByteCursor& cursor, std::string_view letters);
 // The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
+// Behind the line end that separates "stream" from its content, with blanks in front of it. False when there
+// is none.
+bool skipLineEnd(ByteCursor& cursor);
+
 // To the end of the literal string that has just begun.
 void skipText(ByteCursor& cursor);
 

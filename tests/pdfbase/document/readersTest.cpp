@@ -7,6 +7,7 @@
 
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "savedDocument.h"
 #include "support/pdfBuilder.h"
@@ -204,6 +205,15 @@ TEST(Readers, FindTheSameObjects) {
     hiding.objects[10] = streamObject("", "\n30 0 obj\n" + streamObject("", "") + "\nendobj\n");
     PdfBuilder twoCatalogs = plain;
     twoCatalogs.objects[20] = twoCatalogs.objects[1];
+    PdfBuilder nameless = twoCatalogs;
+    nameless.objects[1] = "<</Pages 2 0 R>>";
+    PdfBuilder usedAgain;
+    usedAgain.objects[21] = "<</A 2>>";
+    PdfBuilder reference = plain;
+    reference.objects[20] = "[<</A 21 0 R>>]";
+    reference.objects[21] = "<</A 1>>";
+    PdfBuilder otherGeneration = plain;
+    otherGeneration.objects[20] = "<</A 4 1 R>>";
     const auto withoutStart = [&](const std::string& text) { return replaced(text, "startxref", "lost"); };
     // Some count places in the file from its header, others from the first byte.
     const auto behind = [&](const char* word) {
@@ -219,10 +229,18 @@ TEST(Readers, FindTheSameObjects) {
         {"no last mark of an update", update.substr(0, update.size() - end.size())},
         {"a second document whose references are lost", file + replaced(update, "startxref", "startxref 0 ")},
         {"a page used again", replaced(secondPage, "00000 n", "00001 n")},
+        {"another object used again",
+         replaced(replaced(usedAgain.update(reference.build()), "21 0 obj", "21 1 obj"), "00000 n",
+                  "00001 n")},
+        {"another generation", otherGeneration.build()},
         {"a page that is free", replaced(update, "00000 n", "00000 f")},
         {"contents that only searching finds", hiding.build()},
         {"no references", withoutStart(file), true},
         {"no references, and two catalogs", withoutStart(twoCatalogs.build())},
+        {"another document, found by searching only",
+         twoCatalogs.build() + "trailer<</Root 20 0 R/Size 30>>startxref 0 %%EOF\n"},
+        {"two catalogs, the one in use without type", nameless.build()},
+        {"a blank in front of the header", " " + file, true},
         {"references in front of the header", behind("xref")},
         {"something else in front of the header", behind("text"), true},
     };
@@ -231,5 +249,28 @@ TEST(Readers, FindTheSameObjects) {
         const Opened source(c.file, OpenedFor::UPDATING);
         EXPECT_TRUE(source.document.isOpen());
         EXPECT_EQ(source.document.references() != ReferenceReading::DIFFERENT, c.isSame);
+    }
+    // Some forget what stands beside a table as soon as there is another update.
+    const Opened hybrid(later.update(file, PdfBuilder::HYBRID), OpenedFor::UPDATING);
+    EXPECT_EQ(hybrid.document.references(), ReferenceReading::ODD);
+}
+
+// Also where a save writes everything anew.
+TEST(Readers, GoOnSeeingContents) {
+    const PdfBuilder plain = PdfBuilder::withPages(1);
+    PdfBuilder blank = plain;
+    std::string& contents = blank.objects[4];
+    contents.insert(contents.find("stream") + 6, " \t");
+    const std::string file = plain.build();
+    std::string otherGeneration = file;
+    const std::size_t place = file.find("\n4 0 obj") + 1;
+    const std::string row = std::string(10 - std::to_string(place).size(), '0') + std::to_string(place);
+    otherGeneration.replace(file.rfind(row), 16, row + " 00001");
+    for (const std::string& odd : {file, blank.build(), otherGeneration}) {
+        Opened source(odd, OpenedFor::UPDATING);
+        EXPECT_NE(source.document.references(), ReferenceReading::DIFFERENT);
+        Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
+        PDFDocument& document = result.document.document();
+        EXPECT_TRUE(entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document));
     }
 }
