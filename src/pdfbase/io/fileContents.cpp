@@ -162,6 +162,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     loaded_ = wasLoaded ? nullptr : &found->second;
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
         checkMisplaced(reference);
+        return nullptr;
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         return loadNamed(reference, object);
@@ -175,8 +176,8 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     return object;
 }
 
-// Other readers would show the one that has this number, so nothing may take its place. Who opens documents
-// with care (see openedDocument.h) never comes here.
+// Other readers would show the one that has this number, or nothing, so nothing may take its place. Who opens
+// documents with care (see openedDocument.h) never comes here.
 void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());

@@ -70,7 +70,8 @@ private:
 // don't, some know no dictionaries that are held directly.
 class PageWalk {
 public:
-    PageWalk(PDFDocument* document, PDFDictionary* root) : document_(document), walk_(document, root) {
+    PageWalk(PDFDocument* document, PDFDictionary* root)
+        : document_(document), walk_(document, root), differs_(nameOf(root, "/Type", document) == "/Page") {
         open_.push_back({root});
     }
 
@@ -100,6 +101,9 @@ public:
                 continue;
             }
             isBroken_ = true;
+            if (!dictionary) {
+                lostKids_.emplace_back(kid);
+            }
             // Pages that come again count for some. A node among its own kids has none for anybody.
             differs_ = differs_ || (part == PagePart::NODE && dictionary != open_.back().dictionary);
         }
@@ -115,6 +119,9 @@ public:
 
     // Whether a page has an array of contents.
     bool hasSplitContents() const { return hasSplitContents_; }
+
+    // Those that name nothing.
+    std::vector<PDFSmartPtr<PDFObject>>& lostKids() { return lostKids_; }
 
 private:
     struct Node {
@@ -165,8 +172,9 @@ private:
     std::int64_t found_ = 0;
     bool isOdd_ = false;     // the last page
     bool isBroken_ = false;  // something that isn't a part of the tree was passed, or a wrong number
-    bool differs_ = false;
+    bool differs_;
     bool hasSplitContents_ = false;
+    std::vector<PDFSmartPtr<PDFObject>> lostKids_;
 };
 
 // Of a page held directly there is no reference.
@@ -330,6 +338,7 @@ bool loadPageTree(PDFDocImpl& document) {
     }
     pages.treeReading = walk.reading();
     pages.hasSplitContents = walk.hasSplitContents();
+    pages.lostKids = std::move(walk.lostKids());
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
     document.outline.pageNumbers.forget();

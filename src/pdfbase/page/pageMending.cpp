@@ -41,15 +41,21 @@ void addLost(PDFObject* value, const XRefEntries& known, std::set<unsigned>& los
             addLost(part.get(), known, lost);
         }
     }
-    const auto* const reference = objectAs<PDFIndirect>(value);
-    if (reference && !known.contains(reference->getReference())) {
-        lost.insert(reference->getNumber());
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        const auto entry = known.find(reference->getReference());
+        if (entry == known.end() || entry->second.kind == XRefEntry::FREE) {
+            lost.insert(reference->getNumber());
+        }
     }
 }
 
-// Whether pages lack something that is in the file, where some readers search for it.
+// Whether a page, or something that pages need, is in the file, where some readers search for it, although
+// the cross references don't know it.
 bool hasHiddenParts(PDFDocImpl& document) {
     std::set<unsigned> lost;
+    for (const auto& kid : document.pages.lostKids) {
+        addLost(kid.get(), document.source.xrefEntries, lost);
+    }
     for (const auto& page : document.pages.pageList) {
         if (PDFDictionary* const dictionary = page->getPageDic()) {
             for (const char* key : {"/Contents", "/Resources"}) {

@@ -36,6 +36,12 @@ std::string page(const std::string& entries, const std::string& type = "/Type/Pa
     return "<<" + type + "/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<<>>" + entries + ">>";
 }
 
+// How the cross references say where an object stands.
+std::string rowOf(const std::string& file, int number) {
+    const std::string place = std::to_string(file.find("\n" + std::to_string(number) + " 0 obj") + 1);
+    return std::string(10 - place.size(), '0') + place;
+}
+
 }  // namespace
 
 TEST(Readers, SeeTheSamePages) {
@@ -69,6 +75,7 @@ TEST(Readers, SeeTheSamePages) {
          "/Kids[3 0 R 5 0 R]/Count 2",
          {{5, page("/Mark/B/Contents 4 0 R", "/Type/Pages")}},
          different},
+        {"the tree called a page", "/Kids[3 0 R 5 0 R]/Count 2/Type/Page", {}, different},
         {"a page called a template",
          "/Kids[3 0 R 5 0 R]/Count 2",
          {{5, page("/Mark/B/Contents 4 0 R", "/Type/Template")}},
@@ -214,6 +221,8 @@ TEST(Readers, FindTheSameObjects) {
     reference.objects[21] = "<</A 1>>";
     PdfBuilder otherGeneration = plain;
     otherGeneration.objects[20] = "<</A 4 1 R>>";
+    const std::string twoPages = PdfBuilder::withPages(2).build();
+    const std::string pageRow = rowOf(twoPages, 5);
     const auto withoutStart = [&](const std::string& text) { return replaced(text, "startxref", "lost"); };
     // Some count places in the file from its header, others from the first byte.
     const auto behind = [&](const char* word) {
@@ -234,6 +243,8 @@ TEST(Readers, FindTheSameObjects) {
                   "00001 n")},
         {"another generation", otherGeneration.build()},
         {"a page that is free", replaced(update, "00000 n", "00000 f")},
+        {"a page that is free, and the last one",
+         replaced(twoPages, pageRow + " 00000 n", pageRow + " 00001 f")},
         {"contents that only searching finds", hiding.build()},
         {"no references", withoutStart(file), true},
         {"no references, and two catalogs", withoutStart(twoCatalogs.build())},
@@ -255,7 +266,7 @@ TEST(Readers, FindTheSameObjects) {
     EXPECT_EQ(hybrid.document.references(), ReferenceReading::ODD);
 }
 
-// Also where a save writes everything anew.
+// And nothing else, also where a save writes everything anew.
 TEST(Readers, GoOnSeeingContents) {
     const PdfBuilder plain = PdfBuilder::withPages(1);
     PdfBuilder blank = plain;
@@ -263,14 +274,16 @@ TEST(Readers, GoOnSeeingContents) {
     contents.insert(contents.find("stream") + 6, " \t");
     const std::string file = plain.build();
     std::string otherGeneration = file;
-    const std::size_t place = file.find("\n4 0 obj") + 1;
-    const std::string row = std::string(10 - std::to_string(place).size(), '0') + std::to_string(place);
+    const std::string row = rowOf(file, 4);
     otherGeneration.replace(file.rfind(row), 16, row + " 00001");
-    for (const std::string& odd : {file, blank.build(), otherGeneration}) {
+    std::string otherNumber = file;
+    otherNumber.replace(file.find("\n4 0 obj"), 3, "\n9 ");
+    for (const std::string& odd : {file, blank.build(), otherGeneration, otherNumber}) {
         Opened source(odd, OpenedFor::UPDATING);
         EXPECT_NE(source.document.references(), ReferenceReading::DIFFERENT);
         Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
         PDFDocument& document = result.document.document();
-        EXPECT_TRUE(entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document));
+        const auto* const seen = entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document);
+        EXPECT_EQ(seen != nullptr, odd != otherNumber);
     }
 }
