@@ -8,6 +8,7 @@
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
@@ -38,6 +39,18 @@ bool leadsNowhere(const PDFDocImpl& document) {
     const auto isSound = [](const auto& row) { return !row.second.isMisplaced && !row.second.unreadable; };
     return document.source.loadResult == LOAD_DONE &&
            std::ranges::all_of(document.source.xrefEntries, isSound);
+}
+
+// A strict validator might take a settled object for a change of what was signed.
+void leaveRepetitions(PDFDocImpl& document) {
+    document.source.settlesRepetitions = false;
+    for (const auto& [reference, entry] : document.source.xrefEntries) {
+        if (auto* const stream = objectAs<PDFStream>(entry.object.get())) {
+            stream->getParam()->setModified(false);
+        } else if (entry.object) {
+            entry.object->setModified(false);
+        }
+    }
 }
 
 }  // namespace
@@ -99,6 +112,9 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         document.loadPages();
         if (isUpdate) {
             document.source.reader->loadDoubtfulObjects();
+            if (!signaturesIn(*document_).empty()) {
+                leaveRepetitions(document);
+            }
             const bool isAmbiguous =
                 document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());
             references_ =

@@ -98,8 +98,8 @@ public:
     bool isTooDeep() const { return tooDeep_; }
     // Readers take the first or the last of two values, and go on or not where an object breaks off.
     bool isAmbiguous() const { return ambiguous_; }
-    // Whether an entry came again with another value. A signature must stay where it is.
-    bool isToSettle() const { return repeating_ && !holdsSignature_; }
+    // Whether an entry came again with another value.
+    bool isRepeating() const { return repeating_; }
 
 private:
     PDFSmartPtr<PDFObject> literalString();
@@ -121,7 +121,6 @@ private:
     bool inArray_ = false;
     bool ambiguous_ = false;
     bool repeating_ = false;
-    bool holdsSignature_ = false;
     bool tooDeep_ = false;  // ends all enclosing objects
 };
 
@@ -280,7 +279,6 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         if (value && isEntry) {
             ambiguous_ = ambiguous_ || isEscapedKey(key);
             const PDFName name(plain(std::move(key)));
-            holdsSignature_ = holdsSignature_ || name == "/ByteRange";
             PDFObject* const earlier = dictionary->getValueOf(name);
             if (earlier && !isEqual(earlier, value.get())) {
                 repeating_ = true;
@@ -385,7 +383,7 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
     if (isAmbiguous) {
         *isAmbiguous = *isAmbiguous || (isRead && parser.isAmbiguous());
     }
-    if (isRead && object && parser.isToSettle() && spelling == Spelling::MEANT &&
+    if (isRead && object && parser.isRepeating() && spelling == Spelling::MEANT &&
         document->getDocImpl()->source.settlesRepetitions) {
         object->setModified(true);
     }

@@ -176,7 +176,6 @@ TEST(Readers, MeetEachEntryOnce) {
         {"<</A 1/#41 2>>", "<</A2>>"},
         {"<</A(\\)/A)/B</A>/C[/A/A]/D/A/E 4 0 R%/A\n/F<</A 1>>>>", nullptr},
         {"<</A[1/B]/A[1.0/B]>>", nullptr},
-        {"<</V<</ByteRange[0 1 2 3]/A 1/A 2>>>>", nullptr},
         {streamObject("/A 1/A 2", "/A 1/A 2"), "<</A2/Length8>>stream"},
         {streamObject("/A 1", "/A 1/A 2"), nullptr},
     };
@@ -194,6 +193,15 @@ TEST(Readers, MeetEachEntryOnce) {
                 << c.text;
         }
     }
+
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[1].insert(2, "/AcroForm<</Fields[21 0 R]>>");
+    pdf.objects[20] = cases[0].text;
+    pdf.objects[21] = "<</FT/Sig/T(S)/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>/A 1/A 2>>>>";
+    const std::string file = pdf.build();
+    Opened isSigned(file, OpenedFor::UPDATING);
+    const std::string update = saved(isSigned.document.document(), true).substr(file.size());
+    EXPECT_EQ(update.find("/A 2"), std::string::npos) << update;
 }
 
 TEST(Readers, FindTheSameObjects) {
