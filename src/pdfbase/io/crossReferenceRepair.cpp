@@ -30,8 +30,24 @@ namespace PDF_Base {
 
 namespace {
 
-// The numbers of objects that stand elsewhere than the cross references say, or under generation 0, which all
-// refer to, where the references say another.
+// The references in the file that name another generation than 0. Object streams hardly hold any.
+std::set<IndirectObj> laterGenerations(std::istream& source) {
+    std::set<IndirectObj> named;
+    ByteCursor cursor(source);
+    std::optional<std::int64_t> number, generation;
+    for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
+        if (token == "R" && number && generation.value_or(0) > 0) {
+            named.emplace(static_cast<unsigned>(*number), static_cast<unsigned>(*generation));
+        }
+        ByteCursor digits{std::string_view(token)};
+        number =
+            std::exchange(generation, isDecimalDigit(digits.peek()) ? readInteger(digits) : std::nullopt);
+    }
+    return named;
+}
+
+// The numbers of objects that stand elsewhere than the cross references say, or under generation 0 where the
+// cross references alone say another.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
     std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
@@ -45,6 +61,7 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::int64_t reached = -1;   // places up to there lead to the same object
     std::int64_t standing = -1;  // its number
     std::int64_t generation = 0;
+    std::optional<std::set<IndirectObj>> named;
     for (const auto& [offset, reference] : places) {
         if (offset > reached) {
             cursor.seek(offset);
@@ -56,8 +73,15 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
                 standing = -1;
             }
         }
-        if (standing != reference.number || (generation == 0 && reference.generation > 0)) {
+        if (standing != reference.number) {
             misplaced.insert(reference.number);
+        } else if (generation == 0 && reference.generation > 0) {
+            if (!named) {
+                named = laterGenerations(source);
+            }
+            if (!named->contains(reference)) {
+                misplaced.insert(reference.number);
+            }
         }
     }
     return misplaced;

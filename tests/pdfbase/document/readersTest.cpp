@@ -284,9 +284,11 @@ TEST(Readers, GoOnSeeingContents) {
     std::string otherGeneration = file;
     const std::string row = rowOf(file, 4);
     otherGeneration.replace(file.rfind(row), 16, row + " 00001");
+    std::string named = otherGeneration;  // by that generation
+    named.replace(named.find("4 0 R"), 5, "4 1 R");
     std::string otherNumber = file;
     otherNumber.replace(file.find("\n4 0 obj"), 3, "\n9 ");
-    for (const std::string& odd : {file, blank.build(), otherGeneration, otherNumber}) {
+    for (const std::string& odd : {file, blank.build(), otherGeneration, named, otherNumber}) {
         Opened source(odd, OpenedFor::UPDATING);
         EXPECT_NE(source.document.references(), ReferenceReading::DIFFERENT);
         Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
