@@ -162,7 +162,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     loaded_ = wasLoaded ? nullptr : &found->second;
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
         checkMisplaced(reference);
-        return nullptr;
+        if (document_.source.settlesRepetitions) {  // a signature must not make others see it
+            return nullptr;
+        }
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         return loadNamed(reference, object);
