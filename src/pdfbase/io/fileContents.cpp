@@ -178,8 +178,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     return object;
 }
 
-// Other readers would show the one that has this number, or nothing, so nothing may take its place. Who opens
-// documents with care (see openedDocument.h) never comes here.
+// Other readers would show the one that has this number, so nothing may take its place.
 void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());

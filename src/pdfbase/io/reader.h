@@ -34,6 +34,7 @@ public:
     // std::exception when the source fails, or a content cannot be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
+    // Looks at the objects that nobody has asked for yet: whether other readers may take them differently.
     // Keeps those that count as modified as soon as they are read, see readFileObject().
     void loadDoubtfulObjects();
 
