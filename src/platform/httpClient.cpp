@@ -67,24 +67,6 @@ bool isHexDigit(char character) {
     return hexDigitValue(character) >= 0;
 }
 
-std::string escapeAddress(std::string_view address) {
-    constexpr std::string_view unsafe = "\"<>\\^`{|}";
-    std::string result;
-    for (std::size_t i = 0; i < address.size(); ++i) {
-        const auto byte = static_cast<unsigned char>(address[i]);
-        const bool isEscape =
-            byte == '%' && i + 2 < address.size() && isHexDigit(address[i + 1]) && isHexDigit(address[i + 2]);
-        if (byte <= 0x20 || byte >= 0x7F || unsafe.find(address[i]) != unsafe.npos ||
-            (byte == '%' && !isEscape)) {
-            result += '%';
-            appendHex(result, byte, HexCase::upper);
-        } else {
-            result += address[i];
-        }
-    }
-    return result;
-}
-
 // Scheme, host and port as curl reads them; empty for no address.
 std::string serverOf(const char* address) {
     const Owner<CURLU, curl_url_cleanup> parts(curl_url());
@@ -117,6 +99,24 @@ bool isSendable(const HttpHeader& header) {
 bool isWebAddress(std::string_view address) {
     return equalInAnyCase(address.substr(0, 7), "http://") ||
            equalInAnyCase(address.substr(0, 8), "https://");
+}
+
+std::string escapedAddress(std::string_view address) {
+    constexpr std::string_view unsafe = "\"<>\\^`{|}";
+    std::string result;
+    for (std::size_t i = 0; i < address.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(address[i]);
+        const bool isEscape =
+            byte == '%' && i + 2 < address.size() && isHexDigit(address[i + 1]) && isHexDigit(address[i + 2]);
+        if (byte <= 0x20 || byte >= 0x7F || unsafe.find(address[i]) != unsafe.npos ||
+            (byte == '%' && !isEscape)) {
+            result += '%';
+            appendHex(result, byte, HexCase::upper);
+        } else {
+            result += address[i];
+        }
+    }
+    return result;
 }
 
 std::string_view httpAgentName() {
@@ -215,7 +215,7 @@ void HttpDownload::State::open() {
     const auto set = [&](CURLoption option, auto value) {
         good = curl_easy_setopt(transfer.get(), option, value) == CURLE_OK && good;
     };
-    set(CURLOPT_URL, escapeAddress(request.address).c_str());
+    set(CURLOPT_URL, escapedAddress(request.address).c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     set(CURLOPT_FOLLOWLOCATION, 1L);

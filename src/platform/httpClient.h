@@ -34,7 +34,7 @@ enum class HttpMethod { get, post };
 
 struct HttpRequest {
     HttpMethod method = HttpMethod::get;
-    // In UTF-8. What an address may not hold (blanks, non-ASCII) goes out percent-encoded; escapes stay.
+    // In UTF-8; goes out as escapedAddress() writes it.
     std::string address{};
     std::vector<HttpHeader> headers{};
     std::string body{};  // sent by post only, also through redirects
@@ -100,6 +100,9 @@ private:
 
 // Whether it begins with "http://" or "https://", in any case: no other is ever sent to.
 QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
+
+// What an address may not hold (blanks, control characters, non-ASCII) percent-encoded; escapes stay.
+QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
 // The User-Agent of every request: "QuillMark (" + version + ")".
 QUILLMARK_PLATFORM_EXPORT std::string_view httpAgentName();

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <ldap.h>
 #include <poll.h>
+#include <strings.h>
 
 #include <algorithm>
 #include <stdexcept>
@@ -127,10 +128,11 @@ std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) try
     const milliseconds idle = limits.idle.count() > 0 ? limits.idle : std::chrono::hours(24);
     // libldap wants the slashes of the host even when there is no host.
     constexpr std::string_view scheme = "ldap:";
-    const std::string address =
-        url.starts_with("ldap://") ? url : "ldap://" + url.substr(std::min(url.size(), scheme.size()));
+    const std::string path = url.substr(std::min(url.size(), scheme.size()));
+    const std::string address = "ldap:" + std::string(path.starts_with("//") ? "" : "//") + path;
     LDAPURLDesc* parsed = nullptr;
-    if (!url.starts_with(scheme) || ldap_url_parse(address.c_str(), &parsed) != LDAP_URL_SUCCESS) {
+    if (strncasecmp(url.c_str(), scheme.data(), scheme.size()) != 0 ||
+        ldap_url_parse(address.c_str(), &parsed) != LDAP_URL_SUCCESS) {
         return {};
     }
     const Url parts(parsed);

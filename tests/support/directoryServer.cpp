@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "platform/hexText.h"
+
 namespace {
 
 std::string base64(const std::string& bytes) {
@@ -17,11 +19,16 @@ std::string base64(const std::string& bytes) {
 
 }  // namespace
 
-DirectoryServer::DirectoryServer(const std::string& list) {
+DirectoryServer::DirectoryServer(const std::string& list, const std::string& name) {
+    std::string escaped;
+    for (const char one : name) {
+        escaped += '\\';
+        quillmark::appendHex(escaped, static_cast<unsigned char>(one), quillmark::HexCase::upper);
+    }
     std::filesystem::create_directory(folder_.file("data"));
     writeFile(folder_.file("entries"), "dn: o=Test Org\nobjectClass: organization\no: Test Org\n\ndn:: " +
-                                           base64("cn=認証局 1,o=Test Org") +
-                                           "\nobjectClass: cRLDistributionPoint\ncn:: " + base64("認証局 1") +
+                                           base64("cn=" + escaped + ",o=Test Org") +
+                                           "\nobjectClass: cRLDistributionPoint\ncn:: " + base64(name) +
                                            "\ncertificateRevocationList;binary:: " + base64(list) + "\n");
     writeFile(folder_.file("config"),
               "include /etc/ldap/schema/core.schema\nmodulepath /usr/lib/ldap\nmoduleload back_mdb\n"

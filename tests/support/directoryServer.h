@@ -6,11 +6,11 @@
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
-// A private slapd on a free port of 127.0.0.1. Its only entry below "O=Test Org" is "CN=認証局 1" with a
-// certificate revocation list.
+// A private slapd on a free port of 127.0.0.1. Its only entry below "O=Test Org" has this common name
+// and a certificate revocation list.
 class DirectoryServer {
 public:
-    explicit DirectoryServer(const std::string& list);
+    explicit DirectoryServer(const std::string& list, const std::string& name = "認証局 1");
     std::string address() const { return "ldap://127.0.0.1:" + std::to_string(port_) + "/"; }
 
 private:

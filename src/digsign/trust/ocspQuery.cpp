@@ -35,8 +35,9 @@ std::string exchange(const std::string& address, OCSP_REQUEST* request) {
     return SharedEffort::current().ask(
         address, serverLimits().query, [&](const quillmark::HttpLimits& limits) {
             le::Bytes response;
-            const bool isAnswered = le::postByAnyTransport(
-                address.c_str(), "Content-Type:application/ocsp-request", body, response, nullptr, limits);
+            const bool isAnswered = le::postByAnyTransport(quillmark::escapedAddress(address).c_str(),
+                                                           "Content-Type:application/ocsp-request", body,
+                                                           response, nullptr, limits);
             return isAnswered ? std::string(response.begin(), response.end()) : std::string();
         });
 }

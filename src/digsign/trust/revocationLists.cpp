@@ -150,8 +150,8 @@ void ListCache::keep(const std::string& address, const std::string& content) con
 }
 
 std::string fetchList(const std::string& address, bool allowLdap) {
-    const bool isDirectory = address.starts_with("ldap:");
-    if (isDirectory ? !allowLdap : !address.starts_with("http:") && !address.starts_with("https:")) {
+    const bool isWeb = quillmark::isWebAddress(address);
+    if (!isWeb && !allowLdap) {
         return {};
     }
     SharedEffort& effort = SharedEffort::current();
@@ -160,8 +160,9 @@ std::string fetchList(const std::string& address, bool allowLdap) {
         known = effort.ask(address, serverLimits().list, [&](const quillmark::HttpLimits& limits) {
             le::Bytes content;
             le::HttpWinInet client(limits);
-            return isDirectory ? quillmark::fetchLdapValue(address, limits)
-                   : client.open(address) == 0 && client.request({}, content, {}) == 0
+            return !isWeb ? quillmark::fetchLdapValue(address, limits)
+                   : client.open(quillmark::escapedAddress(address)) == 0 &&
+                           client.request({}, content, {}) == 0
                        ? std::string(content.begin(), content.end())
                        : std::string();
         });

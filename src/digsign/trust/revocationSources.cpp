@@ -1,21 +1,44 @@
 #include "digsign/trust/revocationSources.h"
 
+#include <algorithm>
+
 #include "platform/asn1Values.h"
+#include "platform/hexText.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_DigSign {
 
 namespace {
 
-// Directories write a name from its last entry to its first.
+// What would end a value or the address is written as a backslash and its code, and the backslash as "%5C".
+std::string escapedValue(const std::string& value) {
+    constexpr std::string_view special("\0,+;<>\"\\%?#", 11);
+    std::string result;
+    for (std::size_t place = 0; place < value.size(); ++place) {
+        const char one = value[place];
+        const bool isOuterBlank = one == ' ' && (place == 0 || place + 1 == value.size());
+        if (isOuterBlank || special.find(one) != special.npos) {
+            result += "%5C";
+            quillmark::appendHex(result, static_cast<unsigned char>(one), quillmark::HexCase::upper);
+        } else {
+            result += one;
+        }
+    }
+    return result;
+}
+
+// Directories write a name from its last entry to its first, and join what belongs together by "+".
 std::string directoryPath(const X509_NAME* name) {
     std::string path;
+    int set = -1;
     for (int index = X509_NAME_entry_count(name) - 1; index >= 0; --index) {
         const X509_NAME_ENTRY* entry = X509_NAME_get_entry(name, index);
-        path += path.empty() ? "" : ",";
+        path += path.empty() ? "" : X509_NAME_ENTRY_set(entry) == set ? "+" : ",";
+        set = X509_NAME_ENTRY_set(entry);
         path += quillmark::typeNameOfAsn1(X509_NAME_ENTRY_get_object(entry)) + "=" +
-                quillmark::encodeText(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry)), "UTF-8")
-                    .value_or(std::string());
+                escapedValue(
+                    quillmark::encodeText(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry)), "UTF-8")
+                        .value_or(std::string()));
     }
     return path.empty() ? path : path + "?certificateRevocationList;binary";
 }
@@ -59,7 +82,7 @@ ListAddresses listAddressesOf(const X509& certificate, const std::string& direct
     for (int index = 0; index < sk_DIST_POINT_num(points.get()); ++index) {
         const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), index)->distpoint;
         if (!name || name->type != 0 || sk_GENERAL_NAME_num(name->name.fullname) <= 0) {
-            break;
+            continue;
         }
         for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
             const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);

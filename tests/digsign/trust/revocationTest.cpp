@@ -17,6 +17,7 @@
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
 #include "support/testPki.h"
+#include "support/texts.h"
 #include "support/userStores.h"
 
 using namespace std::chrono_literals;
@@ -125,6 +126,11 @@ TestExtension directoryPoint(const TestIdentity& named) {
         quillmark::hexText({encoded, static_cast<std::size_t>(length)}, quillmark::HexCase::upper);
     OPENSSL_free(encoded);
     return {"crlDistributionPoints", "DER:" + digits};
+}
+
+// A short DER value.
+std::string tagged(int tag, const std::string& value) {
+    return std::string{static_cast<char>(tag), static_cast<char>(value.size())} + value;
 }
 
 std::string sha1Name(const std::string& text) {
@@ -249,6 +255,16 @@ TEST(Revocation, TheNextAddressIsTried) {
         right{.content = {.body = caList({})}};
     EXPECT_EQ(check(issueWith({lists(wrong.point() + "," + right.point())})), goodByList);
     EXPECT_EQ(check(issueWith({lists("URI:file:///dev/zero,URI:ftp://127.0.0.1/list")})), notChecked);
+    // Behind one that names only who signs the list, and one relative to his name.
+    const std::string entry = tagged(0x30, tagged(0x06, "\x55\x04\x03") + tagged(0x0C, "x"));
+    const std::string address = right.server.address("/My list\r\nX: y").replace(0, 4, "HTTP");
+    const std::string points = tagged(0x30, tagged(0xA2, tagged(0xA4, tagged(0x30, tagged(0x31, entry))))) +
+                               tagged(0x30, tagged(0xA0, tagged(0xA1, entry))) +
+                               tagged(0x30, tagged(0xA0, tagged(0xA0, tagged(0x86, address))));
+    const std::string behind =
+        "DER:" + quillmark::hexText(bytesOf(tagged(0x30, points)), quillmark::HexCase::upper);
+    EXPECT_EQ(check(issueWith({lists(behind)})), goodByList);
+    EXPECT_EQ(right.server.requests().back().target, "/My%20list%0D%0AX:%20y");
     EXPECT_EQ(check(issueWith({})), (Verdict{true, 0}));
     // Names a list, but no place where it could be.
     EXPECT_EQ(check(issueWith({lists("DNS:lists.example")})), notChecked);
@@ -320,8 +336,8 @@ TEST(Revocation, DirectoriesHaveLists) {
 
     const std::string entry = "CN=%E8%AA%8D%E8%A8%BC%E5%B1%80%201%2CO=Test%20Org?certificateRevocationList";
     for (const char* ending : {"", ";binary", "?base?objectClass=cRLDistributionPoint"}) {
-        const TestIdentity identity =
-            issueWith({lists("URI:" + directory.address() + entry + ending)}, authority);
+        const std::string address = "LDAP" + directory.address().substr(4) + entry + ending;
+        const TestIdentity identity = issueWith({lists("URI:" + address)}, authority);
         EXPECT_EQ(check(identity, {.issuer = &authority}), goodByList) << ending;
         EXPECT_EQ(check(identity, {.fetchFlags = 1, .issuer = &authority}), notChecked);
     }
@@ -338,6 +354,22 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.directoryServers = directory.address().c_str(), .issuer = &authority}),
               goodByList);
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
+}
+
+TEST(Revocation, NamesInDirectoriesMayHoldAnySign) {
+    const std::string name = "#1, \"A+B\"; <C> = 50%41 \\ d? e#";
+    const TestIdentity authority = issueCertificate(
+        {.subject = {{"O", "Test Org"}, {"CN", name}}, .extensions = {{"basicConstraints", "CA:TRUE"}}});
+    const DirectoryServer directory(makeCrl(authority, {}), name);
+    EXPECT_EQ(check(issueWith({directoryPoint(authority)}, authority),
+                    {.directoryServers = directory.address().c_str(), .issuer = &authority}),
+              goodByList);
+
+    const TestIdentity joined = issueCertificate({.subject = {{"O", "Org"}, {"CN", " a"}}});
+    X509_NAME_add_entry_by_txt(X509_get_subject_name(joined.certificate.get()), "OU", MBSTRING_UTF8,
+                               reinterpret_cast<const unsigned char*>("b"), -1, -1, -1);
+    EXPECT_THAT(listAddresses(issueWith({directoryPoint(joined)})),
+                ElementsAre("ldap:/CN=%5C20a+OU=b,O=Org?certificateRevocationList;binary"));
 }
 
 TEST(Revocation, BadDirectoriesEndInTime) {
