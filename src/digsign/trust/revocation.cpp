@@ -51,10 +51,10 @@ struct IssuerLists {
                 const std::string content = fetchList(address, allowLdap);
                 if (!content.empty()) {
                     cache.keep(address, content);
-                    list = parseList(content);
+                    list = readList(content, issuer);
                 }
             }
-            verdict = list ? PDF_DigSign::lookUp(certificate, *list, issuer, date) : verdict;
+            verdict = list ? PDF_DigSign::lookUp(certificate, *list, date) : verdict;
             if (verdict == ListVerdict::useless) {  // thousands of large ones would fill the memory
                 SharedEffort::current().lists.erase(address);
             }

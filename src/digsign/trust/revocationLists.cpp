@@ -30,13 +30,27 @@ bool isOutdated(const X509_CRL& list) {
     return nextUpdate && (!seconds || *seconds < std::time(nullptr));
 }
 
-// An authority may be one for certificates only.
-bool isListOf(X509_CRL& list, const X509& issuer) {
-    const X509_ALGOR* algorithm = nullptr;
-    X509_CRL_get0_signature(&list, nullptr, &algorithm);
+// Whether the issuer has signed these bytes, which are not yet read: a list of anybody's making can take a
+// hundred times its size. An authority may be one for certificates only.
+bool isSignedList(const std::string& der, const X509& issuer) {
+    using quillmark::CryptoOwner;
+    const auto* at = reinterpret_cast<const unsigned char*>(der.data());
+    const unsigned char* const end = at + der.size();
+    long size = 0;
+    int tag = 0, kind = 0;
+    if (ASN1_get_object(&at, &size, &tag, &kind, end - at) & 0x80) {
+        return false;
+    }
+    const CryptoOwner<ASN1_TYPE, ASN1_TYPE_free> content(d2i_ASN1_TYPE(nullptr, &at, end - at));
+    const CryptoOwner<X509_ALGOR, X509_ALGOR_free> algorithm(content ? d2i_X509_ALGOR(nullptr, &at, end - at)
+                                                                     : nullptr);
+    const CryptoOwner<ASN1_BIT_STRING, ASN1_BIT_STRING_free> signature(
+        algorithm ? d2i_ASN1_BIT_STRING(nullptr, &at, end - at) : nullptr);
     EVP_PKEY* const key = X509_get0_pubkey(&issuer);
-    return !isForgeable(*algorithm) && (X509_get_key_usage(const_cast<X509*>(&issuer)) & KU_CRL_SIGN) &&
-           key && X509_CRL_verify(&list, key) == 1;
+    return signature && !isForgeable(*algorithm) &&
+           (X509_get_key_usage(const_cast<X509*>(&issuer)) & KU_CRL_SIGN) && key &&
+           ASN1_item_verify(ASN1_ITEM_rptr(ASN1_ANY), algorithm.get(), signature.get(), content.get(), key) ==
+               1;
 }
 
 // The date in an extension of a list or of one of its entries.
@@ -136,9 +150,8 @@ quillmark::X509CrlOwner ListCache::find(const std::string& address, const X509& 
     if (!file || (!error && std::filesystem::file_time_type::clock::now() - written > longestKept)) {
         return nullptr;
     }
-    quillmark::X509CrlOwner list = parseList({std::istreambuf_iterator<char>(file), {}});
-    const bool isUsable = list && isListOf(*list, issuer) && !isOutdated(*list);
-    return isUsable ? std::move(list) : nullptr;
+    quillmark::X509CrlOwner list = readList({std::istreambuf_iterator<char>(file), {}}, issuer);
+    return list && !isOutdated(*list) ? std::move(list) : nullptr;
 }
 
 void ListCache::keep(const std::string& address, const std::string& content) const {
@@ -170,19 +183,20 @@ std::string fetchList(const std::string& address, bool allowLdap) {
     return known;
 }
 
-quillmark::X509CrlOwner parseList(const std::string& der) {
+quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer) {
+    if (!isSignedList(der, issuer)) {
+        return nullptr;
+    }
     const auto* start = reinterpret_cast<const unsigned char*>(der.data());
     return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
 }
 
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer,
-                   std::optional<std::int64_t> date) {
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, std::optional<std::int64_t> date) {
     // Also an old list tells what happened before it was made.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date);
     // One that was signed in advance for later can't know what is revoked until then.
-    if (!made || *made > std::time(nullptr) + clockTolerance || !isListOf(list, issuer) || !isNewEnough ||
-        !covers(list, certificate)) {
+    if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
     const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);

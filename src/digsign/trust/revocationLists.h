@@ -29,14 +29,13 @@ private:
 // failure.
 std::string fetchList(const std::string& address, bool allowLdap);
 
-// Null when the bytes are no DER.
-quillmark::X509CrlOwner parseList(const std::string& der);
+// Null when the issuer hasn't soundly signed it.
+quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
-// Whether the certificate is revoked, or was at a date. `useless`: not soundly signed by the issuer,
-// outdated, or not a complete list for such a certificate.
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer,
-                   std::optional<std::int64_t> date);
+// Whether the certificate is revoked, or was at a date. `useless`: outdated or not a complete list for such a
+// certificate.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, std::optional<std::int64_t> date);
 
 }  // namespace PDF_DigSign

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <openssl/ocsp.h>
+#include <sys/resource.h>
 
 #include <chrono>
 #include <filesystem>
@@ -128,9 +129,8 @@ TestExtension directoryPoint(const TestIdentity& named) {
     return {"crlDistributionPoints", "DER:" + digits};
 }
 
-// A short DER value.
 std::string tagged(int tag, const std::string& value) {
-    return std::string{static_cast<char>(tag), static_cast<char>(value.size())} + value;
+    return std::string{static_cast<char>(tag), '\x84'} + bigEndian(value.size(), 4) + value;
 }
 
 std::string sha1Name(const std::string& text) {
@@ -324,6 +324,29 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 3u);
     writeFile(kept, makeCrl(TestPki::root(), {}));
     EXPECT_EQ(requestsAfter(0h), 4u);
+}
+
+// Anybody on the way can send one. Read, it would take 700 MB.
+TEST(Revocation, StrangersListsTakeNoMemory) {
+    const std::string algorithm = tagged(0x30, tagged(0x06, "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x0B"));
+    const std::string time = tagged(0x17, "260101000000Z");
+    const std::string entry("\x30\x05\x02\x01\x01\x17\0", 7);
+    const std::string list = tagged(
+        0x30, tagged(0x30, algorithm + tagged(0x30, "") + time + tagged(0x30, repeated(entry, 3'000'000))) +
+                  algorithm + tagged(0x03, std::string(257, '\0')));
+    const auto* start = reinterpret_cast<const unsigned char*>(list.data());
+    ListServer server{.content = {.body = list}};
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const auto peak = [] {
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss / 1024;
+    };
+    const long before = peak();
+    EXPECT_EQ(check(identity), notChecked);
+    EXPECT_LT(peak() - before, 300);
+    EXPECT_TRUE(quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(list.size()))));
+    EXPECT_GT(peak() - before, 300);
 }
 
 TEST(Revocation, DirectoriesHaveLists) {
