@@ -84,8 +84,11 @@ struct SourceState {
     bool hasHiddenUpdate = false;
     // A section isn't written as all others are. Some readers then search the file for objects instead.
     bool hasOddSections = false;
-    // Objects with an entry that comes twice count as modified, so that an update settles it.
-    bool settlesRepetitions = false;
+    // Objects with an entry that comes twice, and contents without "endstream" behind them, count as
+    // modified, so that an update settles it.
+    bool settlesOddities = false;
+    // Such an object may look different as long as it isn't settled.
+    bool isUnsettled = false;
     // Other readers may take something else out of an object that was read.
     bool isAmbiguous = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked

@@ -22,7 +22,7 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
                                          std::optional<int> loadOptions) {
     auto document = std::make_unique<PDFDocument>();
     document->acceptLaterVersions();
-    document->getDocImpl()->source.settlesRepetitions = use == OpenedFor::UPDATING;
+    document->getDocImpl()->source.settlesOddities = use == OpenedFor::UPDATING;
     document->setScreenShowLoad(use == OpenedFor::LOOKING && !loadOptions);
     if (use == OpenedFor::LOOKING || loadOptions) {
         document->setLoadOption(loadOptions.value_or(0));
@@ -42,8 +42,9 @@ bool leadsNowhere(const PDFDocImpl& document) {
 }
 
 // A strict validator might take a settled object for a change of what was signed.
-void leaveRepetitions(PDFDocImpl& document) {
-    document.source.settlesRepetitions = false;
+void leaveOddities(PDFDocImpl& document) {
+    document.source.settlesOddities = false;
+    document.source.isAmbiguous |= document.source.isUnsettled;
     for (const auto& [reference, entry] : document.source.xrefEntries) {
         if (auto* const stream = objectAs<PDFStream>(entry.object.get())) {
             stream->getParam()->setModified(false);
@@ -113,7 +114,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         if (isUpdate) {
             document.source.reader->loadDoubtfulObjects();
             if (!signaturesIn(*document_).empty()) {
-                leaveRepetitions(document);
+                leaveOddities(document);
             }
             const bool isAmbiguous =
                 document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());

@@ -111,6 +111,7 @@ int CrossReferenceReader::readSections() {
 
 bool CrossReferenceReader::readSection() {
     const std::int64_t start = cursor_.position();
+    subsections_.clear();
     document_.source.statedPositions.push_back(start);
     const std::string keyword = readToken(cursor_);
     if (keyword == "xref") {
@@ -138,6 +139,7 @@ bool CrossReferenceReader::readTable() {
         if (!first || !count) {
             return false;
         }
+        addSubsection(nearby(*first), *count);
         cursor_.skipUntil([](char c) { return c != ' '; });
         const bool isLine = cursor_.peek() == '\r' || cursor_.peek() == '\n';
         isOdd_ = isOdd_ || !isPlain || !isLine;
@@ -222,6 +224,8 @@ bool CrossReferenceReader::readTrailer() {
         cursor_.seek(beside + headerOffset_);
         const auto number = readInteger(cursor_);
         isBesideTable_ = true;
+        subsections_.clear();
+        std::ranges::sort(freed_);
         const bool isRead = number && readStream(beside, *number);
         isBesideTable_ = false;
         isOdd_ = isOdd_ || !isRead;
@@ -326,6 +330,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             std::min<std::uint64_t>(value, std::numeric_limits<std::int64_t>::max()));
     };
     for (std::size_t pair = 0; pair + 1 < index.size(); pair += 2) {
+        addSubsection(nearby(index[pair]), index[pair + 1]);
         for (std::int64_t i = 0; i < index[pair + 1] && rows.size() - at >= rowLength; ++i) {
             const std::int64_t kind = widths[0] == 0 ? std::int64_t(XRefEntry::AT_OFFSET) : field(widths[0]);
             const std::int64_t location = field(widths[1]);
@@ -339,6 +344,16 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     return true;
 }
 
+// Where a number comes twice in a section, some readers take the first row, others the last.
+void CrossReferenceReader::addSubsection(std::int64_t first, std::int64_t count) {
+    const std::int64_t end = first + nearby(count);
+    const auto next = subsections_.upper_bound(first);  // by their ends
+    document_.source.isAmbiguous |= next != subsections_.end() && next->second < end;
+    if (first < end) {
+        subsections_.emplace(end, first);
+    }
+}
+
 // A kind below 0 only counts the number as used.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
@@ -350,6 +365,8 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     if (kind < 0 || deleted_.contains(number)) {
         return;
     }
+    // Some believe the table that calls it free.
+    source.hasHiddenUpdate |= isBesideTable_ && kind > 0 && std::ranges::binary_search(freed_, number);
     XRefEntry entry;
     entry.kind = static_cast<XRefEntry::Kind>(kind);
     entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -32,6 +33,7 @@ private:
     bool readStream(std::int64_t start, std::int64_t number);
     bool readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows);
     bool readRow(std::int64_t number);
+    void addSubsection(std::int64_t first, std::int64_t count);
     void addRow(std::int64_t number, std::int64_t generation, int kind, std::int64_t location,
                 std::int64_t genOrIndex);
     void keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary);
@@ -44,10 +46,11 @@ private:
     bool isOdd_ = false;         // see SourceState
     bool isBesideTable_ = false;
     std::vector<std::int64_t>
-        freed_;                       // numbers that this table calls free; the stream beside it may use them
-    std::set<std::int64_t> deleted_;  // those that a newer table calls free
-    std::set<std::int64_t> visited_;  // positions of sections
-    XRefEntries::iterator next_;      // where the next row belongs if it is in order
+        freed_;  // numbers that this table calls free; the stream beside it may use them
+    std::map<std::int64_t, std::int64_t> subsections_;  // of this section: end, first number
+    std::set<std::int64_t> deleted_;                    // those that a newer table calls free
+    std::set<std::int64_t> visited_;                    // positions of sections
+    XRefEntries::iterator next_;                        // where the next row belongs if it is in order
 };
 
 }  // namespace PDF_Base

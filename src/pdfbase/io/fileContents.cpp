@@ -7,27 +7,13 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/fileWriter.h"
+#include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
-
-namespace {
-
-// Streams that only describe the file they stand in.
-bool isFileStructure(PDFObject& object) {
-    const auto* const stream = objectAs<PDFStream>(&object);
-    const PDFDictionary* const parameters = stream ? stream->getParam() : nullptr;
-    const bool isObjectStream =
-        parameters && (parameters->isType(PDFName("/ObjStm")) ||
-                       (!parameters->getValueOf("/Type") && parameters->getValueOf("/N") &&
-                        parameters->getValueOf("/First")));
-    return isObjectStream || (parameters && parameters->isType(PDFName("/XRef")));
-}
-
-}  // namespace
 
 FileArrangement::~FileArrangement() = default;
 
@@ -162,7 +148,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     loaded_ = wasLoaded ? nullptr : &found->second;
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
         checkMisplaced(reference);
-        if (document_.source.settlesRepetitions) {  // a signature must not make others see it
+        if (document_.source.settlesOddities) {  // a signature must not make others see it
             return nullptr;
         }
     }
@@ -171,8 +157,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     }
     // An emptied dictionary is as good as none. An update must say so, or the old one stays.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    const auto* const stream = objectAs<PDFStream>(object.get());
     const bool isEmptied = dictionary && dictionary->size() == 0 && hasChanges(dictionary);
-    if (object && extent_ == WHOLE_FILE && (isEmptied || isFileStructure(*object))) {
+    if (extent_ == WHOLE_FILE && (isEmptied || (stream && isFileStructure(stream->getParam())))) {
         return nullptr;
     }
     return object;

@@ -69,7 +69,7 @@ bool isEscapedKey(std::string_view name) {
     if (!hidesLetters(name) && name.find_first_of(oddBlanks) == std::string_view::npos) {
         return false;
     }
-    std::string text(name.substr(1, name.find_first_of(oddBlanks) - 1));
+    std::string text = withWholeEscapes(name.substr(1, name.find_first_of(oddBlanks) - 1));
     std::ranges::replace(text, '#', '%');  // which cannot stand in a name
     text = quillmark::withoutEscapes(text);
     return !text.empty() && std::all_of(text.begin(), std::ranges::find(text, '\0'), [](char c) {
@@ -87,6 +87,14 @@ bool isDecisive(const PDFName& name) {
     return std::ranges::find(decisive, name.text()) != std::end(decisive);
 }
 
+// Whether nobody sees another document who takes the earlier of two entries. Programs repeat these.
+bool isHarmless(const PDFName& name) {
+    constexpr std::string_view harmless[] = {"/AcroForm", "/Author",   "/CreationDate", "/Creator",
+                                             "/Group",    "/Keywords", "/ModDate",      "/PageMode",
+                                             "/ProcSet",  "/Producer", "/Subject",      "/Title"};
+    return std::ranges::find(harmless, name.text()) != std::end(harmless);
+}
+
 class FileParser {
 public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget, Spelling spelling)
@@ -100,6 +108,8 @@ public:
     bool isAmbiguous() const { return ambiguous_; }
     // Whether an entry came again with another value.
     bool isRepeating() const { return repeating_; }
+    // Whether one of these matters.
+    bool isUnsettled() const { return unsettled_; }
 
 private:
     PDFSmartPtr<PDFObject> literalString();
@@ -121,6 +131,7 @@ private:
     bool inArray_ = false;
     bool ambiguous_ = false;
     bool repeating_ = false;
+    bool unsettled_ = false;
     bool tooDeep_ = false;  // ends all enclosing objects
 };
 
@@ -282,6 +293,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
             PDFObject* const earlier = dictionary->getValueOf(name);
             if (earlier && !isEqual(earlier, value.get())) {
                 repeating_ = true;
+                unsettled_ = unsettled_ || !isHarmless(name);
                 ambiguous_ = ambiguous_ || isDecisive(name);
             }
             dictionary->store(name, value.get());
@@ -383,9 +395,10 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
     if (isAmbiguous) {
         *isAmbiguous = *isAmbiguous || (isRead && parser.isAmbiguous());
     }
-    if (isRead && object && parser.isRepeating() && spelling == Spelling::MEANT &&
-        document->getDocImpl()->source.settlesRepetitions) {
+    SourceState* const source = spelling == Spelling::MEANT ? &document->getDocImpl()->source : nullptr;
+    if (isRead && object && parser.isRepeating() && source && source->settlesOddities) {
         object->setModified(true);
+        source->isUnsettled |= parser.isUnsettled();
     }
     return isRead ? object : nullptr;
 }

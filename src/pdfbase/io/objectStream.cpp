@@ -20,6 +20,12 @@ std::string_view textOf(const std::vector<std::uint8_t>& bytes) {
 
 }  // namespace
 
+bool isFileStructure(const PDFDictionary* parameters) {
+    return parameters && (parameters->isType(PDFName("/XRef")) || parameters->isType(PDFName("/ObjStm")) ||
+                          (!parameters->getValueOf("/Type") && parameters->getValueOf("/N") &&
+                           parameters->getValueOf("/First")));
+}
+
 std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, UnpackingBudget& budget) {
     PDFDictionary* const dictionary = stream.getParam();
     if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/ObjStm")))) {

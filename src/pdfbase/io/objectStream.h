@@ -11,9 +11,13 @@
 namespace PDF_Base {
 
 class KeySearch;
+class PDFDictionary;
 class PDFDocument;
 class PDFStream;
 class UnpackingBudget;
+
+// Whether a stream with these parameters only describes the file it stands in.
+bool isFileStructure(const PDFDictionary* parameters);
 
 // A stream that holds other objects, decoded, with its table of numbers and offsets.
 class ObjectStream {

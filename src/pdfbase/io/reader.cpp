@@ -24,6 +24,18 @@ namespace PDF_Base {
 
 namespace {
 
+bool isAt(ByteCursor& cursor, std::string_view word) {
+    const PositionGuard guard(cursor);
+    return cursor.skipBehind(word, cursor.position() + static_cast<std::int64_t>(word.size()));
+}
+
+constexpr std::string_view closing = "endstream";
+
+bool isContentEnd(ByteCursor& cursor) {
+    cursor.skipWhite();
+    return isAt(cursor, closing);
+}
+
 struct Header {
     std::int64_t offset;
     std::string version;  // "%PDF-1.4"; empty when it is none that we know
@@ -308,10 +320,15 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
 
 void PDFReader::loadDoubtfulObjects() {
     SourceState& source = document_.source;
-    std::vector<IndirectObj> candidates;
+    struct Candidate {
+        IndirectObj reference;
+        bool isDoubtful = true;  // otherwise only its content has no end
+    };
+    std::vector<Candidate> candidates;
     std::set<unsigned> containers;
     KeySearch search;
     std::int64_t passed = 0;
+    const bool wasAmbiguous = source.isAmbiguous;  // lengths of contents may be read, and nobody minds these
     for (const auto& [reference, entry] : source.xrefEntries) {
         if (entry.object || entry.unreadable) {
             continue;
@@ -320,12 +337,14 @@ void PDFReader::loadDoubtfulObjects() {
             containers.insert(static_cast<unsigned>(entry.location));
         } else if (entry.kind == XRefEntry::AT_OFFSET) {
             cursor_->seek(entry.location);
-            if (readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj" &&
-                (source.hasTwoGenerations || search.isDoubtful(*cursor_))) {
-                candidates.push_back(reference);
-            }
+            const bool isThere =
+                readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj";
+            const bool isDoubtful = isThere && (source.hasTwoGenerations || search.isDoubtful(*cursor_));
             passed += cursor_->position() - entry.location;
             checkPassed(passed);
+            if (isDoubtful || (isThere && isContentOpen(search.lengthPosition()))) {
+                candidates.push_back({reference, isDoubtful});
+            }
         }
     }
     for (const unsigned number : containers) {
@@ -335,28 +354,48 @@ void PDFReader::loadDoubtfulObjects() {
         const std::vector<unsigned> doubtful =
             stream ? stream->doubtfulNumbers(search, source.hasTwoGenerations) : std::vector<unsigned>();
         for (const unsigned inside : doubtful) {
-            candidates.emplace_back(inside, 0);
+            candidates.push_back({IndirectObj(inside, 0)});
         }
         if (!wasLoaded && doubtful.empty()) {
             objectStreams_.erase(number);
             source.unpacking = budget;
         }
     }
-    for (const IndirectObj& reference : candidates) {
+    source.isAmbiguous = wasAmbiguous || refersToOutdated(source.trailer->getValueOf("/Root"), source);
+    for (const auto& [reference, isDoubtful] : candidates) {
         const auto found = source.xrefEntries.find(reference);
         if (found == source.xrefEntries.end() || found->second.object) {
             continue;
         }
-        const bool wasAmbiguous = source.isAmbiguous;
+        const bool isKnown = source.isAmbiguous;
         const PDFSmartPtr<PDFObject> object(loadEntry(reference, true));
         // An update settles what a dictionary means, but not how contents are to be unpacked, nor which of
         // two generations is meant.
-        source.isAmbiguous = wasAmbiguous || (source.isAmbiguous && objectAs<PDFStream>(object.get())) ||
-                             (!source.isOutdated(reference) && refersToOutdated(object.get(), source));
+        source.isAmbiguous =
+            isKnown ||
+            (isDoubtful && ((source.isAmbiguous && objectAs<PDFStream>(object.get())) ||
+                            (!source.isOutdated(reference) && refersToOutdated(object.get(), source))));
         if (!hasChanges(object.get())) {
             found->second.object = nullptr;
         }
     }
+}
+
+// Whether the cursor is in front of a content that no "endstream" follows.
+bool PDFReader::isContentOpen(std::int64_t lengthPosition) {
+    if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
+        return false;
+    }
+    const std::int64_t start = cursor_->position();
+    cursor_->seek(std::max<std::int64_t>(lengthPosition, 0));
+    std::int64_t length = readInteger(*cursor_).value_or(0);
+    const auto generation = readInteger(*cursor_);
+    if (generation && readToken(*cursor_) == "R") {
+        const IndirectObj reference(static_cast<unsigned>(length), static_cast<unsigned>(*generation));
+        length = integerIn(loadIndirectObject(reference, true)).value_or(0);
+    }
+    cursor_->seek(start + std::clamp<std::int64_t>(length, 0, sourceLength_ - start));
+    return lengthPosition < 0 || !isContentEnd(*cursor_);
 }
 
 // Objects that lie in each other are there to keep us busy.
@@ -403,20 +442,13 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
         return stated;
     }
     const PositionGuard guard(*cursor_);
-    const auto isAt = [&](std::string_view word) {
-        const std::int64_t position = cursor_->position();
-        const bool found = cursor_->skipBehind(word, position + static_cast<std::int64_t>(word.size()));
-        cursor_->seek(position);
-        return found;
-    };
     cursor_->seek(start + stated);
-    cursor_->skipWhite();
+    const bool isClosed = isContentEnd(*cursor_);
     searched_ += cursor_->position() - start - stated;
-    if (isAt("endstream") || isAt("endobj")) {
+    if (isClosed || isAt(*cursor_, "endobj")) {
         return stated;
     }
     constexpr std::int64_t near = 16;  // two such words are further apart
-    constexpr std::string_view closing = "endstream";
     std::int64_t end = -1;
     cursor_->seek(std::max(start, start + stated - near));
     if (cursor_->skipBehind(closing, start + stated + near)) {
@@ -425,7 +457,7 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
         cursor_->seek(start);
     }
     while (end < 0 && cursor_->skipBehind("end")) {
-        end = isAt("stream") || isAt("obj") ? cursor_->position() - 3 : -1;
+        end = isAt(*cursor_, "stream") || isAt(*cursor_, "obj") ? cursor_->position() - 3 : -1;
     }
     searched_ += cursor_->position() - start;
     if (end < 0) {
@@ -451,6 +483,13 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
         integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
         sourceLength_ - start);
     const std::int64_t length = lengthOfContent(start, stated);
+    if (document_.source.settlesOddities && !isFileStructure(&dictionary)) {
+        cursor_->seek(start + length);
+        const bool isOpen = !isContentEnd(*cursor_);
+        dictionary.setModified(dictionary.isModified() || isOpen);
+        // Compressed data say where they end.
+        document_.source.isUnsettled |= isOpen && !dictionary.getValueOf("/Filter");
+    }
     const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
     if (length > 0 && decrypt && document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();

@@ -47,6 +47,7 @@ public:
 private:
     int openSecurity();
     void checkPassed(std::int64_t bytes) const;
+    bool isContentOpen(std::int64_t lengthPosition);
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,

@@ -242,7 +242,8 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
         return isThere ? start : -1;
     };
     const std::int64_t first = sectionAt(source.startXref), second = sectionAt(source.startXref + header);
-    if (first >= 0 && second >= 0 && first != second) {
+    if ((first >= 0 && second >= 0 && first != second) ||
+        beginsInFront(file, header, lengthOf(file), source.startXref)) {
         return true;
     }
     constexpr std::int64_t searched = 2048;
@@ -251,6 +252,43 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
     cursor.appendUntil(end, [](char) { return false; });
     const std::size_t mark = end.rfind("%%EOF");
     return mark != std::string::npos && end.find("startxref", mark) != std::string::npos;
+}
+
+bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section) {
+    constexpr std::int64_t longestLineEnd = 2, farthest = 1024;
+    constexpr std::string_view closing = "endobj";
+    ByteCursor cursor(file, header);
+    bool statesLength = false;
+    std::string token = readToken(cursor);
+    for (; !token.empty() && token != closing && token != "stream"; token = readToken(cursor)) {
+        if (token.front() == '(') {
+            skipText(cursor);
+        } else if (isReadAs(token, "/L")) {
+            cursor.skipWhite();
+            cursor.skip('+');
+            const std::int64_t length = readInteger(cursor).value_or(-1);
+            const auto isMet = [&](std::int64_t start) {
+                return length >= end - start && length <= end - start + longestLineEnd;
+            };
+            statesLength = statesLength || isMet(0) || isMet(header);
+        }
+    }
+    if (!statesLength || token != closing) {
+        return false;
+    }
+    const auto next = [&cursor] {
+        skipSpace(cursor);
+        return cursor.position();
+    };
+    const auto from = [&](std::int64_t position) {
+        cursor.seek(position);
+        return next();
+    };
+    const std::int64_t behind = next();
+    const bool isNamed = behind == from(section) || behind == from(header + section);
+    cursor.seek(header);
+    cursor.skipBehind(closing, header + farthest);  // some look for the word alone, wherever it stands
+    return !isNamed || next() != behind;
 }
 
 }  // namespace PDF_Base

@@ -28,4 +28,9 @@ bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferenc
 // "%%EOF".
 bool hasTwoSections(PDFDocument& document, std::istream& file);
 
+// Readers take a file for web-optimised when its first object states its length, and begin with the
+// references behind that object. Whether these are others than those that the end of the file names, `end`
+// being the end or what will be it once a line end follows. `section` counts from the header.
+bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section);
+
 }  // namespace PDF_Base

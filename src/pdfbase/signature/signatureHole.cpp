@@ -22,6 +22,7 @@
 //   other filter      know short names, undo escapes           isReadOtherwise()
 //   moved hole        (all: what is signed doesn't tell it)    isElsewhere()
 //   out of sight      look only near the end for references    hasFindableReferences()
+//   front section     begin with the references in front       beginsInFront()
 //   odd references    search for objects, take the last ones   readingOfReferences()
 //
 // To ask instead whether everything in front of the hole is one sound object after the other was tried, too:
@@ -42,6 +43,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
+#include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
@@ -487,33 +489,57 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
 
 // Some readers look for the cross references only at the very end of the file. Without them they search the
 // file for objects, and find others than everybody else. A line end may still come, see coversWholeInput().
-bool hasFindableReferences(std::istream& file, std::int64_t end) {
+bool hasFindableReferences(PDFDocument& document, std::int64_t end) {
     constexpr std::int64_t farthest = 1024 - 2;
+    std::istream& file = *document.getIstream();
     std::string text;
     const std::int64_t start = std::max<std::int64_t>(0, end - farthest);
-    return readRange(file, start, end - start,
-                     [&](std::string_view bytes) {
-                         text += bytes;
-                         return true;
-                     }) &&
-           text.find("startxref") != std::string::npos;
+    const bool isRead = readRange(file, start, end - start, [&](std::string_view bytes) {
+        text += bytes;
+        return true;
+    });
+    constexpr std::string_view word = "startxref";
+    const std::size_t found = text.rfind(word);
+    if (!isRead || found == std::string::npos) {
+        return false;
+    }
+    ByteCursor cursor(std::string_view(text).substr(found + word.size()));
+    const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
+    return !beginsInFront(file, header, end, readInteger(cursor).value_or(-1));
 }
 
 }  // namespace
+
+std::string withWholeEscapes(std::string_view name) {
+    std::string text;
+    for (std::size_t at = 0; at < name.size(); ++at) {
+        text += name[at];
+        const auto isDigitAt = [&](std::size_t place) {
+            return place < name.size() &&
+                   quillmark::hexDigitValue(static_cast<unsigned char>(name[place])) >= 0;
+        };
+        if (name[at] == '#' && isDigitAt(at + 1) && !isDigitAt(at + 2)) {
+            text += {name[at + 1], '0'};
+            at += 2;
+        }
+    }
+    return text;
+}
 
 bool isReadAs(std::string_view name, std::string_view meant) {
     if (name.size() <= meant.size()) {  // escapes and what ends a name only make it longer
         return name == meant;
     }
-    std::string text(name.substr(0, name.find_first_of("\x80\xFF")));
+    std::string text = withWholeEscapes(name.substr(0, name.find_first_of("\x80\xFF")));
     std::ranges::replace(text, '#', '%');  // which cannot stand in a name
     text = quillmark::withoutEscapes(text);
     return text.substr(0, text.find('\0')) == meant;  // "/Length#00" ends there, too
 }
 
-bool hidesLetters(std::string_view name) {
-    for (std::size_t at = name.find('#'); at != std::string_view::npos; at = name.find('#', at + 1)) {
-        const auto bytes = quillmark::bytesOfHex(name.substr(at + 1, 2));
+bool hidesLetters(std::string_view written) {
+    const std::string name = withWholeEscapes(written);
+    for (std::size_t at = name.find('#'); at != std::string::npos; at = name.find('#', at + 1)) {
+        const auto bytes = quillmark::bytesOfHex(std::string_view(name).substr(at + 1, 2));
         const int c = bytes && bytes->size() == 1 ? bytes->front() : ' ';
         if (c == 0 || isDecimalDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')) {
             return true;
@@ -595,7 +621,7 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     };
     const auto own = std::ranges::find_if(known.stated, reachesHole);
     if (!known.isComplete || known.references == ReferenceReading::DIFFERENT ||
-        !hasFindableReferences(*document.getIstream(), range.end()) || own == known.stated.end() ||
+        !hasFindableReferences(document, range.end()) || own == known.stated.end() ||
         std::any_of(own + 1, known.stated.end(), reachesHole) ||
         std::ranges::any_of(known.others, reachesHole) ||
         std::ranges::any_of(known.holes, [&](const StatedHole& hole) { return isElsewhere(hole, range); })) {

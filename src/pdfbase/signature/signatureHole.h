@@ -11,6 +11,9 @@
 
 namespace PDF_Base {
 
+// Some readers go without the second digit of an escape: for them "/#5z" is "/#50".
+std::string withWholeEscapes(std::string_view name);
+
 // Whether the name, as it is written, is this one for some readers. They undo its escapes, so that
 // "/L#65ngth" is
 // "/Length", or end it earlier.

@@ -1,11 +1,28 @@
 #include "pdfbase/syntax/keySearch.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "pdfbase/syntax/tokens.h"
 
 namespace PDF_Base {
+
+namespace {
+
+constexpr std::uint64_t withNext(std::uint64_t name, char next) {
+    return name * 1'000'003 + static_cast<std::uint64_t>(next);
+}
+
+constexpr std::uint64_t lengthKey = [] {
+    std::uint64_t name = 0;
+    for (const char c : std::string_view("Length")) {
+        name = withNext(name, c);
+    }
+    return name;
+}();
+
+}  // namespace
 
 bool KeySearch::isDoubtful(ByteCursor& cursor) {
     const auto skipRegular = [&cursor] {
@@ -13,6 +30,7 @@ bool KeySearch::isDoubtful(ByteCursor& cursor) {
     };
     open_.clear();
     keys_.clear();
+    lengthPosition_ = -1;
     bool isBehindZero = false;
     do {
         cursor.skipWhite();
@@ -67,13 +85,16 @@ bool KeySearch::passKey(ByteCursor& cursor) {
         if (c == '#') {
             return true;
         }
-        name = name * 1'000'003 + static_cast<std::uint64_t>(cursor.get());
+        name = withNext(name, static_cast<char>(cursor.get()));
     }
     const auto own = keys_.begin() + static_cast<std::ptrdiff_t>(open_.back().firstKey);
     if (keys_.end() - own > mostKeys || std::find(own, keys_.end(), name) != keys_.end()) {
         return true;
     }
     keys_.push_back(name);
+    if (name == lengthKey && open_.size() == 1) {
+        lengthPosition_ = cursor.position();
+    }
     return false;
 }
 

@@ -14,6 +14,8 @@ public:
     // Whether the dictionary or array at the cursor may hold an entry twice, or refer to another generation
     // than 0: then the parser has to look. Other objects do neither.
     bool isDoubtful(ByteCursor& cursor);
+    // Behind the key of the last object that says how long its content is, -1 where there is none.
+    std::int64_t lengthPosition() const { return lengthPosition_; }
 
 private:
     struct Level {
@@ -26,6 +28,7 @@ private:
 
     std::vector<Level> open_;
     std::vector<std::uint64_t> keys_;  // of the open dictionaries
+    std::int64_t lengthPosition_ = -1;
 };
 
 }  // namespace PDF_Base

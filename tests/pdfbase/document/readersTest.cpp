@@ -137,6 +137,9 @@ TEST(Readers, TakeTheSameValues) {
         {"<</A<</Filter/B/Filter/C>>>>", false},
         {"<</#41 1>>", false},
         {"<</A\x80 1>>", false},
+        {"<</A#1 1/B# 2/C#G 3>>", true},
+        {"<</#5z 1>>", false},
+        {"<</A#0 1>>", false},
         {"<</A 4 0>>", false},
         {"<</A +4 0 R>>", false},
         {"<</A 4.0 0 R>>", false},
@@ -164,9 +167,9 @@ TEST(Readers, TakeTheSameValues) {
     }
 }
 
-// Some take the first of two values, others the last. An update says it once, also of objects that nobody
-// asked for.
-TEST(Readers, MeetEachEntryOnce) {
+// Some take the first of two values, others the last. Some go on to the next "endstream", wherever it is. An
+// update settles that, also for objects that nobody asked for.
+TEST(Readers, MeetEachObjectOnce) {
     const struct {
         std::string text;
         const char* update;  // how it begins; null for none
@@ -178,10 +181,14 @@ TEST(Readers, MeetEachEntryOnce) {
         {"<</A[1/B]/A[1.0/B]>>", nullptr},
         {streamObject("/A 1/A 2", "/A 1/A 2"), "<</A2/Length8>>stream"},
         {streamObject("/A 1", "/A 1/A 2"), nullptr},
+        {"<</Length 3%endstream\n>>stream\n0 g", "<</Length3>>stream"},
+        {"<</A 1/Length 21 0 R%endstream\n>>stream\n0 g", "<</A1/Length3>>stream"},
+        {"<</Type/XRef/Length 3%endstream\n>>stream\n0 g", nullptr},
     };
     for (const auto& c : cases) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
         pdf.objects[20] = c.text;
+        pdf.objects[21] = "3";
         for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
             const std::string file = pdf.build(form);
             Opened source(file, OpenedFor::UPDATING);
@@ -194,14 +201,21 @@ TEST(Readers, MeetEachEntryOnce) {
         }
     }
 
-    PdfBuilder pdf = PdfBuilder::withPages(1);
-    pdf.objects[1].insert(2, "/AcroForm<</Fields[21 0 R]>>");
-    pdf.objects[20] = cases[0].text;
-    pdf.objects[21] = "<</FT/Sig/T(S)/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>/A 1/A 2>>>>";
-    const std::string file = pdf.build();
-    Opened isSigned(file, OpenedFor::UPDATING);
-    const std::string update = saved(isSigned.document.document(), true).substr(file.size());
-    EXPECT_EQ(update.find("/A 2"), std::string::npos) << update;
+    // Nothing settles it in a document that is signed.
+    for (const auto& [text, matters] : {std::pair("<</Title 1/Title 2>>", false),
+                                        {"<</A 1/A 2>>", true},
+                                        {"<</Length 3>>stream\n0 g", true},
+                                        {"<</Length 3/Filter/A>>stream\n0 g", false}}) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[1].insert(2, "/AcroForm<</Fields[21 0 R]>>");
+        pdf.objects[20] = text;
+        pdf.objects[21] = "<</FT/Sig/T(S)/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>/Title 1/Title 2>>>>";
+        const std::string file = pdf.build();
+        Opened isSigned(file, OpenedFor::UPDATING);
+        EXPECT_EQ(isSigned.document.references() == ReferenceReading::DIFFERENT, matters) << text;
+        const std::string update = saved(isSigned.document.document(), true).substr(file.size());
+        EXPECT_EQ(update.find("/Title"), std::string::npos) << update;
+    }
 }
 
 TEST(Readers, FindTheSameObjects) {
@@ -229,6 +243,11 @@ TEST(Readers, FindTheSameObjects) {
     reference.objects[21] = "<</A 1>>";
     PdfBuilder otherGeneration = plain;
     otherGeneration.objects[20] = "<</A 4 1 R>>";
+    PdfBuilder optimised = plain;
+    optimised.header += "\n30 0 obj<</Linearized 1/L " + std::to_string(file.size() + 43) + ">>endobj\nxref";
+    PdfBuilder catalog;
+    catalog.objects[1] = plain.objects.at(1);
+    const std::string otherCatalog = replaced(catalog.update(file), "1 0 obj", "1 1 obj");
     const std::string twoPages = PdfBuilder::withPages(2).build();
     const std::string pageRow = rowOf(twoPages, 5);
     const auto withoutStart = [&](const std::string& text) { return replaced(text, "startxref", "lost"); };
@@ -250,6 +269,9 @@ TEST(Readers, FindTheSameObjects) {
          replaced(replaced(usedAgain.update(reference.build()), "21 0 obj", "21 1 obj"), "00000 n",
                   "00001 n")},
         {"another generation", otherGeneration.build()},
+        {"another generation of the catalog", replaced(otherCatalog, "00000 n", "00001 n")},
+        {"contents twice in a table",
+         replaced(file, "xref\n0 1", "xref\n4 1\n" + rowOf(file, 3) + " 00000 n \n0 1")},
         {"a page that is free", replaced(update, "00000 n", "00000 f")},
         {"a page that is free, and the last one",
          replaced(twoPages, pageRow + " 00000 n", pageRow + " 00001 f")},
@@ -259,6 +281,8 @@ TEST(Readers, FindTheSameObjects) {
         {"another document, found by searching only",
          twoCatalogs.build() + "trailer<</Root 20 0 R/Size 30>>startxref 0 %%EOF\n"},
         {"two catalogs, the one in use without type", nameless.build()},
+        {"other references for web-optimised files", optimised.build()},
+        {"a length that the file has outgrown", later.update(optimised.build()), true},
         {"a blank in front of the header", " " + file, true},
         {"references in front of the header", behind("xref")},
         {"something else in front of the header", behind("text"), true},
@@ -272,6 +296,11 @@ TEST(Readers, FindTheSameObjects) {
     // Some forget what stands beside a table as soon as there is another update.
     const Opened hybrid(later.update(file, PdfBuilder::HYBRID), OpenedFor::UPDATING);
     EXPECT_EQ(hybrid.document.references(), ReferenceReading::ODD);
+    // Others believe the table when it calls an object free.
+    const std::string beside = plain.build(PdfBuilder::HYBRID);
+    const std::string hidden = replaced(beside, "xref\n0 1", "xref\n3 1\n0000000000 00000 f \n0 1");
+    EXPECT_EQ(Opened(beside, OpenedFor::UPDATING).document.references(), ReferenceReading::PLAIN);
+    EXPECT_EQ(Opened(hidden, OpenedFor::UPDATING).document.references(), ReferenceReading::ODD);
 }
 
 // And nothing else, also where a save writes everything anew.

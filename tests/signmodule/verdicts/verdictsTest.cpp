@@ -492,6 +492,23 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(moved.bytes).signature, difference ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
     }
 
+    // "front section": the first object says how long the file is, or will be behind a line end, which nobody
+    // signs.
+    for (const auto& [extra, verdict] : {std::pair(-1, WYN_VERIFY_VALID),
+                                         {0, WYN_VERIFY_INVALID},
+                                         {2, WYN_VERIFY_INVALID},
+                                         {3, WYN_VERIFY_VALID}}) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.header += "\n30 0 obj<</Linearized 1/L 0000000/N 1>>endobj\nxref";
+        SignedFile front;
+        front.bytes = builder.build();
+        front.addField();
+        const std::size_t length = front.bytes.size() + static_cast<std::size_t>(extra);
+        front.bytes.replace(front.bytes.find("0000000"), 7, std::to_string(10'000'000 + length).substr(1));
+        signWhole(front);
+        EXPECT_EQ(judge(front.bytes).signature, verdict) << extra;
+    }
+
     // Whoever changes a page later may write its new length over the old one.
     SignedFile edited;
     pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
