@@ -229,12 +229,16 @@ std::string makeCrl(const TestCrl& request) {
     const Time until(X509_gmtime_adj(nullptr, nextUpdate));
     X509_CRL_set1_lastUpdate(crl.get(), from.get());
     X509_CRL_set1_nextUpdate(crl.get(), until.get());
-    for (const auto& [identity, date] : request.revoked) {
+    for (const auto& [identity, date, reason] : request.revoked) {
         const Time since(ASN1_STRING_type_new(V_ASN1_UTCTIME));
         ASN1_STRING_set(since.get(), date.data(), static_cast<int>(date.size()));
         CryptoOwner<X509_REVOKED, X509_REVOKED_free> entry(X509_REVOKED_new());
         X509_REVOKED_set_serialNumber(entry.get(), X509_get_serialNumber(identity->certificate.get()));
         X509_REVOKED_set_revocationDate(entry.get(), since.get());
+        const CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> stated(ASN1_ENUMERATED_new());
+        ASN1_ENUMERATED_set(stated.get(), reason);
+        require(reason < 0 || X509_REVOKED_add1_ext_i2d(entry.get(), NID_crl_reason, stated.get(), 0, 0) == 1,
+                "reason");
         require(X509_CRL_add0_revoked(crl.get(), entry.get()), "CRL entry");
         entry.release();
     }

@@ -84,9 +84,12 @@ std::string PDFStdTimeStamp::failure() const {
 }
 
 std::string PDFStdTimeStamp::warning() const {
-    return impl_->token.empty() || isTokenTrusted(impl_->token)
-               ? ""
-               : "The authority that made the time stamp isn't trusted here.";
+    return impl_->token.empty()            ? ""
+           : !isTokenOfNow(impl_->token)   ? "The time stamp tells another time than this computer's clock. "
+                                             "Where the stamp is wrong, the "
+                                             "signature may not be accepted."
+           : !isTokenTrusted(impl_->token) ? "The authority that made the time stamp isn't trusted here."
+                                           : "";
 }
 
 // Sends the digest size that LeImplementts() does not, and no credentials.

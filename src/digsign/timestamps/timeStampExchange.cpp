@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
+#include <ctime>
 #include <optional>
 #include <span>
 #include <string>
 
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/http/httpTransports.h"
+#include "digsign/trust/revocationSources.h"
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "pdfbase/signature/signedData.h"
 #include "platform/asn1Values.h"
@@ -85,8 +88,10 @@ std::string refusalIn(const Bytes& reply) {
     if (!parsed) {
         return "The server's answer is no time stamp.";
     }
-    const ASN1_INTEGER* const status = TS_STATUS_INFO_get0_status(TS_RESP_get_status_info(parsed.get()));
-    return "The server refused the time stamp (status " + std::to_string(ASN1_INTEGER_get(status)) + ").";
+    const long status = ASN1_INTEGER_get(TS_STATUS_INFO_get0_status(TS_RESP_get_status_info(parsed.get())));
+    return status == TS_STATUS_GRANTED || status == TS_STATUS_GRANTED_WITH_MODS
+               ? "The server's time stamp has more than 20 kB, or isn't in DER."
+               : "The server refused the time stamp (status " + std::to_string(status) + ").";
 }
 
 }  // namespace
@@ -218,6 +223,14 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     const quillmark::IntegerOwner expected(
         d2i_ASN1_INTEGER(nullptr, &start, static_cast<long>(encoded.size())));
     return expected && ASN1_INTEGER_cmp(returned, expected.get()) == 0;
+}
+
+bool isTokenOfNow(const Bytes& token) {
+    const auto signedData = read(token);
+    const auto information = signedData ? signedData->timeStampInformation() : nullptr;
+    const auto time =
+        quillmark::secondsOfAsn1(information ? TS_TST_INFO_get_time(information.get()) : nullptr);
+    return time && std::abs(*time - std::time(nullptr)) <= clockTolerance;
 }
 
 bool isTokenTrusted(const Bytes& token) {

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <ctime>
 
+#include "digsign/certificates/certificateDates.h"
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/certificateRules.h"
-#include "digsign/trust/revocationSources.h"
 #include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
@@ -45,9 +45,9 @@ std::string exchange(const std::string& address, OCSP_REQUEST* request) {
 bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
                      quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
-    // The issuer need not be a root.
+    // The issuer need not be a root. Of old signatures it may have expired, and still answers for them.
     if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||
-        !X509_STORE_set_flags(trusted.get(), X509_V_FLAG_PARTIAL_CHAIN)) {
+        !X509_STORE_set_flags(trusted.get(), X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME)) {
         return false;
     }
     X509_up_ref(issuer);
@@ -67,7 +67,8 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
     }
     responder = quillmark::shared(signer);
     // Nobody vouches for himself, except a root.
-    return X509_cmp(signer, &certificate) != 0 && isStrong(*signer) && isSignedBy(*signer, *issuer);
+    return X509_cmp(signer, &certificate) != 0 && isValidAt(*signer, std::time(nullptr)) &&
+           isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
 // A new answer may still repeat old knowledge, which tells what happened before. Nobody knows the future.
@@ -107,7 +108,8 @@ bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const 
 }  // namespace
 
 OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
-                   std::optional<std::int64_t> date, quillmark::X509Owner& responder) {
+                   const RevocationTime& time, quillmark::X509Owner& responder) {
+    const auto& date = time.date;
     const RequestOwner request(OCSP_REQUEST_new());
     const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
     IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
@@ -131,15 +133,17 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
     }
     OCSP_SINGLERESP* const single = OCSP_resp_get0(answer.get(), OCSP_resp_find(answer.get(), id.get(), -1));
     ASN1_GENERALIZEDTIME *revoked = nullptr, *thisUpdate = nullptr, *nextUpdate = nullptr;
+    int reason = -1;
     const int status =
-        single ? OCSP_single_get0_status(single, nullptr, &revoked, &thisUpdate, &nextUpdate) : -1;
+        single ? OCSP_single_get0_status(single, &reason, &revoked, &thisUpdate, &nextUpdate) : -1;
     if (status < 0 || !isNew(request.get(), answer.get(), thisUpdate, nextUpdate, date)) {
         return OcspAnswer::none;
     }
     if (status == V_OCSP_CERTSTATUS_REVOKED) {
-        const auto since = quillmark::secondsOfAsn1(revoked), invalid = dateIn(single, NID_invalidity_date);
-        const bool isLater = date && since && *since > *date && (!invalid || *invalid > *date);
-        return isLater ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;
+        const Revocation revocation{.since = quillmark::secondsOfAsn1(revoked),
+                                    .invalid = dateIn(single, NID_invalidity_date),
+                                    .reason = reason};
+        return revocation.countsAt(time) ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
     }
     if (date && !remembers(single, thisUpdate, certificate)) {
         return OcspAnswer::none;

@@ -42,20 +42,22 @@ struct IssuerLists {
 
     // By the first list that is of use.
     ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
-                       std::optional<std::int64_t> date) const {
+                       const RevocationTime& time) const {
         ListVerdict verdict = ListVerdict::useless;
         for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
             const std::string& address = addresses[index];
-            quillmark::X509CrlOwner list = cache.find(address, issuer);
-            if (!list) {
-                const std::string content = fetchList(address, allowLdap);
-                if (!content.empty()) {
-                    cache.keep(address, content);
-                    list = readList(content, issuer);
-                }
+            const auto judge = [&](const quillmark::X509CrlOwner& list) {
+                verdict = list ? PDF_DigSign::lookUp(certificate, *list, issuer, time) : ListVerdict::useless;
+                return verdict != ListVerdict::useless;
+            };
+            if (judge(cache.find(address, issuer))) {
+                break;
             }
-            verdict = list ? PDF_DigSign::lookUp(certificate, *list, date) : verdict;
-            if (verdict == ListVerdict::useless) {  // thousands of large ones would fill the memory
+            const std::string content = fetchList(address, allowLdap);
+            if (!content.empty()) {
+                cache.keep(address, content);
+            }
+            if (!judge(readList(content, issuer))) {  // thousands of large ones would fill the memory
                 SharedEffort::current().lists.erase(address);
             }
         }
@@ -69,9 +71,8 @@ struct IssuerLists {
             return true;  // the issuer gives such certificates for a short time only
         }
         const ListAddresses own = listAddressesOf(responder, servers);
-        return own.hasExtension
-                   ? lookUp(responder, own.addresses, std::nullopt) == ListVerdict::notRevoked
-                   : lookUp(responder, ofCertificate.addresses, std::nullopt) != ListVerdict::revoked;
+        return own.hasExtension ? lookUp(responder, own.addresses, {}) == ListVerdict::notRevoked
+                                : lookUp(responder, ofCertificate.addresses, {}) != ListVerdict::revoked;
     }
 };
 
@@ -99,17 +100,19 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     }
     const CertificateEffort effort;
     const IssuerLists known{*signer, ListCache(cacheFolder), (fetchFlags & 1) == 0};
-    const auto instant = date && *date ? std::optional(instantOfDate(date)) : std::nullopt;
+    RevocationTime time;
+    if (date && *date) {
+        (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
+    }
     if (!responder.empty() && issuer && issuer->getX509()) {
         quillmark::X509Owner deputy;
-        const OcspAnswer answer =
-            askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, instant, deputy);
+        const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, lists, servers))) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
         }
     }
-    const ListVerdict verdict = known.lookUp(*certificate, lists.addresses, instant);
+    const ListVerdict verdict = known.lookUp(*certificate, lists.addresses, time);
     if (verdict != ListVerdict::useless) {
         source = fromList;
     }

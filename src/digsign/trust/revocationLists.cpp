@@ -10,7 +10,6 @@
 
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/certificateRules.h"
-#include "digsign/trust/revocationSources.h"
 #include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
 #include "platform/digest.h"
@@ -191,10 +190,13 @@ quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer) {
     return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
 }
 
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, std::optional<std::int64_t> date) {
-    // Also an old list tells what happened before it was made.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer, const RevocationTime& time) {
+    const auto& date = time.date;
+    // The last list of an authority that has expired tells what happened before it was made. Of others an old
+    // one may hide that a key had been stolen earlier than anybody knew.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
-    const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date);
+    const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
+                                                   X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);
     // One that was signed in advance for later can't know what is revoked until then.
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
@@ -206,9 +208,14 @@ ListVerdict lookUp(const X509& certificate, X509_CRL& list, std::optional<std::i
         if (ASN1_INTEGER_cmp(X509_REVOKED_get0_serialNumber(entry), X509_get0_serialNumber(&certificate)) ==
             0) {
             isListed = true;
-            const auto since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry));
-            const auto invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date);
-            if (!date || !since || *since <= *date || (invalid && *invalid <= *date)) {
+            const quillmark::CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> reason(
+                static_cast<ASN1_ENUMERATED*>(
+                    X509_REVOKED_get_ext_d2i(entry, NID_crl_reason, nullptr, nullptr)));
+            const Revocation revocation{
+                .since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry)),
+                .invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date),
+                .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1};
+            if (revocation.countsAt(time)) {
                 return ListVerdict::revoked;
             }
         }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
 #include <string>
 
+#include "digsign/trust/revocationSources.h"
 #include "platform/cryptoObjects.h"
 
 // Certificate revocation lists: fetching, keeping and reading them.
@@ -34,8 +33,8 @@ quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
-// Whether the certificate is revoked, or was at a date. `useless`: outdated or not a complete list for such a
-// certificate.
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, std::optional<std::int64_t> date);
+// Whether the certificate is revoked, or was at that time. `useless`: outdated or not a complete list for
+// such a certificate.
+ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer, const RevocationTime& time);
 
 }  // namespace PDF_DigSign

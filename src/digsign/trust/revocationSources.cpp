@@ -60,6 +60,14 @@ std::vector<std::string> prefixesOf(const std::string& directoryServers) {
 
 }  // namespace
 
+bool Revocation::countsAt(const RevocationTime& time) const {
+    constexpr long harmless[] = {CRL_REASON_UNSPECIFIED, CRL_REASON_AFFILIATION_CHANGED,
+                                 CRL_REASON_SUPERSEDED, CRL_REASON_CESSATION_OF_OPERATION};
+    const bool isHarmless = std::ranges::find(harmless, reason) != std::end(harmless);
+    const auto date = time.date || !isHarmless ? time.date : time.stamp;
+    return !date || !since || *since <= *date || (invalid && *invalid <= *date);
+}
+
 std::string ocspAddressOf(const X509& certificate) {
     const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
         static_cast<AUTHORITY_INFO_ACCESS*>(

@@ -3,6 +3,7 @@
 #include <openssl/x509v3.h>
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,20 @@ using DistributionPointsOwner = quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST
 // How many seconds the clock of a server, or ours, may be wrong: an hour when somebody has forgotten the
 // summer time.
 constexpr std::int64_t clockTolerance = 3900;
+
+// When a certificate must not have been revoked.
+struct RevocationTime {
+    std::optional<std::int64_t> date = {};  // none: now
+    // Of the time stamp that it has signed. Of authorities that were revoked since because they ended or have
+    // a new key, the older stamps stay good.
+    std::optional<std::int64_t> stamp = {};
+};
+
+struct Revocation {
+    std::optional<std::int64_t> since, invalid;  // invalid: the key may have been stolen then
+    long reason = -1;                            // as in a list; -1: none stated
+    bool countsAt(const RevocationTime& time) const;
+};
 
 // The first OCSP responder; empty when there is none.
 std::string ocspAddressOf(const X509& certificate);

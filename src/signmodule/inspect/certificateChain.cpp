@@ -49,6 +49,9 @@ bool isInDate(const QmCertInfo& certificate, const char* date) {
 
 ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others,
                         const CertificateChecks& checks, const char* date, ChainOf owner) {
+    const char* const stamped =
+        owner == ChainOf::TIME_STAMPER && isInDate(certificate, date) ? date : nullptr;
+    date = owner == ChainOf::TIME_STAMPER ? nullptr : date;
     const PDF_DigSign::CertificateEffort effort;
     QmCertInfos chain;
     const QMPlexaCP::CERT_CHAIN_TYPE verdict =
@@ -77,8 +80,10 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
     // A trusted root vouches for itself.
     const int fetchFlags = checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0;
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {
-        if (!chain[index].isValid(true, date, checks.crlCacheFolder, checks.directoryServers,
-                                  &chain[index + 1], &chain, fetchFlags, 0)) {
+        const bool isStamper = stamped && index == 0;
+        if (!chain[index].isValid(true, isStamper ? stamped : date, checks.crlCacheFolder,
+                                  checks.directoryServers, &chain[index + 1], &chain,
+                                  fetchFlags | (isStamper ? 2 : 0), 0)) {
             return stateOf(chain[index].getValid());
         }
     }

@@ -27,9 +27,10 @@ ChainCodes codesOf(ChainState state, unsigned int flags);
 
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
-// Judges the certificate and its issuers at a date, null for now. `others` may hold issuers, and so may the
-// PKCS#12 file that the certificate is from. When something is wrong, the member nearest to the certificate
-// tells what. A signer whose certificate is for other purposes has a broken chain.
+// Judges the certificate and its issuers at a date, null for now; a time stamper's as of now, while the date
+// is that of the stamp. `others` may hold issuers, and so may the PKCS#12 file that the certificate is from.
+// When something is wrong, the member nearest to the certificate tells what. A signer whose certificate is
+// for other purposes has a broken chain.
 ChainState examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                         const CertificateChecks& checks, const char* date, ChainOf owner = ChainOf::SIGNER);
 

@@ -87,9 +87,10 @@ const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
         QmCertInfos certificates;
         found.hasCertificate = field_.getTimeStampCertInfos(certificates) && !certificates.empty();
         if (found.hasCertificate) {
-            found.wasInDate = isInDate(certificates[0], field_.getTimeStampDate().c_str());
+            const std::string date = field_.getTimeStampDate();
+            found.wasInDate = isInDate(certificates[0], date.c_str());
             found.state =
-                examineChain(certificates[0], certificates, checks_, nullptr, ChainOf::TIME_STAMPER);
+                examineChain(certificates[0], certificates, checks_, date.c_str(), ChainOf::TIME_STAMPER);
         }
         return found;
     });

@@ -154,6 +154,26 @@ TEST(Rfc3161, TokensThatCanBeCheckedAreAccepted) {
     }
 }
 
+TEST(Rfc3161, FailuresAndDoubtsAreTold) {
+    const TestIdentity wordy =
+        issueCertificate({.subject = {{"CN", "Wordy"}},
+                          .extensions = {{"extendedKeyUsage", "critical,timeStamping"},
+                                         {"nsComment", std::string(largestTimeStampToken, 'x')}}});
+    const TestIdentity* authority = &TestPki::timeStamper();
+    LocalHttpServer server([&](const LocalHttpServer::Request& request) {
+        const long time = std::time(nullptr) + 2 * 3600;
+        const std::string digest = request.body.substr(22, 64);
+        return LocalHttpServer::Reply{.body =
+                                          replyWith(granted, makeTimeStampToken(digest, *authority, time))};
+    });
+    const PDFStdTimeStamp client(server.address(), "", "", 2);
+    EXPECT_FALSE(stamp(client, 2).empty());
+    EXPECT_TRUE(client.warning().starts_with("The time stamp tells another time than ")) << client.warning();
+    authority = &wordy;
+    EXPECT_TRUE(stamp(client, 2).empty());
+    EXPECT_TRUE(client.failure().starts_with("The server's time stamp has more than ")) << client.failure();
+}
+
 TEST(Rfc3161, RepliesAreTakenApart) {
     const std::string token = element('\x30', std::string(300, 'x'));
     const std::string text = element('\x30', element('\x0C', "all is well"));

@@ -208,7 +208,7 @@ TEST(Revocation, ListsAreJudged) {
         {"listed at the date", caList({{&identity, "250601000000Z"}}), revokedByList, "20250601090000+0900"},
         {"listed without a date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
-        {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), goodByList, "20250601000000"},
+        {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), notChecked, "20250601000000"},
         {"for later", later, notChecked},
         {"signed with MD5", signedAgain(caList({}), EVP_md5(), -3600), notChecked},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
@@ -324,6 +324,8 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 3u);
     writeFile(kept, makeCrl(TestPki::root(), {}));
     EXPECT_EQ(requestsAfter(0h), 4u);
+    writeFile(kept, caList({}, {{"issuingDistributionPoint", "critical,onlyCA:TRUE"}}));
+    EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
 // Anybody on the way can send one. Read, it would take 700 MB.
@@ -615,6 +617,30 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
     responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
     EXPECT_EQ(check(asked), revokedByOcsp);
+
+    // So has its authority, which still answers.
+    const TestIdentity former = issueCertificate({.subject = {{"CN", "Former authority"}},
+                                                  .extensions = {{"basicConstraints", "critical,CA:TRUE"}},
+                                                  .notBefore = "20200101000000Z",
+                                                  .notAfter = "20210101000000Z"});
+    const auto deputyUntil = [&](const char* end) {
+        return issueCertificate({.subject = {{"CN", "Responder"}},
+                                 .issuer = &former,
+                                 .extensions = {{"extendedKeyUsage", "OCSPSigning"}},
+                                 .notBefore = "20200101000000Z",
+                                 .notAfter = end});
+    };
+    const TestIdentity deputy = deputyUntil(""), formerDeputy = deputyUntil("20210101000000Z");
+    const TestIdentity old = issueWith({responder.access()}, former);
+    responder.status = V_OCSP_CERTSTATUS_GOOD;
+    for (const auto& [signer, verdict] :
+         {std::pair(&former, goodByOcsp), {&deputy, goodByOcsp}, {&formerDeputy, notChecked}}) {
+        responder.signer = signer;
+        EXPECT_EQ(check(old, {.date = then, .issuer = &former}), verdict);
+    }
+    server.content = {.body = makeCrl(former, {}, -1)};  // its last one
+    EXPECT_EQ(check(issueWith({lists(server.point())}, former), {.date = then, .issuer = &former}),
+              goodByList);
 }
 
 TEST(Revocation, ChainsAreChecked) {

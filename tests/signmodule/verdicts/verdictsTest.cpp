@@ -557,7 +557,17 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     const TestIdentity strangeAuthority = issue("Strange authority", stranger, stamps);
     trust(root);
     stores.put("ADDRESSBOOK", stranger);
-    list = makeCrl({.issuer = &root, .revoked = {{&revoked, "210601000000Z"}}});
+    const auto endedAuthority = [&] {
+        return issueCertificate({.subject = {{"CN", "Ended authority"}},
+                                 .issuer = &root,
+                                 .extensions = {stamps, listed},
+                                 .notBefore = since});
+    };
+    const TestIdentity retired = endedAuthority(), stolen = endedAuthority();
+    list = makeCrl({.issuer = &root,
+                    .revoked = {{&revoked, "210601000000Z"},
+                                {&retired, "210601000000Z", CRL_REASON_CESSATION_OF_OPERATION},
+                                {&stolen, "210601000000Z", CRL_REASON_KEY_COMPROMISE}}});
 
     const auto stampedBy = [](const TestIdentity& stamper, long time) {
         return
@@ -586,6 +596,18 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         {"expired, with a foreign stamp", {expired, ofOther}, atTime, WYN_CERT_DATE},
         {"revoked since", {revoked, stampedBy(authority, june2020)}, asked, WYN_CERT_VALID},
         {"revoked before", {revoked, stampedBy(authority, june2022)}, asked, WYN_CERT_REVOKED_CRL},
+        {"revoked since, by an authority that ended later",
+         {revoked, stampedBy(retired, june2020)},
+         asked,
+         WYN_CERT_VALID},
+        {"revoked since, by an authority whose key was stolen later",
+         {revoked, stampedBy(stolen, june2020)},
+         asked,
+         WYN_CERT_REVOKED_CRL},
+        {"expired before, by an authority that had ended",
+         {revoked, stampedBy(retired, june2022)},
+         asked,
+         WYN_CERT_REVOKED_CRL},
         {"revoked, and only claims the time", {revoked}, asked, WYN_CERT_REVOKED_CRL},
         {"revoked, with a stranger's stamp",
          {revoked, stampedBy(strangeAuthority, june2020)},
