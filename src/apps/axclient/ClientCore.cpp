@@ -7,27 +7,17 @@
 
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
+#include "platform/signedMessage.h"
 
 namespace quillmark::client {
 
 namespace {
 
-// With one signed attribute there, libcrypto adds the signing time and the digest of the content, and signs
-// the attributes.
 Pkcs7Owner makeSignedData(const CertKeyHolder& holder, std::span<const unsigned char> data, bool detached,
                           const EVP_MD* digest) {
-    Pkcs7Owner message(PKCS7_new());
-    if (!message || !digest || !holder.key() || data.size() > INT_MAX ||
-        PKCS7_set_type(message.get(), NID_pkcs7_signed) != 1) {
-        return nullptr;
-    }
-    PKCS7_SIGNER_INFO* signer =
-        PKCS7_add_signature(message.get(), holder.certificate(), holder.key(), digest);
-    if (!signer ||
-        PKCS7_add_signed_attribute(signer, NID_pkcs9_contentType, V_ASN1_OBJECT,
-                                   OBJ_nid2obj(NID_pkcs7_data)) != 1 ||
-        PKCS7_add_certificate(message.get(), holder.certificate()) != 1 ||
-        PKCS7_content_new(message.get(), NID_pkcs7_data) != 1) {
+    Pkcs7Owner message =
+        data.size() > INT_MAX ? nullptr : startSignedMessage(holder.certificate(), holder.key(), digest);
+    if (!message) {
         return nullptr;
     }
     if (detached) {

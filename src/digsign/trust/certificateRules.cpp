@@ -8,6 +8,7 @@
 #include <array>
 #include <string_view>
 
+#include "pdfbase/signature/signedData.h"
 #include "platform/cryptoObjects.h"
 
 namespace PDF_DigSign {
@@ -34,19 +35,16 @@ bool hasWeakKey(const X509& certificate) {
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
         constexpr int smallestStrength = 80;  // as the smallest RSA key
-        // A curve of somebody's own choice has any strength.
-        int isOwnCurve = 0;
-        return key && (EVP_PKEY_get_security_bits(key) < smallestStrength ||
-                       (EVP_PKEY_get_int_param(key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS,
-                                               &isOwnCurve) == 1 &&
-                        isOwnCurve));
+        return key &&
+               (EVP_PKEY_get_security_bits(key) < smallestStrength || PDF_Base::mayFitForeignSignature(*key));
     }
     BIGNUM* number = nullptr;
     EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_E, &number);
     const quillmark::BignumOwner exponent(number);
     const quillmark::BignumOwner smallest(BN_new());
     return !exponent || !smallest || !BN_set_word(smallest.get(), smallestExponent) ||
-           BN_cmp(exponent.get(), smallest.get()) < 0 || EVP_PKEY_get_bits(key) < smallestModulus;
+           BN_cmp(exponent.get(), smallest.get()) < 0 || EVP_PKEY_get_bits(key) < smallestModulus ||
+           PDF_Base::mayFitForeignSignature(*key);
 }
 
 struct Purposes {

@@ -10,6 +10,7 @@
 #include "pdfbase/signature/contentFeed.h"
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
+#include "platform/signedMessage.h"
 
 namespace PDF_Base {
 
@@ -58,26 +59,18 @@ void PDFEncryptionSignature::addCertificate(bool include, CryptoHandle certifica
 
 BioOwner PDFEncryptionSignature::startSignature(int digestKind) {
     freeSignature();
-    unfinished_.reset(PKCS7_new());
-    PKCS7* signature = unfinished_.get();
-    PKCS7_SIGNER_INFO* signer = nullptr;
-    if (signature && signerCertificate_ && signerKey_ && PKCS7_set_type(signature, NID_pkcs7_signed)) {
-        signer =
-            PKCS7_add_signature(signature, certificateOf(signerCertificate_),
-                                reinterpret_cast<EVP_PKEY*>(signerKey_), quillmark::digestByKind(digestKind));
-    }
-    if (!signer) {
+    unfinished_ = quillmark::startSignedMessage(certificateOf(signerCertificate_),
+                                                reinterpret_cast<EVP_PKEY*>(signerKey_),
+                                                quillmark::digestByKind(digestKind));
+    PKCS7* const signature = unfinished_.get();
+    if (!signature) {
         fail("PKCS7_add_signature return null");
         return nullptr;
     }
-    bool complete = PKCS7_add_signed_attribute(signer, NID_pkcs9_contentType, V_ASN1_OBJECT,
-                                               OBJ_nid2obj(NID_pkcs7_data)) == 1 &&
-                    PKCS7_add_certificate(signature, certificateOf(signerCertificate_)) == 1;
+    bool complete = PKCS7_set_detached(signature, 1) == 1;
     for (CryptoHandle certificate : included_.value_or(std::vector<CryptoHandle>())) {
         complete = complete && PKCS7_add_certificate(signature, certificateOf(certificate)) == 1;
     }
-    complete = complete && PKCS7_content_new(signature, NID_pkcs7_data) == 1 &&
-               PKCS7_set_detached(signature, 1) == 1;
     BioOwner content(complete ? PKCS7_dataInit(signature, nullptr) : nullptr);
     if (!content) {
         fail("PKCS7_dataInit return null");

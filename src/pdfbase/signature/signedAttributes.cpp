@@ -113,15 +113,20 @@ const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer) {
                : nullptr;
 }
 
-bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate) {
+bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay) {
     const std::pair<int, const EVP_MD*> kinds[] = {{NID_id_smime_aa_signingCertificate, EVP_sha1()},
                                                    {NID_id_smime_aa_signingCertificateV2, EVP_sha256()}};
-    return std::ranges::all_of(kinds, [&](const auto& kind) {
-        const int position = CMS_signed_get_attr_by_NID(&signer, kind.first, -1);
-        return position < 0 ||
-               namesCertificate(X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&signer, position), 0),
-                                kind.second, certificate);
-    });
+    bool isNamed = !mustSay;
+    for (const auto& [kind, usualDigest] : kinds) {
+        if (CMS_signed_get_attr_by_NID(&signer, kind, -1) < 0) {
+            continue;
+        }
+        if (!namesCertificate(valueOf(signer, OBJ_nid2obj(kind)), usualDigest, certificate)) {
+            return false;
+        }
+        isNamed = true;
+    }
+    return isNamed;
 }
 
 bool holdDocument(const CMS_SignerInfo& signer) {

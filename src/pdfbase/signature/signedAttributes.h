@@ -1,7 +1,7 @@
 #pragma once
 
 // Signed attributes that a signature may carry beside those that PKCS#7 asks for. The system's own signatures
-// get none of them; a signing time is added by libcrypto.
+// get those of platform/signedMessage.h alone.
 
 #include <openssl/cms.h>
 
@@ -30,9 +30,9 @@ PDFCORE_EXPORT std::optional<std::string> signedStringOf(const CMS_SignerInfo& s
 PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(
     const CMS_SignerInfo& signer);
 
-// Whether the signer signed with this certificate, as far as he says with which. Another one may have the
-// same key and tell something else about him.
-bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate);
+// Whether the signer signed with this certificate, as far as he says with which; `mustSay`: he has to.
+// Another one may have the same key and tell something else about him.
+bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay);
 
 // Whether a PDF document stands in the signer's attributes.
 bool holdDocument(const CMS_SignerInfo& signer);

@@ -3,6 +3,7 @@
 
 #include "pdfbase/signature/signedData.h"
 
+#include <openssl/core_names.h>
 #include <openssl/sha.h>
 
 #include <algorithm>
@@ -92,6 +93,16 @@ bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveC
 }
 
 }  // namespace
+
+bool mayFitForeignSignature(const EVP_PKEY& key) {
+    constexpr int longestExponent = 64;  // bits
+    BIGNUM* number = nullptr;
+    EVP_PKEY_get_bn_param(&key, OSSL_PKEY_PARAM_RSA_E, &number);
+    const quillmark::BignumOwner exponent(number);
+    int isOwnCurve = 0;
+    EVP_PKEY_get_int_param(&key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS, &isOwnCurve);
+    return isOwnCurve || (exponent && BN_num_bits(exponent.get()) > longestExponent);
+}
 
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
     if (EVP_MD_is_a(algorithm, SN_sha1) != 1) {
@@ -203,7 +214,7 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
     return fits && feedContent(&digests, {reinterpret_cast<const char*>(embedded.data()), embedded.size()});
 }
 
-SignatureVerdict SignedData::checkSigner(CMS_SignerInfo& info, BIO& digests) {
+SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests) {
     constexpr int mostAttempts = 10;  // each takes its time
     int attempts = 0;
     bool isKnown = false;
@@ -212,7 +223,8 @@ SignatureVerdict SignedData::checkSigner(CMS_SignerInfo& info, BIO& digests) {
             isKnown |= isKnownKey(*certificate);
             if (hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
-                if (vouchesFor(info, *certificate)) {
+                if (vouchesFor(info, *certificate, kind == SignedContent::TIME_STAMP) &&
+                    !mayFitForeignSignature(*X509_get0_pubkey(certificate.get()))) {
                     return SignatureVerdict::VALID;
                 }
             }
@@ -237,7 +249,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
     if (!digestContent(kind, content, *digests)) {
         return SignatureVerdict::INVALID;
     }
-    const SignatureVerdict verdict = checkSigner(*info, *digests);
+    const SignatureVerdict verdict = checkSigner(kind, *info, *digests);
     if (verdict != SignatureVerdict::VALID) {
         return verdict;
     }

@@ -33,6 +33,10 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // False also for a content that was made to have the same digest as another.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
+// Whether the key may have been computed from a signature that was there before: with an exponent or a curve
+// of his own choice, anybody finds one that fits. Nobody needs such keys.
+PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
+
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
 // decides whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
@@ -70,7 +74,7 @@ private:
     SignedData(ContentInfoOwner data, bool hasTrailingBytes);
 
     SignatureVerdict findVerdict(SignedContent kind, const GiveContent& content);
-    SignatureVerdict checkSigner(CMS_SignerInfo& info, BIO& digests);
+    SignatureVerdict checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests);
     std::span<const unsigned char> embeddedContent() const;
     bool digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const;
 

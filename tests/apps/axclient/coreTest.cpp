@@ -56,7 +56,8 @@ TEST(ClientCore, SignsAsOthersVerify) {
             EXPECT_EQ(verified.output, data);
             const std::string printed =
                 runTool({"openssl", "cms", "-cmsout", "-print", "-noout", "-inform", "DER"}, made).output;
-            for (const char* expected : {digests[choice], "contentType", "signingTime", "messageDigest"}) {
+            for (const char* expected :
+                 {digests[choice], "contentType", "signingTime", "messageDigest", "signingCertificateV2"}) {
                 EXPECT_NE(printed.find(expected), std::string::npos) << expected;
             }
         }

@@ -110,6 +110,36 @@ OpenForm::OpenForm(const std::string& file, const std::string& password) : field
     }
 }
 
+void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
+    require(PKCS7_add_signed_attribute(&info, type, V_ASN1_SEQUENCE, newString(V_ASN1_SEQUENCE, sequence)) ==
+            1);
+}
+
+std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type) {
+    return [type](PKCS7_SIGNER_INFO& info) {
+        require(PKCS7_add_signed_attribute(&info, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(type)) ==
+                1);
+    };
+}
+
+std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion,
+                                                   int type) {
+    return [&identity, isSecondVersion, type](PKCS7_SIGNER_INFO& info) {
+        statesType(type)(info);
+        const std::string der = identity.certificateDer();
+        const auto digest =
+            quillmark::digestOf(isSecondVersion ? EVP_sha256() : EVP_sha1(),
+                                {reinterpret_cast<const unsigned char*>(der.data()), der.size()});
+        std::string value(digest.begin(), digest.end());
+        for (const char tag : {'\x04', '\x30', '\x30', '\x30'}) {
+            value = tag + std::string(1, static_cast<char>(value.size())) + value;
+        }
+        addAttribute(
+            info, isSecondVersion ? NID_id_smime_aa_signingCertificateV2 : NID_id_smime_aa_signingCertificate,
+            value);
+    };
+}
+
 std::string makeSignedData(const std::string& content, Content kind, const std::vector<TestSigner>& signers) {
     const Pkcs7Owner made(PKCS7_new());
     PKCS7* const signedData = made.get();

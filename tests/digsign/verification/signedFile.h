@@ -63,6 +63,13 @@ struct TestSigner {
     std::function<void(PKCS7_SIGNER_INFO&)> change = {};  // before he signs
 };
 
+// Signed attributes, for `change`: any of them, the content's type, and whose certificate the signer vouches
+// for, in the first or the second version.
+void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence);
+std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type);
+std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion,
+                                                   int type = NID_pkcs7_data);
+
 enum class Content { DETACHED, EMBEDDED, TIME_STAMP };
 
 // A PKCS#7 SignedData in DER. The content of a time stamp is a TSTInfo.

@@ -51,14 +51,16 @@ TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
             return makeSignedData(timeStampInfoIn(makeTimeStampToken(digest)), Content::TIME_STAMP, signers);
         };
     };
-    const auto& signer = TestPki::signer();
+    const TestIdentity &signer = TestPki::signer(), &stamper = TestPki::timeStamper();
+    const auto named = vouchesFor(stamper, true, NID_id_smime_ct_TSTInfo);
     const struct {
         const char* what;
         std::vector<TestSigner> signers;
         int expected;
     } cases[] = {
         {"genuine", {{signer, genuine}}, 0},
-        {"made again with the authority's key", {{signer, resigned({{TestPki::timeStamper()}})}}, 0},
+        {"made again with the authority's key", {{signer, resigned({{stamper, {}, named}})}}, 0},
+        {"without naming its certificate", {{signer, resigned({{stamper}})}}, 1},
         {"made by the signer", {{signer, resigned({{signer}})}}, 1},
         {"of another signature", {{signer, [&](const std::string&) { return genuine(sha256("other")); }}}, 2},
         {"no signer", {{signer, resigned({})}}, 3},

@@ -144,8 +144,8 @@ TEST(SignByteRange, MakesValidSignatures) {
                     bytes[changed] ^= 1;
                 }
                 writeFile(data, bytes);
-                return runTool({"openssl", "cms", "-verify", "-binary", "-inform", "DER", "-in", cms,
-                                "-content", data, "-CAfile", known, "-out", "/dev/null"})
+                return runTool({"openssl", "cms", "-verify", "-cades", "-binary", "-inform", "DER", "-in",
+                                cms, "-content", data, "-CAfile", known, "-out", "/dev/null"})
                            .exitCode == 0;
             };
             EXPECT_TRUE(verified(signedBytes, signedBytes.size()));

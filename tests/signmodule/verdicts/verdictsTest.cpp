@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "digsign/verification/signedFile.h"
+#include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/syntax/hexText.h"
-#include "platform/digest.h"
 #include "signmodule/documents/documents.h"
 #include "support/localHttpServer.h"
 #include "support/shownPages.h"
@@ -107,44 +107,28 @@ constexpr char hiding[] = "282828282828282828282828";
 constexpr char blackPage[] =
     "\n))))))))))))))))))))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
-void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence) {
-    ASN1_STRING* const value = ASN1_STRING_type_new(V_ASN1_SEQUENCE);
-    ASN1_STRING_set(value, sequence.data(), static_cast<int>(sequence.size()));
-    EXPECT_EQ(PKCS7_add_signed_attribute(&info, type, V_ASN1_SEQUENCE, value), 1);
+// A signature with another certificate in place of the signer's: neither is signed.
+std::string withCertificate(const std::string& signedData, const TestIdentity& other) {
+    const auto* start = reinterpret_cast<const unsigned char*>(signedData.data());
+    const quillmark::Pkcs7Owner changed(d2i_PKCS7(nullptr, &start, static_cast<long>(signedData.size())));
+    PKCS7_ISSUER_AND_SERIAL& named =
+        *sk_PKCS7_SIGNER_INFO_value(PKCS7_get_signer_info(changed.get()), 0)->issuer_and_serial;
+    X509_NAME_set(&named.issuer, X509_get_issuer_name(other.certificate.get()));
+    ASN1_STRING_copy(named.serial, X509_get0_serialNumber(other.certificate.get()));
+    PKCS7_add_certificate(changed.get(), other.certificate.get());
+    std::ostringstream der;
+    EXPECT_TRUE(PDF_Base::PKCSIO::writeDer<PKCS7>(i2d_PKCS7, der, changed.get()));
+    return der.str();
 }
 
-std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type) {
-    return [type](PKCS7_SIGNER_INFO& info) {
-        EXPECT_EQ(PKCS7_add_signed_attribute(&info, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(type)),
-                  1);
-    };
-}
-
-// The signer vouches for a certificate, in the first or the second version of the attribute.
-std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion) {
-    return [&identity, isSecondVersion](PKCS7_SIGNER_INFO& info) {
-        statesType(NID_pkcs7_data)(info);
-        const std::string der = identity.certificateDer();
-        const auto digest =
-            quillmark::digestOf(isSecondVersion ? EVP_sha256() : EVP_sha1(),
-                                {reinterpret_cast<const unsigned char*>(der.data()), der.size()});
-        std::string value(digest.begin(), digest.end());
-        for (const char tag : {'\x04', '\x30', '\x30', '\x30'}) {
-            value = tag + std::string(1, static_cast<char>(value.size())) + value;
-        }
-        addAttribute(
-            info, isSecondVersion ? NID_id_smime_aa_signingCertificateV2 : NID_id_smime_aa_signingCertificate,
-            value);
-    };
-}
-
-// Another certificate over the same key.
-TestIdentity twinOf(const TestIdentity& identity) {
-    TestIdentity twin = issueCertificate({.subject = {{"CN", "Twin"}}, .issuer = &TestPki::intermediate()});
-    X509_set_pubkey(twin.certificate.get(), identity.key.get());
+// Another certificate over the key.
+TestIdentity twinOf(EVP_PKEY* key) {
+    TestIdentity twin =
+        issueCertificate({.subject = {{"CN", "Twin"}}, .issuer = &TestPki::intermediate(), .curve = "P-256"});
+    X509_set_pubkey(twin.certificate.get(), key);
     EXPECT_GT(X509_sign(twin.certificate.get(), TestPki::intermediate().key.get(), EVP_sha256()), 0);
-    EVP_PKEY_up_ref(identity.key.get());
-    twin.key.reset(identity.key.get());
+    EVP_PKEY_up_ref(key);
+    twin.key.reset(key);
     return twin;
 }
 
@@ -152,11 +136,13 @@ TestIdentity twinOf(const TestIdentity& identity) {
 
 TEST_F(Verdicts, OnSignaturesThatAreNone) {
     const TestIdentity &signer = TestPki::signer(), &other = TestPki::secondSigner();
-    const TestIdentity twin = twinOf(signer);
+    const TestIdentity twin = twinOf(signer.key.get());
     const auto genuine = [](const std::string& digest) { return makeTimeStampToken(digest); };
     const auto twoStampers = [](const std::string& digest) {
+        const TestIdentity& authority = TestPki::timeStamper();
+        const auto named = vouchesFor(authority, true, NID_id_smime_ct_TSTInfo);
         return makeSignedData(timeStampInfoIn(makeTimeStampToken(digest)), Content::TIME_STAMP,
-                              {{TestPki::timeStamper()}, {TestPki::timeStamper()}});
+                              {{authority, {}, named}, {authority, {}, named}});
     };
     const Make token = [](const std::string& content) { return makeTimeStampToken(sha256(content)); };
     // As long as can be: its end is marked by two zeros.
@@ -215,6 +201,57 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     };
     for (const auto& [what, file, expected] : cases) {
         EXPECT_EQ(judge(file), expected) << what;
+    }
+}
+
+// Somebody gets a certificate for the signer's key, or for a key that he has computed from the signature, and
+// puts it into the hole.
+TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
+    const TestIdentity& signer = TestPki::signer();
+    const TestIdentity twin = twinOf(signer.key.get());
+    const std::string own = sign(plain), foreign = signedWith(by({{signer}}));
+    for (const auto& [file, verdict] :
+         {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {  // others needn't name theirs
+        const std::size_t start = file.rfind("/Contents <") + 11, end = file.find('>', start);
+        const std::string digits =
+            hexDigits(withCertificate(PDF_Base::readHexText(file.substr(start, end - start), false), twin));
+        std::string changed = file;
+        changed.replace(start, digits.size(), digits);
+        EXPECT_EQ(judge(file), Expected());
+        EXPECT_EQ(judge(changed).signature, verdict);
+    }
+
+    const auto keyWith = [](const char* exponent) {
+        const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
+            EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
+        BIGNUM* number = nullptr;
+        BN_hex2bn(&number, exponent);
+        const quillmark::BignumOwner owner(number);
+        EVP_PKEY* key = nullptr;
+        EXPECT_TRUE(EVP_PKEY_keygen_init(context.get()) == 1 &&
+                    EVP_PKEY_CTX_set1_rsa_keygen_pubexp(context.get(), number) == 1 &&
+                    EVP_PKEY_generate(context.get(), &key) == 1);
+        return quillmark::KeyOwner(key);
+    };
+    const auto curveWith = [](const char* encoding) {
+        quillmark::KeyOwner key(EVP_EC_gen("P-256"));
+        EXPECT_EQ(EVP_PKEY_set_utf8_string_param(key.get(), "encoding", encoding), 1);
+        return key;
+    };
+    const Expected invalid{WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN};
+    const struct {
+        const char* what;
+        quillmark::KeyOwner key;
+        Expected expected = {};
+    } cases[] = {
+        {"the longest exponent", keyWith("FFFFFFFFFFFFFFC5")},
+        {"a longer one", keyWith("1000000000000000D"), invalid},
+        {"a curve that has a name", curveWith("named_curve")},
+        {"one that the key describes", curveWith("explicit"), invalid},
+    };
+    for (const auto& [what, key, expected] : cases) {
+        const TestIdentity other = twinOf(key.get());
+        EXPECT_EQ(judge(signedWith(by({{other}}))), expected) << what;
     }
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include "platform/cryptoObjects.h"
+#include "platform/export.h"
+
+namespace quillmark {
+
+// A PKCS#7 SignedData that waits for its content. The signer also signs which certificate is his: others may
+// exist for the same key, or for one that somebody has computed to fit the signature. With signed attributes
+// there, libcrypto adds the time and the digest of the content. Null on failure.
+QUILLMARK_PLATFORM_EXPORT Pkcs7Owner startSignedMessage(X509* certificate, EVP_PKEY* key,
+                                                        const EVP_MD* digest);
+
+}  // namespace quillmark
