@@ -62,8 +62,7 @@ bool readSignature(ParsedSignature& state) {
     if (found != PDFAcroform::SignatureState::PRESENT) {
         return found == PDFAcroform::SignatureState::NONE;
     }
-    auto value = PDF_Base::DocumentSignature::read(*state.document, *dictionary,
-                                                   state.field->getAcroformDic()->getValueOf("/V"));
+    auto value = PDF_Base::DocumentSignature::read(*state.field, *dictionary);
     if (!value || state.field->getSignature(dictionary, true) != PDFAcroform::SignatureState::PRESENT) {
         return false;
     }

@@ -64,6 +64,9 @@ PDFObject* PDFDocImpl::parseIndirectObj(const IndirectObj& reference, bool decry
 }
 
 PDFSmartPtr<PDFIndirect> PDFDocImpl::addObject(PDFObject* object) {
+    while (source.missingNumbers.contains(source.nextObjectNumber)) {
+        ++source.nextObjectNumber;
+    }
     const auto reference = makeObject<PDFIndirect>(source.nextObjectNumber, 0U, owner);
     source.objectMap.emplace(reference->getReference(), PDFSmartPtr<PDFObject>(object));
     ++source.nextObjectNumber;

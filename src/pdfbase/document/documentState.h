@@ -51,6 +51,12 @@ struct SourceState {
     // the last one, whatever is asked for.
     bool isOutdated(const IndirectObj& reference) const;
 
+    void noteReference(unsigned number) {
+        if (number >= nextObjectNumber) {
+            missingNumbers.insert(number);
+        }
+    }
+
     // Null for a new document. Ends behind the objects: contents that others still hold then come to memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
@@ -73,6 +79,8 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // those that addObject() registered
     unsigned nextObjectNumber = 1;
+    // No new object gets one of these: something refers to them and would suddenly show it.
+    std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
     // Where any cross-reference section, also an outdated one, says that an object or a section is.
     std::vector<std::int64_t> statedPositions;
@@ -94,6 +102,8 @@ struct SourceState {
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
     std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
+    std::optional<std::set<unsigned>>
+        shownObjects;                 // numbers of what notes show, once a signature was judged
     std::int64_t judgedBytes = 0;     // that signatures cover, each counted for itself
     std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
 };

@@ -142,6 +142,8 @@ private:
     PDFSmartPtr<PDFIndirect> reference_;
     PDFSmartPtr<PDFDictionary> dictionary_;
     KidsContent above_;
+
+    friend struct DocumentSignature;
 };
 
 }  // namespace PDF_Base

@@ -50,7 +50,7 @@ bool PDFAcroform::verifySignature(const CryptoHandle* trusted, int count, std::o
     if (state != SignatureState::PRESENT) {
         return state == SignatureState::NONE;
     }
-    const auto value = DocumentSignature::read(*document_, *signature, dictionary_->getValueOf("/V"));
+    const auto value = DocumentSignature::read(*this, *signature);
     return value && value->range && SignatureContext().verify(*document_, *value, trusted, count, report);
 }
 

@@ -350,6 +350,9 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
                                                          static_cast<unsigned>(*generation), document_);
+                        if (document_) {
+                            document_->getDocImpl()->source.noteReference(static_cast<unsigned>(*number));
+                        }
                         // Older trailers name older objects.
                         const bool counts = document_ && (*generation > 0 || spelling_ == Spelling::MEANT);
                         const SourceState* const source = counts ? &document_->getDocImpl()->source : nullptr;

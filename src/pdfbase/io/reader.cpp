@@ -326,7 +326,7 @@ void PDFReader::loadDoubtfulObjects() {
     };
     std::vector<Candidate> candidates;
     std::set<unsigned> containers;
-    KeySearch search;
+    KeySearch search(source.nextObjectNumber);
     std::int64_t passed = 0;
     const bool wasAmbiguous = source.isAmbiguous;  // lengths of contents may be read, and nobody minds these
     for (const auto& [reference, entry] : source.xrefEntries) {

@@ -5,7 +5,11 @@
 #include <utility>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/acroform.h"
+#include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signatureHole.h"
 
@@ -37,6 +41,136 @@ bool keepsContents(PDFDictionary& dictionary) {
            !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
 }
 
+// Notes also show the /Contents of others: that of the note whose window they are, or of the first of their
+// group.
+const std::set<unsigned>& shownObjects(PDFDocument& document) {
+    auto& known = document.getDocImpl()->source.shownObjects;
+    if (known) {
+        return *known;
+    }
+    known.emplace();
+    std::vector<PDFSmartPtr<PDFObject>> shown;
+    const auto take = [&](PDFObject* object) {
+        const auto* const note = followed<PDFDictionary>(object, &document);
+        for (const auto& [key, value] : note ? note->entries() : PDFDictionary::Entries()) {
+            if (isReadAs(key, "/IRT") || isReadAs(key, "/Parent") || isReadAs(key, "/Popup")) {
+                shown.push_back(value);
+            }
+        }
+    };
+    visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
+        take(element);
+        while (!shown.empty()) {
+            const PDFSmartPtr<PDFObject> next = shown.back();
+            shown.pop_back();
+            const auto* const reference = objectAs<PDFIndirect>(next.get());
+            if (!reference || known->insert(reference->getNumber()).second) {
+                take(next.get());
+            }
+        }
+        return true;
+    });
+    return *known;
+}
+
+// Whether an object of the file is as it was when somebody signed up to `end`.
+bool isSigned(PDFDocument& document, const IndirectObj& reference, std::int64_t end) {
+    const XRefEntries& entries = document.getDocImpl()->source.xrefEntries;
+    auto found = entries.find(reference);
+    if (found != entries.end() && found->second.kind == XRefEntry::IN_OBJECT_STREAM) {
+        found = entries.find(IndirectObj(static_cast<unsigned>(found->second.location), 0));
+    }
+    return found == entries.end() || found->second.kind != XRefEntry::AT_OFFSET ||
+           found->second.location < end;
+}
+
+// Whether a value says what another one said when somebody signed up to `end`.
+class Comparison {
+public:
+    // `now` and `then` are the objects that hold the values as the file has them, without one if they are
+    // decrypted.
+    Comparison(PDFDocument& document, std::int64_t end, std::optional<IndirectObj> now, IndirectObj then)
+        : document_(document), end_(end), now_(now), then_(then) {}
+
+    bool areEqual(PDFObject* now, PDFObject* then) {
+        if (!isPresent(now) || !isPresent(then) || --left_ < 0) {
+            return !isPresent(now) && !isPresent(then);
+        }
+        if (auto* const reference = objectAs<PDFIndirect>(now)) {
+            const PDFSmartPtr<PDFObject> target(document_.parseIndirectObj(reference, false));
+            return isSameObject(now, then) && isSigned(document_, reference->getReference(), end_) &&
+                   areEqual(target.get(), target.get());
+        }
+        if (const auto* const dictionary = objectAs<PDFDictionary>(now)) {
+            const auto* const other = objectAs<PDFDictionary>(then);
+            return other &&
+                   std::ranges::equal(
+                       dictionary->entries(), other->entries(), [this](const auto& a, const auto& b) {
+                           // What is protected may change: the pages.
+                           return a.first == b.first &&
+                                  (a.first == "/Data" || areEqual(a.second.get(), b.second.get()));
+                       });
+        }
+        if (const auto* const array = objectAs<PDFObjectArray>(now)) {
+            const auto* const other = objectAs<PDFObjectArray>(then);
+            return other && std::ranges::equal(
+                                array->elements, other->elements,
+                                [this](const auto& a, const auto& b) { return areEqual(a.get(), b.get()); });
+        }
+        if (const auto* const text = objectAs<PDFString>(now)) {
+            const auto* const other = objectAs<PDFString>(then);
+            return other && (text->bytes() == other->bytes() || plain(now_, *text) == plain(then_, *other));
+        }
+        if (const auto* const name = objectAs<PDFName>(now)) {
+            const auto* const other = objectAs<PDFName>(then);
+            return other && name->text() == other->text();
+        }
+        const auto *const number = numberIn(now), *const other = numberIn(then);
+        return now->getType() == then->getType() && (!number || number->getReal() == other->getReal());
+    }
+
+private:
+    std::string plain(const std::optional<IndirectObj>& holder, const PDFString& text) const {
+        const PDFEncrypt& security = document_.getDocImpl()->security;
+        const auto decrypted =
+            holder && document_.isEncrypted() ? security.decrypt(*holder, text.bytes()) : std::nullopt;
+        return decrypted.value_or(std::string(text.bytes()));
+    }
+
+    PDFDocument& document_;
+    const std::int64_t end_;
+    const std::optional<IndirectObj> now_;
+    const IndirectObj then_;
+    int left_ = 1000;  // nobody says more
+};
+
+// An update may bring another dictionary with the same value, or other objects that the signed one refers to.
+// Then it has to tell the same of signer, time and purpose.
+bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature) {
+    const CheckedByteRange& range = *signature.range;
+    std::istream& file = *document.getIstream();
+    const auto& objects = partsOf(document, file).objects;
+    const auto behind = std::ranges::upper_bound(objects, range.length1, {}, &FoundObject::start);
+    const auto holder = std::find_if(std::reverse_iterator(behind), objects.rend(),
+                                     [](const FoundObject& object) { return object.head >= 0; });
+    if (holder == objects.rend()) {
+        return false;
+    }
+    ByteCursor cursor(file);
+    cursor.seek(holder->start);
+    const auto object = readFileObject(cursor, &document);
+    auto* stated = objectAs<PDFDictionary>(object.get());
+    if (stated && !stated->getValueOf("/ByteRange")) {
+        stated = objectAs<PDFDictionary>(stated->getValueOf("/V"));
+    }
+    constexpr const char* said[] = {"/ContactInfo", "/Location", "/M", "/Name", "/Reason", "/Reference"};
+    Comparison comparison(document, range.end(), signature.reference,
+                          IndirectObj(holder->number, holder->generation));
+    return stated && std::ranges::all_of(said, [&](const char* key) {
+               return comparison.areEqual(signature.dictionary->getValueOf(key), stated->getValueOf(key));
+           });
+}
+
 // Some programs encrypt the zeros of the hole and put the value over their beginning. The key alone decides
 // what the others look like, so nobody can hide anything there.
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
@@ -52,10 +186,12 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
 
 // Each signature covers most of the file, and a small one has room for thousands. Honest ones with some
 // dozens of them stay below.
-bool mayRead(PDFDocument& document, const CheckedByteRange& range) {
-    constexpr std::int64_t always = std::int64_t{1} << 29, mostTimes = 64;
+bool mayJudge(PDFDocument& document, const CheckedByteRange& range) {
+    constexpr std::int64_t always = std::int64_t{1} << 29, mostTimes = 64, object = 8;
     std::int64_t& read = document.getDocImpl()->source.judgedBytes;
-    read += range.length1 + range.length2;
+    const FoundParts& parts = partsOf(document, *document.getIstream());
+    read += range.length1 + range.length2 + object * std::ssize(parts.objects) +
+            object * std::ssize(parts.ranges);
     return read <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
 }
 
@@ -94,6 +230,9 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     const auto read = std::make_shared<DocumentSignature>();
     DocumentSignature& signature = *read;
     signature.dictionary = &dictionary;
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        signature.reference = reference->getReference();
+    }
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
     signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
@@ -114,15 +253,36 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     return read;
 }
 
+std::shared_ptr<const DocumentSignature> DocumentSignature::read(const PDFAcroform& field,
+                                                                 PDFDictionary& dictionary) {
+    PDFObject* const above = field.above_.value.get();
+    return read(*field.document_, dictionary, above ? above : field.dictionary_->getValueOf("/V"));
+}
+
+bool DocumentSignature::isInPlace(PDFDocument& document) const {
+    return range && !isReadAsContent(document, *range) && saysWhatWasSigned(document, *this) &&
+           !(reference && shownObjects(document).contains(reference->number));
+}
+
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
+    if (!verdict_) {
+        verdict_ = findVerdict(document);
+    }
+    return *verdict_;
+}
+
+SignatureVerdict DocumentSignature::findVerdict(PDFDocument& document) const {
     if (!kind) {
         return SignatureVerdict::NOT_JUDGED;
     }
-    if (!range || !data || isReadAsContent(document, *range)) {
+    if (!range || !data) {
         return SignatureVerdict::INVALID;
     }
-    if (!data->isJudged() && !mayRead(document, *range)) {
+    if (!mayJudge(document, *range)) {
         return SignatureVerdict::NOT_JUDGED;
+    }
+    if (!isInPlace(document)) {
+        return SignatureVerdict::INVALID;
     }
     return data->judge(
         *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
@@ -132,7 +292,7 @@ namespace {
 
 // `judge(PDFDocument&, const DocumentSignature&)` about the signature in the object that begins there.
 template <typename Judge>
-bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
+bool judgeAt(std::istream& file, std::int64_t position, bool isNew, Judge&& judge) {
     PDFDocument document;
     document.acceptLaterVersions();
     document.setLoadOption(0);
@@ -149,6 +309,9 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
         if (found == document.getDocImpl()->source.xrefEntries.end()) {
             return false;
         }
+        if (isNew) {  // nothing refers to it
+            document.getDocImpl()->source.shownObjects.emplace();
+        }
         PDFIndirect reference(found->first);
         const PDFSmartPtr<PDFDictionary> dictionary(document.parseIndirectObj(&reference, false));
         const auto signature =
@@ -164,7 +327,7 @@ bool judgeAt(std::istream& file, std::int64_t position, Judge&& judge) {
 }  // namespace
 
 bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedRange* digested) {
-    return judgeAt(file, position, [&](PDFDocument& document, const DocumentSignature& signature) {
+    return judgeAt(file, position, digested, [&](PDFDocument& document, const DocumentSignature& signature) {
         const CheckedByteRange& range = *signature.range;
         if (signature.data && digested && digested->digest && range.length1 == digested->range.length1 &&
             range.offset2 == digested->range.offset2 && range.length2 == digested->range.length2) {
@@ -176,8 +339,8 @@ bool isValidSignatureAt(std::istream& file, std::int64_t position, const SignedR
 }
 
 bool canBeSignedAt(std::istream& file, std::int64_t position) {
-    return judgeAt(file, position, [](PDFDocument& document, const DocumentSignature& signature) {
-        return !isReadAsContent(document, *signature.range) && !hasDoubtfulContents(document);
+    return judgeAt(file, position, true, [](PDFDocument& document, const DocumentSignature& signature) {
+        return signature.isInPlace(document) && !hasDoubtfulContents(document);
     });
 }
 

@@ -10,11 +10,13 @@
 #include <vector>
 
 #include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/signedData.h"
 
 namespace PDF_Base {
 
+class PDFAcroform;
 class PDFObject;
 struct SignedRange;
 
@@ -25,9 +27,13 @@ struct PDFCORE_EXPORT DocumentSignature {
     // Null when it has no /Contents. One that many fields name is read and judged once.
     static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
                                                          PDFObject* value);
+    // That of a field, as its getSignature() gives it.
+    static std::shared_ptr<const DocumentSignature> read(const PDFAcroform& field, PDFDictionary& dictionary);
 
     // Reads the signed bytes when it is first called.
     SignatureVerdict judge(PDFDocument& document) const;
+    // Whether its place in the document is one for a signature, whatever the contents are.
+    bool isInPlace(PDFDocument& document) const;
 
     std::string contents;                       // as stored, with the padding
     std::optional<CheckedByteRange> range;      // none when it is not acceptable
@@ -36,6 +42,12 @@ struct PDFCORE_EXPORT DocumentSignature {
     std::vector<unsigned char> timeStampToken;  // of the signature, or itself; empty when there is none
     std::unique_ptr<SignedData> timeStamp;      // of the signature; null for a vendor's own kind
     PDFSmartPtr<PDFDictionary> dictionary;
+    std::optional<IndirectObj> reference;  // to the dictionary, if it is an object of its own
+
+private:
+    SignatureVerdict findVerdict(PDFDocument& document) const;
+
+    mutable std::optional<SignatureVerdict> verdict_;
 };
 
 // For whoever has just signed: whether everybody who verifies the file will call it valid. `position` is that

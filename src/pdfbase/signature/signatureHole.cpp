@@ -527,7 +527,7 @@ std::string withWholeEscapes(std::string_view name) {
 }
 
 bool isReadAs(std::string_view name, std::string_view meant) {
-    if (name.size() <= meant.size()) {  // escapes and what ends a name only make it longer
+    if (name.find_first_of("#\x80\xFF") == std::string_view::npos) {
         return name == meant;
     }
     std::string text = withWholeEscapes(name.substr(0, name.find_first_of("\x80\xFF")));

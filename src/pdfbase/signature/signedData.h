@@ -49,7 +49,6 @@ public:
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    bool isJudged() const { return verdict_.has_value(); }
     // From whoever has just read the whole content of a detached signature by giveForDigest(), and lives
     // longer: judge() then doesn't read it again.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }

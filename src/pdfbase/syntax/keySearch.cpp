@@ -32,6 +32,7 @@ bool KeySearch::isDoubtful(ByteCursor& cursor) {
     keys_.clear();
     lengthPosition_ = -1;
     bool isBehindZero = false;
+    std::int64_t number = 0, numberBefore = 0;
     do {
         cursor.skipWhite();
         if (cursor.peek() == '%') {
@@ -41,8 +42,12 @@ bool KeySearch::isDoubtful(ByteCursor& cursor) {
         const bool wasBehindZero = std::exchange(isBehindZero, c == '0' && !isRegular(cursor.peek()));
         const bool isDictionary = c == '<' && cursor.skip('<');
         if (isRegular(c)) {
-            if (c == 'R' && !wasBehindZero) {
+            if (c == 'R' && (!wasBehindZero || numberBefore >= firstMissing_)) {
                 return true;
+            }
+            numberBefore = std::exchange(number, isDecimalDigit(c) ? c - '0' : 0);
+            for (; isDecimalDigit(cursor.peek()) && number < firstMissing_; cursor.get()) {
+                number = 10 * number + cursor.peek() - '0';
             }
             skipRegular();
         } else if (c == '/') {

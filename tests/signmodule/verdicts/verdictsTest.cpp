@@ -255,6 +255,79 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     }
 }
 
+// Nobody signs what stands in the hole, and some notes show the text of another object.
+TEST_F(Verdicts, OnNotesThatShowTheValue) {
+    const struct {
+        const char* what;
+        std::string note, other;
+        Expected expected = {WYN_VERIFY_INVALID};
+    } cases[] = {
+        {"a note of its own", "/Popup 21 0 R", "/Subtype/Popup/Parent 20 0 R", {}},
+        {"a window of the signature", "/Popup 21 0 R", "/Subtype/Popup/Parent 11 0 R"},
+        {"an answer to it", "/RT/Group/IRT 11 0 R", ""},
+        {"the same with an escape", "/RT/Group/I#52T 11 0 R", ""},
+        {"an answer to an answer", "/RT/Group/IRT 21 0 R", "/RT/Group/IRT 11 0 R"},
+        {"it refers to the signature", "/Signed 11 0 R", "", {}},
+    };
+    for (const auto& [what, note, other, expected] : cases) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[3].insert(2, "/Annots[20 0 R]");
+        builder.objects[20] = "<</Type/Annot/Subtype/Text/Rect[0 0 9 9]/Contents(a)" + note + ">>";
+        builder.objects[21] = "<</Type/Annot/Rect[0 0 9 9]" + other + ">>";
+        SignedFile file;
+        file.bytes = builder.build();
+        file.sign(by({{TestPki::signer()}}));
+        EXPECT_EQ(judge(file.bytes), expected) << what;
+    }
+    // Whoever knows the number of the next object can write the note before somebody signs.
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[3].insert(2, "/Annots[20 0 R 21 0 R 22 0 R]");
+    for (int number = 20; number < 23; ++number) {
+        builder.objects[number] =
+            "<</Type/Annot/Subtype/Text/Rect[0 0 9 9]/RT/Group/IRT " + std::to_string(number + 3) + " 0 R>>";
+    }
+    EXPECT_EQ(judge(sign(builder.build())), Expected());
+}
+
+// An update brings another dictionary with the same value, or changes what the signed one refers to.
+TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
+    const std::string permission =
+        "/Reference[<</TransformMethod/DocMDP/TransformParams<</P 1>>/Data 1 0 R>>]";
+    SignedFile file;
+    PdfBuilder before;
+    before.objects[30] = "(here)";
+    file.bytes = before.update(file.bytes);
+    file.sign(by({{TestPki::signer()}}),
+              std::string(detachedEntries) + "/Reason(I refuse)/Location 30 0 R" + permission);
+    EXPECT_EQ(judge(file.bytes), Expected());
+    const std::size_t start = file.bytes.rfind("11 0 obj") + 8, end = file.bytes.find("endobj", start);
+    const std::string dictionary = file.bytes.substr(start, end - start);
+    const struct {
+        const char* what;
+        int number;
+        std::string from, to;
+        int verdict = WYN_VERIFY_INVALID;
+    } cases[] = {
+        {"the same", 11, "", "", WYN_VERIFY_MODIFIED},
+        {"the same text in digits", 11, "(I refuse)", "<4920726566757365>", WYN_VERIFY_MODIFIED},
+        {"another text", 11, "I refuse", "I agree"},
+        {"no text", 11, "/Reason(I refuse)", ""},
+        {"one more text", 11, "/Reason", "/Name(The President)/Reason"},
+        {"another permission", 11, "/P 1", "/P 3"},
+        {"the other object", 30, "", "(there)"},
+        {"what is protected", 1, "", "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R]>>>>",
+         WYN_VERIFY_MODIFIED},
+    };
+    for (const auto& [what, number, from, to, verdict] : cases) {
+        std::string text = dictionary;
+        PdfBuilder update;
+        update.objects[number] =
+            from.empty() && !to.empty() ? to : text.replace(text.find(from), from.size(), to);
+        std::istringstream input(update.update(file.bytes));
+        EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << what;
+    }
+}
+
 // What was signed can be taken for the signed part of another file.
 TEST_F(Verdicts, OnContentsThatStandForOthers) {
     // The first 320 bytes of the two files that the world knows for their common SHA-1 digest. In front of
