@@ -16,6 +16,10 @@ namespace PDF_Base {
 
 namespace {
 
+constexpr std::array<std::string_view, 7> filterNames = {  // by FILTER_TYPE, from 1 on
+    "/FlateDecode",     "/LZWDecode",      "/ASCIIHexDecode", "/ASCII85Decode",
+    "/RunLengthDecode", "/CCITTFaxDecode", "/DCTDecode"};
+
 bool isFlateOrLzw(FILTER_TYPE type) {
     return type == FILTER_FLATE || type == FILTER_LZW;
 }
@@ -109,11 +113,13 @@ int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::v
 }  // namespace
 
 FILTER_TYPE PDFFilter::GetFilterType(const std::string& name) {
-    constexpr std::array<std::string_view, 7> names = {
-        "/FlateDecode",     "/LZWDecode",      "/ASCIIHexDecode", "/ASCII85Decode",
-        "/RunLengthDecode", "/CCITTFaxDecode", "/DCTDecode"};
-    const auto found = std::find(names.begin(), names.end(), name);
-    return found == names.end() ? FILTER_UNSUPPORTED : FILTER_TYPE(found - names.begin() + 1);
+    const auto found = std::ranges::find(filterNames, name);
+    return found == filterNames.end() ? FILTER_UNSUPPORTED : FILTER_TYPE(found - filterNames.begin() + 1);
+}
+
+bool isStandardFilter(std::string_view name) {
+    return std::ranges::find(filterNames, name) != filterNames.end() || name == "/JBIG2Decode" ||
+           name == "/JPXDecode";
 }
 
 void PDFFilter::read(PDFDictionary* dictionary) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "pdfbase/codecs/filterOutput.h"
 #include "pdfbase/codecs/filterTypes.h"
 #include "pdfbase/codecs/memoryBlock.h"
@@ -23,5 +25,8 @@ namespace PDF_Base {
 PDFCORE_EXPORT int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark,
                                 FilterOutput& output);
+
+// Whether all readers know the filter by this name.
+bool isStandardFilter(std::string_view name);
 
 }  // namespace PDF_Base

@@ -97,6 +97,7 @@ struct SourceState {
     bool settlesOddities = false;
     // Such an object may look different as long as it isn't settled.
     bool isUnsettled = false;
+    std::set<unsigned> privateContents;  // of these filters only their makers know
     // Other readers may take something else out of an object that was read.
     bool isAmbiguous = false;
     std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked

@@ -111,6 +111,7 @@ int CrossReferenceReader::readSections() {
 
 bool CrossReferenceReader::readSection() {
     const std::int64_t start = cursor_.position();
+    ++section_;
     subsections_.clear();
     document_.source.statedPositions.push_back(start);
     const std::string keyword = readToken(cursor_);
@@ -376,12 +377,15 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
         source.statedPositions.push_back(entry.location);
     }
     entry.isBesideTable = isBesideTable_;
+    entry.section = section_;
     const std::int64_t place = entry.location;
     XRefEntries& entries = source.xrefEntries;
     const auto added = entries.try_emplace(
         next_, IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(generation)),
         std::move(entry));
     next_ = std::next(added);
+    source.isAmbiguous |=
+        isBesideTable_ && added->second.section == section_ && added->second.location != place;
     source.hasHiddenUpdate = source.hasHiddenUpdate || (added->second.isBesideTable && !isBesideTable_ &&
                                                         added->second.location != place);
     const auto isSameNumber = [&](auto other) { return other->first.number == added->first.number; };

@@ -45,6 +45,7 @@ private:
     std::int64_t previous_ = 0;  // where the next section starts, as written; 0 at the end of the chain
     bool isOdd_ = false;         // see SourceState
     bool isBesideTable_ = false;
+    std::uint16_t section_ = 0;  // how many were read
     std::vector<std::int64_t>
         freed_;  // numbers that this table calls free; the stream beside it may use them
     std::map<std::int64_t, std::int64_t> subsections_;  // of this section: end, first number

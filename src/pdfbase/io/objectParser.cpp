@@ -106,7 +106,7 @@ public:
     bool isTooDeep() const { return tooDeep_; }
     // Readers take the first or the last of two values, and go on or not where an object breaks off.
     bool isAmbiguous() const { return ambiguous_; }
-    // Whether an entry came again with another value.
+    // Whether an entry came again with another value, or somebody sees such a one in a text.
     bool isRepeating() const { return repeating_; }
     // Whether one of these matters.
     bool isUnsettled() const { return unsettled_; }
@@ -227,6 +227,9 @@ PDFSmartPtr<PDFObject> FileParser::literalString() {
         if (open == 0) {
             return makeFileString(std::move(text), false);
         }
+        if (c == ')' && seemsToEndText(cursor_)) {  // written anew, it has escapes
+            repeating_ = unsettled_ = true;
+        }
         text += static_cast<char>(c);
     }
 }
@@ -268,6 +271,7 @@ PDFSmartPtr<PDFObject> FileParser::array() {
 
 PDFSmartPtr<PDFObject> FileParser::dictionary() {
     const auto dictionary = makeObject<PDFDictionary>();
+    bool holdsStray = false;
     for (;;) {
         skipSpace(cursor_);
         const bool isEntry = cursor_.peek() == '/';
@@ -280,11 +284,14 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         PDFSmartPtr<PDFObject> value;
         // Something that belongs to nothing, but for the rest of "0,5".
         const bool isStray = !isEntry && cursor_.peek() != '>' && cursor_.peek() != ',';
-        const bool wasAmbiguous = std::exchange(ambiguous_, ambiguous_ || isStray);
+        // Old programs write "<< <</O/Table>> >>", where nobody finds anything.
+        const bool isEnclosed = isStray && cursor_.peek() == '<';
+        holdsStray = holdsStray || isEnclosed;
+        const bool wasAmbiguous = std::exchange(ambiguous_, ambiguous_ || (isStray && !isEnclosed));
         if (!object(value)) {
             // Some go on behind ">>" in place of a value. An empty object that breaks off is no page: old
             // programs leave such things behind.
-            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_);
+            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_ || holdsStray);
             return dictionary;  // the closing ">>" is taken already
         }
         if (value && isEntry) {
@@ -312,7 +319,9 @@ bool FileParser::unknownWord() {
         cursor_.seek(start);
         return false;
     }
-    ambiguous_ = ambiguous_ || inArray_;  // has it a place of its own?
+    // Has it a place of its own, does it begin something else, or is it a part of a name?
+    const bool isBrace = spelling_ == Spelling::MEANT && (token == "{" || token == "}");
+    ambiguous_ = ambiguous_ || inArray_ || depth_ == 0 || isBrace;
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "pdfbase/io/objectStream.h"
 
 #include <algorithm>
+#include <iterator>
 #include <sstream>
 #include <string_view>
 
@@ -65,6 +66,36 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
         result->table_.emplace_back(static_cast<unsigned>(*number), isInside ? first + *offset : size);
     }
     return result;
+}
+
+bool ObjectStream::isFoundBy(const std::vector<Row>& rows) const {
+    if (std::ranges::any_of(rows, [this](const Row& row) {
+            return row.index < table_.size() && table_[row.index].first != row.number;
+        })) {
+        return false;
+    }
+    auto sorted = table_;
+    std::ranges::sort(sorted);
+    const auto isSameNumber = [](const auto& a, const auto& b) { return a.first == b.first; };
+    if (std::ranges::adjacent_find(sorted, isSameNumber) == sorted.end()) {
+        return true;
+    }
+    std::vector<std::int64_t> starts;
+    std::ranges::transform(table_, std::back_inserter(starts),
+                           [](const auto& place) { return place.second; });
+    std::ranges::sort(starts);
+    const auto textAt = [&](std::int64_t start) {
+        const auto next = std::ranges::upper_bound(starts, start);
+        const std::string_view text = textOf(data_).substr(
+            static_cast<std::size_t>(start),
+            next == starts.end() ? std::string_view::npos : static_cast<std::size_t>(*next - start));
+        return text.substr(0, text.find_last_not_of(" \r\n") + 1);
+    };
+    return std::ranges::all_of(rows, [&](const Row& row) {
+        const auto same = std::ranges::equal_range(sorted, row.number, {}, &Place::first);
+        return std::ranges::all_of(
+            same, [&](const Place& place) { return textAt(place.second) == textAt(same.begin()->second); });
+    });
 }
 
 std::vector<unsigned> ObjectStream::numbers() const {

@@ -30,14 +30,24 @@ public:
     PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document,
                                   UnpackingBudget* budget, bool* isAmbiguous = nullptr) const;
 
+    struct Row {
+        unsigned index;
+        unsigned number;
+    };
+    // Whether the objects stand where the cross references say, and no others with their numbers elsewhere.
+    bool isFoundBy(const std::vector<Row>& rows) const;
+
+    bool hasIndex(unsigned index) const { return index < table_.size(); }
     std::vector<unsigned> numbers() const;  // by index
     // Of the objects that the search finds doubtful, or of all.
     std::vector<unsigned> doubtfulNumbers(KeySearch& search, bool all) const;
 
 private:
+    using Place = std::pair<unsigned, std::int64_t>;  // number, offset in the data
+
     std::vector<std::uint8_t> data_;
-    std::vector<std::pair<unsigned, std::int64_t>> table_;  // number, offset in the data
-    mutable std::map<unsigned, std::size_t> places_;        // in the table, once an index was wrong
+    std::vector<Place> table_;
+    mutable std::map<unsigned, std::size_t> places_;  // in the table, once an index was wrong
 };
 
 }  // namespace PDF_Base

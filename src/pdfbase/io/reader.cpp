@@ -9,12 +9,14 @@
 #include <set>
 #include <vector>
 
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceReader.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
@@ -30,6 +32,54 @@ bool isAt(ByteCursor& cursor, std::string_view word) {
 }
 
 constexpr std::string_view closing = "endstream";
+
+// Whether a reference leads to another one, which some readers don't follow.
+bool isChain(PDFObject* value, const SourceState& source) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    const auto entry =
+        reference ? source.xrefEntries.find(reference->getReference()) : source.xrefEntries.end();
+    return entry != source.xrefEntries.end() && objectAs<PDFIndirect>(entry->second.object.get());
+}
+
+enum class Unpacking { PLAIN, PRIVATE, DIFFERENT };
+
+// Where a reader doesn't know the name of a filter, it shows nothing, or the content as it is.
+Unpacking unpackingOf(PDFDictionary& parameters, const SourceState& source) {
+    const auto reading = [&](PDFObject* filter) {
+        const auto* const name = followed<PDFName>(filter);
+        const std::string_view text = name ? std::string_view(name->text()) : "";
+        if (text.empty() || isChain(filter, source) || text.find_first_of("#\x80\xFF") != text.npos) {
+            return Unpacking::DIFFERENT;
+        }
+        const bool isKnown = isStandardFilter(text) || (source.encrypted && text == "/Crypt");
+        return isKnown ? Unpacking::PLAIN : text == "/Crypt" ? Unpacking::DIFFERENT : Unpacking::PRIVATE;
+    };
+    PDFObject* const filter = parameters.getValueOf("/Filter");
+    const auto* const list = followed<PDFObjectArray>(filter);
+    auto result = filter && !list ? reading(filter) : Unpacking::PLAIN;
+    for (const auto& element : list ? list->elements : std::vector<PDFSmartPtr<PDFObject>>()) {
+        result = std::max(result, reading(element.get()));
+    }
+    return result == Unpacking::PRIVATE && nameOf(&parameters, "/Subtype") == "/Form" ? Unpacking::DIFFERENT
+                                                                                      : result;
+}
+
+// Whether a page shows a content with a private filter.
+bool hasPrivateContents(const PDFDocImpl& document) {
+    const std::set<unsigned>& known = document.source.privateContents;
+    const auto isKnown = [&known](PDFObject* part) {
+        const auto* const reference = objectAs<PDFIndirect>(part);
+        return reference && known.contains(reference->getNumber());
+    };
+    return !known.empty() && std::ranges::any_of(document.pages.pageList, [&](const auto& page) {
+        PDFObject* const contents =
+            page->getPageDic() ? page->getPageDic()->getValueOf("/Contents") : nullptr;
+        const auto* const parts = followed<PDFObjectArray>(contents);
+        return isKnown(contents) || (parts && std::ranges::any_of(parts->elements, [&](const auto& part) {
+                                         return isKnown(part.get());
+                                     }));
+    });
+}
 
 bool isContentEnd(ByteCursor& cursor) {
     cursor.skipWhite();
@@ -320,74 +370,85 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
 
 void PDFReader::loadDoubtfulObjects() {
     SourceState& source = document_.source;
-    struct Candidate {
-        IndirectObj reference;
-        bool isDoubtful = true;  // otherwise only its content has no end
-    };
-    std::vector<Candidate> candidates;
-    std::set<unsigned> containers;
+    std::vector<IndirectObj> candidates;
+    std::map<unsigned, std::vector<ObjectStream::Row>> containers;
+    std::vector<IndirectObj> unplaced;
     KeySearch search(source.nextObjectNumber);
     std::int64_t passed = 0;
-    const bool wasAmbiguous = source.isAmbiguous;  // lengths of contents may be read, and nobody minds these
+    bool isAmbiguous = source.isAmbiguous;  // lengths of contents may be read, and nobody minds these
     for (const auto& [reference, entry] : source.xrefEntries) {
-        if (entry.object || entry.unreadable) {
-            continue;
-        }
         if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            containers.insert(static_cast<unsigned>(entry.location));
-        } else if (entry.kind == XRefEntry::AT_OFFSET) {
+            containers[static_cast<unsigned>(entry.location)].push_back({entry.genOrIndex, reference.number});
+        } else if (entry.kind == XRefEntry::AT_OFFSET && !entry.object && !entry.unreadable) {
             cursor_->seek(entry.location);
             const bool isThere =
                 readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj";
             const bool isDoubtful = isThere && (source.hasTwoGenerations || search.isDoubtful(*cursor_));
             passed += cursor_->position() - entry.location;
             checkPassed(passed);
-            if (isDoubtful || (isThere && isContentOpen(search.lengthPosition()))) {
-                candidates.push_back({reference, isDoubtful});
+            if (isDoubtful || (isThere && isContentDoubtful(search))) {
+                candidates.push_back(reference);
             }
         }
     }
-    for (const unsigned number : containers) {
+    for (const auto& [number, rows] : containers) {
         const bool wasLoaded = objectStreams_.contains(number);
         const UnpackingBudget budget = source.unpacking;
         const ObjectStream* const stream = objectStream(number);
         const std::vector<unsigned> doubtful =
             stream ? stream->doubtfulNumbers(search, source.hasTwoGenerations) : std::vector<unsigned>();
+        isAmbiguous = isAmbiguous || (stream && !stream->isFoundBy(rows));
         for (const unsigned inside : doubtful) {
-            candidates.push_back({IndirectObj(inside, 0)});
+            candidates.emplace_back(inside, 0);
+        }
+        for (const ObjectStream::Row& row : rows) {
+            if (stream && !stream->hasIndex(row.index)) {
+                unplaced.emplace_back(row.number, 0);  // some readers don't look elsewhere
+            }
         }
         if (!wasLoaded && doubtful.empty()) {
             objectStreams_.erase(number);
             source.unpacking = budget;
         }
     }
-    source.isAmbiguous = wasAmbiguous || refersToOutdated(source.trailer->getValueOf("/Root"), source);
-    for (const auto& [reference, isDoubtful] : candidates) {
+    source.isAmbiguous = isAmbiguous || refersToOutdated(source.trailer->getValueOf("/Root"), source);
+    for (const IndirectObj& reference : candidates) {
         const auto found = source.xrefEntries.find(reference);
         if (found == source.xrefEntries.end() || found->second.object) {
             continue;
         }
-        const bool isKnown = source.isAmbiguous;
         const PDFSmartPtr<PDFObject> object(loadEntry(reference, true));
-        // An update settles what a dictionary means, but not how contents are to be unpacked, nor which of
-        // two generations is meant.
-        source.isAmbiguous =
-            isKnown ||
-            (isDoubtful && ((source.isAmbiguous && objectAs<PDFStream>(object.get())) ||
-                            (!source.isOutdated(reference) && refersToOutdated(object.get(), source))));
+        source.isAmbiguous |= !source.isOutdated(reference) && refersToOutdated(object.get(), source);
         if (!hasChanges(object.get())) {
             found->second.object = nullptr;
         }
     }
+    for (const IndirectObj& reference : unplaced) {
+        if (PDFObject* const object = loadEntry(reference, true); object && source.settlesOddities) {
+            object->setModified(true);
+        }
+    }
+    source.isAmbiguous = source.isAmbiguous || hasPrivateContents(document_);
 }
 
-// Whether the cursor is in front of a content that no "endstream" follows.
-bool PDFReader::isContentOpen(std::int64_t lengthPosition) {
+// Of a stream whose dictionary was just searched.
+bool PDFReader::isContentDoubtful(const KeySearch& search) {
     if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
         return false;
     }
     const std::int64_t start = cursor_->position();
-    cursor_->seek(std::max<std::int64_t>(lengthPosition, 0));
+    if (search.filterPosition() > 0) {
+        cursor_->seek(search.filterPosition());
+        std::string token = readToken(*cursor_);
+        const bool isList = token == "[";
+        for (token = isList ? readToken(*cursor_) : token; isStandardFilter(token) && isList;) {
+            token = readToken(*cursor_);
+        }
+        if (!(isList ? token == "]" : isStandardFilter(token))) {
+            return true;
+        }
+    }
+    cursor_->seek(search.lengthPosition());
     std::int64_t length = readInteger(*cursor_).value_or(0);
     const auto generation = readInteger(*cursor_);
     if (generation && readToken(*cursor_) == "R") {
@@ -395,7 +456,7 @@ bool PDFReader::isContentOpen(std::int64_t lengthPosition) {
         length = integerIn(loadIndirectObject(reference, true)).value_or(0);
     }
     cursor_->seek(start + std::clamp<std::int64_t>(length, 0, sourceLength_ - start));
-    return lengthPosition < 0 || !isContentEnd(*cursor_);
+    return search.lengthPosition() == 0 || !isContentEnd(*cursor_);
 }
 
 // Objects that lie in each other are there to keep us busy.
@@ -463,6 +524,9 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     if (end < 0) {
         return stated;
     }
+    if (document_.source.settlesOddities) {
+        document_.source.isAmbiguous |= !isOnlyEnd(start, end);
+    }
     const auto isBefore = [&](char lineEnd) {
         cursor_->seek(end - 1);
         return end > start && cursor_->peek() == lineEnd;
@@ -470,6 +534,21 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     end -= isBefore('\n') ? 1 : 0;
     end -= isBefore('\r') ? 1 : 0;
     return end - start;
+}
+
+// Whether the first word of this kind is at the end of the content, and nothing of the content behind it.
+bool PDFReader::isOnlyEnd(std::int64_t start, std::int64_t end) {
+    cursor_->seek(start);
+    while (cursor_->skipBehind("end") && !isAt(*cursor_, "stream") && !isAt(*cursor_, "obj")) {
+    }
+    if (cursor_->position() != end + 3) {
+        return false;
+    }
+    const auto isNext = [this](std::string_view word) { return isAt(*cursor_, word); };
+    cursor_->seek(cursor_->position() + (isNext("stream") ? 6 : 3));
+    cursor_->skipWhite();
+    return isNext("endobj") || isNext("xref") || isNext("trailer") || isNext("startxref") ||
+           (readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj");
 }
 
 // Null when no content follows the dictionary.
@@ -483,12 +562,18 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
         integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
         sourceLength_ - start);
     const std::int64_t length = lengthOfContent(start, stated);
-    if (document_.source.settlesOddities && !isFileStructure(&dictionary)) {
+    SourceState& source = document_.source;
+    const Unpacking unpacking = source.settlesOddities ? unpackingOf(dictionary, source) : Unpacking::PLAIN;
+    source.isAmbiguous |= unpacking == Unpacking::DIFFERENT;
+    if (unpacking == Unpacking::PRIVATE) {
+        source.privateContents.insert(reference.number);
+    }
+    if (source.settlesOddities && !isFileStructure(&dictionary)) {
         cursor_->seek(start + length);
         const bool isOpen = !isContentEnd(*cursor_);
         dictionary.setModified(dictionary.isModified() || isOpen);
         // Compressed data say where they end.
-        document_.source.isUnsettled |= isOpen && !dictionary.getValueOf("/Filter");
+        source.isUnsettled |= isOpen && !dictionary.getValueOf("/Filter");
     }
     const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
     if (length > 0 && decrypt && document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {

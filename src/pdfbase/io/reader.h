@@ -11,6 +11,7 @@
 namespace PDF_Base {
 
 class ByteCursor;
+class KeySearch;
 class ObjectStream;
 class PDFDictionary;
 class PDFDocImpl;
@@ -47,11 +48,12 @@ public:
 private:
     int openSecurity();
     void checkPassed(std::int64_t bytes) const;
-    bool isContentOpen(std::int64_t lengthPosition);
+    bool isContentDoubtful(const KeySearch& search);
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
+    bool isOnlyEnd(std::int64_t start, std::int64_t end);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
     const ObjectStream* objectStream(unsigned number);  // null for one that isn't usable
     PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, XRefEntry& entry);

@@ -36,7 +36,8 @@ std::vector<StatedPlace> statedPlaces(const XRefEntries& entries) {
 }
 
 struct Comparison {
-    bool isExact = true;  // every reference leads to its object
+    bool isExact = true;    // every reference leads to its object
+    bool isMisled = false;  // one leads to another generation, although its own is there
     std::vector<const FoundObject*> used;
     std::vector<const FoundObject*> others;  // but for sections of references, which nobody shows
 };
@@ -50,6 +51,7 @@ Comparison compare(const SourceState& source, std::istream& file, const std::vec
     }
     ByteCursor cursor(file);
     Comparison result;
+    std::set<IndirectObj> missed;
     auto place = places.begin();
     for (const FoundObject& object : objects) {
         if (object.head < 0) {
@@ -65,6 +67,9 @@ Comparison compare(const SourceState& source, std::istream& file, const std::vec
             }
             const bool isMeant = place->reference == IndirectObj(object.number, object.generation);
             isUsed = isUsed || isThere;
+            if (isThere && !isMeant && place->reference.number == object.number) {
+                missed.insert(place->reference);
+            }
             result.isExact = result.isExact && isThere && isMeant;
         }
         if (isUsed) {
@@ -74,6 +79,9 @@ Comparison compare(const SourceState& source, std::istream& file, const std::vec
         }
     }
     result.isExact = result.isExact && place == places.end();
+    result.isMisled = !missed.empty() && std::ranges::any_of(objects, [&missed](const FoundObject& object) {
+        return missed.contains(IndirectObj(object.number, object.generation));
+    });
     return result;
 }
 
@@ -115,9 +123,9 @@ bool areInStreams(const std::vector<const FoundObject*>& later, const Comparison
                               [](const FoundObject* object, std::int64_t end) { return object->head < end; });
 }
 
-bool isKnown(unsigned number, const XRefEntries& entries) {
+const XRefEntry* entryOf(unsigned number, const XRefEntries& entries) {
     const auto entry = entries.lower_bound(IndirectObj(number, 0));
-    return entry != entries.end() && entry->first.number == number;
+    return entry != entries.end() && entry->first.number == number ? &entry->second : nullptr;
 }
 
 // Numbers that the trailer and objects in use refer to, and the cross references don't know. Some readers
@@ -126,7 +134,7 @@ std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
                                const std::vector<const FoundObject*>& used) {
     std::set<unsigned> lost;
     const auto refer = [&](unsigned number) {
-        if (!isKnown(number, source.xrefEntries)) {
+        if (!entryOf(number, source.xrefEntries)) {
             lost.insert(number);
         }
     };
@@ -176,13 +184,21 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
     const std::vector<const FoundObject*> later = laterObjects(found, source.xrefEntries);
     std::vector<const FoundObject*> deleted;
     std::ranges::copy_if(found.others, std::back_inserter(deleted), [&source](const FoundObject* object) {
-        return !isKnown(object->number, source.xrefEntries);
+        return !entryOf(object->number, source.xrefEntries);
     });
     const std::set<unsigned> lost =
         later.empty() && deleted.empty() ? std::set<unsigned>() : lostNumbers(source, file, found.used);
+    if (found.isMisled) {
+        return ReferenceReading::DIFFERENT;
+    }
     const bool isPlain = found.isExact && !source.hasOddSections;
     if (!areInStreams(later, found, document, file, objects)) {
-        return isPlain && lost.empty() ? ReferenceReading::ODD : ReferenceReading::DIFFERENT;
+        // Some don't see what stands beside a table.
+        const bool isHidden = std::ranges::any_of(later, [&source](const FoundObject* object) {
+            const XRefEntry* const entry = entryOf(object->number, source.xrefEntries);
+            return entry && entry->isBesideTable;
+        });
+        return isPlain && lost.empty() && !isHidden ? ReferenceReading::ODD : ReferenceReading::DIFFERENT;
     }
     if (!isPlain && hasOlderPackedObjects(source.xrefEntries, file)) {
         return ReferenceReading::DIFFERENT;
@@ -232,7 +248,7 @@ bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferenc
 bool hasTwoSections(PDFDocument& document, std::istream& file) {
     const SourceState& source = document.getDocImpl()->source;
     const std::int64_t header = source.reader->headerOffset();
-    const auto sectionAt = [&file](std::int64_t position) {
+    const auto partAt = [&file](std::int64_t position) {
         ByteCursor cursor(file, position);
         cursor.skipWhite();
         const std::int64_t start = cursor.position();
@@ -241,8 +257,19 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
                                                 readInteger(cursor) && readToken(cursor) == "obj");
         return isThere ? start : -1;
     };
-    const std::int64_t first = sectionAt(source.startXref), second = sectionAt(source.startXref + header);
-    if ((first >= 0 && second >= 0 && first != second) ||
+    const auto isTwice = [&](std::int64_t stated) {
+        const std::int64_t first = partAt(stated), second = partAt(stated + header);
+        return first >= 0 && second >= 0 && first != second;
+    };
+    const auto isObjectTwice = [&](const auto& row) {
+        const auto& [reference, entry] = row;
+        const std::int64_t other = entry.kind == XRefEntry::AT_OFFSET && isTwice(entry.location - header)
+                                       ? partAt(entry.location - header)
+                                       : -1;
+        ByteCursor cursor(file, std::max<std::int64_t>(other, 0));
+        return other >= 0 && readInteger(cursor) == reference.number;
+    };
+    if (isTwice(source.startXref) || (header > 0 && std::ranges::any_of(source.xrefEntries, isObjectTwice)) ||
         beginsInFront(file, header, lengthOf(file), source.startXref)) {
         return true;
     }

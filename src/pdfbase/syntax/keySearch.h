@@ -14,25 +14,34 @@ public:
     // `firstMissing`: from this number on the document has no objects.
     explicit KeySearch(unsigned firstMissing) : firstMissing_(firstMissing) {}
 
-    // Whether the dictionary or array at the cursor may hold an entry twice, or refer to another generation
-    // than 0 or to an object that is missing: then the parser has to look. Other objects do neither.
+    // Whether readers may take something else out of the dictionary or array at the cursor, an entry comes
+    // twice, or it refers to an object that is missing: then the parser has to look.
     bool isDoubtful(ByteCursor& cursor);
-    // Behind the key of the last object that says how long its content is, -1 where there is none.
+
+    // Behind these keys of the last dictionary, 0 where it doesn't have them.
     std::int64_t lengthPosition() const { return lengthPosition_; }
+    std::int64_t filterPosition() const { return filterPosition_; }
 
 private:
     struct Level {
         std::size_t firstKey;
         bool isDictionary;
-        bool wantsValue;
+        int parts = 1;  // of the last value: a reference has three
     };
 
+    bool passWord(ByteCursor& cursor);
     bool passKey(ByteCursor& cursor);
 
     const std::int64_t firstMissing_;
     std::vector<Level> open_;
     std::vector<std::uint64_t> keys_;  // of the open dictionaries
-    std::int64_t lengthPosition_ = -1;
+    int digits_ = 0;                   // of the last word and the one before it, if they are numbers
+    int digitsBefore_ = 0;
+    std::int64_t number_ = 0;
+    std::int64_t numberBefore_ = 0;
+    bool isZero_ = false;
+    std::int64_t lengthPosition_ = 0;
+    std::int64_t filterPosition_ = 0;
 };
 
 }  // namespace PDF_Base

@@ -111,7 +111,8 @@ bool skipLineEnd(ByteCursor& cursor) {
     return cursor.skip('\n') || hasReturn;
 }
 
-void skipText(ByteCursor& cursor) {
+bool skipText(ByteCursor& cursor) {
+    bool seemsToEnd = false;
     for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
         cursor.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });
         const int c = cursor.get();
@@ -119,8 +120,19 @@ void skipText(ByteCursor& cursor) {
             cursor.get();
         } else {
             open += c == '(' ? 1 : -1;
+            seemsToEnd = seemsToEnd || (c == ')' && open > 0 && seemsToEndText(cursor));
         }
     }
+    return !seemsToEnd;
+}
+
+bool seemsToEndText(ByteCursor& cursor) {
+    if (cursor.peek() != '\r' && cursor.peek() != '\n') {
+        return false;
+    }
+    const PositionGuard guard(cursor);
+    cursor.skipWhite();
+    return cursor.peek() == '/' || cursor.peek() == '>';
 }
 
 std::string readNameText(ByteCursor& cursor) {

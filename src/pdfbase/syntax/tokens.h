@@ -29,8 +29,12 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 // is none.
 bool skipLineEnd(ByteCursor& cursor);
 
-// To the end of the literal string that has just begun.
-void skipText(ByteCursor& cursor);
+// To the end of the literal string that has just begun. False when some readers find an earlier one.
+bool skipText(ByteCursor& cursor);
+
+// Behind a ")" within a literal string: whether some take it for the last one, because an entry or the end of
+// a dictionary seems to follow on another line.
+bool seemsToEndText(ByteCursor& cursor);
 
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
 std::string readNameText(ByteCursor& cursor);

@@ -167,6 +167,40 @@ TEST(Readers, TakeTheSameValues) {
     }
 }
 
+// Of objects that nobody asked for.
+TEST(Readers, TakeTheSameContents) {
+    const auto stream = [](const std::string& entries) { return streamObject(entries, "0 g"); };
+    const struct {
+        std::string text;
+        bool isPlain;
+    } cases[] = {
+        {stream("/Filter/FlateDecode"), true},
+        {stream("/Filter[/ASCIIHexDecode 21 0 R]"), true},
+        {stream("/Filter/Private"), true},
+        {stream("/Filter/Private/Subtype/Form"), false},
+        {stream("/Filter/FlateDecode#00"), false},
+        {stream("/Filter[null/FlateDecode]"), false},
+        {stream("/Filter[/Crypt/FlateDecode]"), false},
+        {stream("/Filter 22 0 R"), false},
+        {stream("/A}/Filter/FlateDecode"), false},
+        {"<</A 1/#41 2>>", false},
+        {"<</Length 9>>stream\n0 g\nendstream", true},
+        {"<</Length 9>>stream\n0 g %endstream\n1 g\nendstream", false},
+        {"<</Length 9>>stream\n0 g %endobj\n1 g\nendstream", false},
+        {"BI ID 0 EI", false},
+        {"<</A<< <</B 1>> >> >>", true},
+        {"<</A<< <</B 1>>/C 2>> >>", false},
+    };
+    for (const auto& c : cases) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[20] = c.text;
+        pdf.objects[21] = "/FlateDecode";
+        pdf.objects[22] = "21 0 R";
+        const Opened source(pdf.build(), OpenedFor::UPDATING);
+        EXPECT_EQ(source.document.references() == ReferenceReading::PLAIN, c.isPlain) << c.text;
+    }
+}
+
 // Some take the first of two values, others the last. Some go on to the next "endstream", wherever it is. An
 // update settles that, also for objects that nobody asked for.
 TEST(Readers, MeetEachObjectOnce) {
@@ -176,7 +210,8 @@ TEST(Readers, MeetEachObjectOnce) {
     } cases[] = {
         {"<</A 1/A 2>>", "<</A2>>"},
         {"[<</B/A/A 1/C<</A 3>>/A 2>>]", "[<</A2/B/A/C<</A3>>>>]"},
-        {"<</A 1/#41 2>>", "<</A2>>"},
+        {"<</A(b(c)\n/D 2)>>", "<</A(b\\(c\\)\\n/D2)>>"},
+        {"<</A(b(c)\nD)>>", nullptr},
         {"<</A(\\)/A)/B</A>/C[/A/A]/D/A/E 4 0 R%/A\n/F<</A 1>>>>", nullptr},
         {"<</A[1/B]/A[1.0/B]>>", nullptr},
         {streamObject("/A 1/A 2", "/A 1/A 2"), "<</A2/Length8>>stream"},
