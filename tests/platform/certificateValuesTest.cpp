@@ -2,9 +2,11 @@
 
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
+#include "platform/decodingCost.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/environmentVariable.h"
+#include "support/texts.h"
 
 using namespace quillmark;
 using namespace std::string_literals;
@@ -53,6 +55,42 @@ TEST(CertificateValues, TimesAreUtcAndUnreadableOnesAreNothing) {
         EXPECT_EQ(secondsOfAsn1(value.get()), expected) << text;
     }
     EXPECT_EQ(secondsOfAsn1(nullptr), std::nullopt);
+}
+
+// What grows to hundreds of megabytes or takes minutes, and what people really have.
+TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
+    constexpr int bytes = 0x04, sequence = 0x30, bytesInPieces = 0x24;
+    const std::string names = tagged(sequence, repeated("\x86\0"s, 5'000'000));
+    const std::string revoked =
+        tagged(sequence, tagged(0x02, std::string(16, 'n')) + tagged(0x17, "260101000000Z") +
+                             tagged(sequence, tagged(0x0A, "1")));
+    const auto primeField = [](const std::string& prime) {
+        return tagged(sequence, tagged(0x06, "\x2A\x86\x48\xCE\x3D\x01\x01") + tagged(0x02, prime));
+    };
+    const std::string slowField = primeField("\x1F" + std::string(80, '\0') + '\1');
+    const struct {
+        const char* what;
+        std::string der;
+        bool isAllowed;
+    } cases[] = {
+        {"nothing", "", true},
+        {"a list of a million rows", tagged(sequence, repeated(revoked, 1'000'000)), true},
+        {"padding", tagged(sequence, "") + std::string(20'000'000, '\0'), true},
+        {"certificates of a long chain", repeated(tagged(0x03, std::string(500, 'k')), 100), true},
+        {"names of two bytes", names, false},
+        {"the same in an extension", tagged(bytes, names), false},
+        {"the same in pieces",
+         tagged(bytesInPieces, tagged(bytes, names.substr(0, 1)) + tagged(bytes, names.substr(1))), false},
+        {"the same behind what is no encoding", tagged(sequence, tagged(sequence, "\x04\x7F") + names),
+         false},
+        {"keys without end", repeated(tagged(0x03, std::string(64, 'k')), 5000), false},
+        {"the field of P-224", primeField(std::string(16, '\xFF') + std::string(11, '\0') + '\1'), true},
+        {"a field in which roots take long", slowField, false},
+        {"the same without length", "\x30\x80" + slowField + "\0\0"s, false},
+    };
+    for (const auto& [what, der, isAllowed] : cases) {
+        EXPECT_EQ(mayDecode(der), isAllowed) << what << ": " << decodingCost(der);
+    }
 }
 
 TEST(CertificateValues, DigestsAndHexadecimalText) {

@@ -45,6 +45,11 @@ inline std::string littleEndian(std::uint64_t value, int width) {
     return {bytes.rbegin(), bytes.rend()};
 }
 
+// An element of a certificate or signature.
+inline std::string tagged(int tag, const std::string& value) {
+    return std::string{static_cast<char>(tag), '\x84'} + bigEndian(value.size(), 4) + value;
+}
+
 inline std::vector<std::uint8_t> bytesOf(const std::string& text) {
     return {text.begin(), text.end()};
 }

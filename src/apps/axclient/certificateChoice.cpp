@@ -6,6 +6,7 @@
 
 #include "apps/axclient/ClientCore.h"
 #include "platform/asn1Values.h"
+#include "platform/decodingCost.h"
 #include "platform/hexText.h"
 #include "platform/keystore/keyStore.h"
 #include "platform/textEncoding.h"
@@ -120,8 +121,7 @@ int ClientCore::selectCertificate(std::span<unsigned char> der, int dialogKind) 
 }
 
 int ClientCore::setCertificateData(std::span<const unsigned char> der) {
-    const unsigned char* position = der.data();
-    X509Owner certificate(d2i_X509(nullptr, &position, static_cast<long>(der.size())));
+    X509Owner certificate = certificateFrom({reinterpret_cast<const char*>(der.data()), der.size()});
     return holder_.setCertificate(std::move(certificate), CertKeyHolder::Key::wanted) ? 1 : -1;
 }
 

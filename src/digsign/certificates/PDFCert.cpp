@@ -12,6 +12,7 @@
 #include "digsign/certificates/certificateDialogs.h"
 #include "digsign/certificates/pkcs12Container.h"
 #include "platform/cryptoStartup.h"
+#include "platform/decodingCost.h"
 #include "platform/textEncoding.h"
 
 // Loading: read the whole input, empty the object, parse, keep the DER as the outside's view. Saving: encode
@@ -38,19 +39,23 @@ bool writeWhole(std::ostream& out, const std::string& content) {
 }
 
 quillmark::X509Owner parseCertificate(const std::string& bytes, bool der) {
-    const quillmark::BioOwner memory = memoryOver(bytes);
-    if (!memory) {
-        return nullptr;
-    }
     if (der) {
-        if (quillmark::X509Owner certificate{d2i_X509_bio(memory.get(), nullptr)}) {
+        if (quillmark::X509Owner certificate = quillmark::certificateFrom(bytes)) {
             return certificate;
         }
-        BIO_reset(memory.get());
     }
     // Without this, an encrypted block would ask for its password on the terminal.
     const auto noPassword = [](char*, int, int, void*) { return -1; };
-    return quillmark::X509Owner(PEM_read_bio_X509(memory.get(), nullptr, noPassword, nullptr));
+    const quillmark::BioOwner memory = memoryOver(bytes);
+    unsigned char* content = nullptr;
+    long size = 0;
+    if (!memory || PEM_bytes_read_bio(&content, &size, nullptr, PEM_STRING_X509, memory.get(), noPassword,
+                                      nullptr) != 1) {
+        return nullptr;
+    }
+    const std::string decoded(reinterpret_cast<const char*>(content), static_cast<std::size_t>(size));
+    OPENSSL_free(content);
+    return quillmark::certificateFrom(decoded);
 }
 
 // libcrypto takes texts of a PKCS#12 container in UTF-8.

@@ -9,6 +9,7 @@
 #include "pdfbase/security/pkcsio.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
+#include "platform/decodingCost.h"
 
 namespace PDF_DigSign {
 
@@ -64,7 +65,7 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
 std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
                                         std::initializer_list<std::optional<std::string>> passwords) {
     const quillmark::CryptoMemory memoryLeft;
-    const quillmark::BioOwner memory = memoryOver(bytes);
+    const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
     const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
     const bool hasNoMac = container && PKCS12_mac_present(container.get()) != 1;
     for (const auto& password : passwords) {

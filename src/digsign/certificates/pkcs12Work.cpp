@@ -3,8 +3,11 @@
 #include <openssl/x509.h>
 
 #include <cstdint>
+#include <initializer_list>
 
+#include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
+#include "platform/decodingCost.h"
 
 namespace PDF_DigSign {
 
@@ -21,14 +24,17 @@ class WorkBudget {
 public:
     explicit WorkBudget(const std::string& password) : password_(password) {}
 
-    // False once it is spent.
-    bool take(const ASN1_INTEGER* rounds) {
-        std::int64_t count = 0;
-        if (rounds && ASN1_INTEGER_get_int64(&count, rounds) != 1) {
-            return false;
+    // False once it is spent. The rounds are what the factors make together.
+    bool take(std::initializer_list<const ASN1_INTEGER*> factors) {
+        std::int64_t rounds = 1;
+        for (const ASN1_INTEGER* const factor : factors) {
+            std::int64_t value = 0;
+            if (ASN1_INTEGER_get_int64(&value, factor) != 1 || value < 0 ||
+                __builtin_mul_overflow(rounds, value, &rounds)) {
+                return false;
+            }
         }
-        left_ -= count;
-        return count >= 0 && left_ >= 0;
+        return take(rounds);
     }
 
     // What can't be read costs nothing.
@@ -49,11 +55,16 @@ public:
         if (OBJ_obj2nid(kind) == NID_id_pbkdf2) {
             const quillmark::CryptoOwner<PBKDF2PARAM, PBKDF2PARAM_free> key(
                 static_cast<PBKDF2PARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBKDF2PARAM))));
-            return !key || take(key->iter);
+            return !key || take({key->iter});
+        }
+        if (OBJ_obj2nid(kind) == NID_id_scrypt) {
+            const quillmark::CryptoOwner<SCRYPT_PARAMS, SCRYPT_PARAMS_free> key(
+                static_cast<SCRYPT_PARAMS*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(SCRYPT_PARAMS))));
+            return !key || take({key->costParameter, key->blockSize, key->parallelizationParameter});
         }
         const quillmark::CryptoOwner<PBEPARAM, PBEPARAM_free> old(
             static_cast<PBEPARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBEPARAM))));
-        return !old || take(old->iter);
+        return !old || take({old->iter});
     }
 
     bool take(PKCS7& part) {
@@ -66,6 +77,18 @@ public:
     }
 
 private:
+    bool take(std::int64_t rounds) {
+        left_ -= rounds;
+        return left_ >= 0;
+    }
+
+    // Certificates in encrypted parts come to light here.
+    bool takeCertificate(const PKCS12_SAFEBAG& bag) {
+        const ASN1_TYPE* const content = PKCS12_SAFEBAG_get0_bag_obj(&bag);
+        return !content || content->type != V_ASN1_OCTET_STRING ||
+               take(quillmark::decodingCost(quillmark::copyOfAsn1(content->value.octet_string)));
+    }
+
     bool take(const STACK_OF(PKCS12_SAFEBAG) * bags) {
         for (int index = 0; index < sk_PKCS12_SAFEBAG_num(bags); ++index) {
             const PKCS12_SAFEBAG* const bag = sk_PKCS12_SAFEBAG_value(bags, index);
@@ -74,7 +97,7 @@ private:
             if (kind == NID_pkcs8ShroudedKeyBag) {
                 X509_SIG_get0(PKCS12_SAFEBAG_get0_pkcs8(bag), &cipher, nullptr);
             }
-            if ((cipher && !take(*cipher)) ||
+            if ((cipher && !take(*cipher)) || (kind == NID_certBag && !takeCertificate(*bag)) ||
                 (kind == NID_safeContentsBag && !take(PKCS12_SAFEBAG_get0_safes(bag)))) {
                 return false;
             }
@@ -92,7 +115,7 @@ bool opensSoon(const PKCS12& container, const std::string& password) {
     WorkBudget budget(password);
     const ASN1_INTEGER* rounds = nullptr;
     PKCS12_get0_mac(nullptr, nullptr, nullptr, &rounds, &container);
-    if (!budget.take(rounds)) {
+    if (rounds && !budget.take({rounds})) {
         return false;
     }
     const PartsOwner parts(PKCS12_unpack_authsafes(&container));

@@ -15,6 +15,7 @@
 #include "pdfbase/signature/signedData.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
+#include "platform/decodingCost.h"
 #include "platform/digest.h"
 
 namespace PDF_DigSign {
@@ -84,7 +85,9 @@ std::unique_ptr<SignedData> read(const Bytes& token) {
 std::string refusalIn(const Bytes& reply) {
     const unsigned char* position = reply.data();
     const quillmark::TimeStampResponseOwner parsed(
-        d2i_TS_RESP(nullptr, &position, static_cast<long>(reply.size())));
+        quillmark::mayDecode({reinterpret_cast<const char*>(reply.data()), reply.size()})
+            ? d2i_TS_RESP(nullptr, &position, static_cast<long>(reply.size()))
+            : nullptr);
     if (!parsed) {
         return "The server's answer is no time stamp.";
     }

@@ -11,6 +11,7 @@
 #include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
+#include "platform/decodingCost.h"
 
 // Who may answer: the issuer itself, or a responder to whom the issuer has given a certificate for it.
 
@@ -123,7 +124,9 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
 
     const std::string reply = exchange(address, request.get());
     const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
-    const ResponseOwner response(d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size())));
+    const ResponseOwner response(quillmark::mayDecode(reply)
+                                     ? d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size()))
+                                     : nullptr);
     const BasicOwner answer(response &&
                                     OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
                                 ? OCSP_response_get1_basic(response.get())

@@ -8,6 +8,7 @@
 #include "digsign/timestamps/vendorTokens.h"
 #include "digsign/verification/PDFDigSignVerifyImpl.h"
 #include "platform/asn1Values.h"
+#include "platform/decodingCost.h"
 
 namespace PDF_DigSign {
 
@@ -143,9 +144,8 @@ bool PDFDigSignVerify::getTimeStampCerts(std::vector<PDFCert>& certificates) con
         return (asksPfu ? getPfuTokenCert : getAmanoTokenCert)(state.value->timeStampToken, index, der) == 1;
     };
     for (int index = 0; fetch(index); ++index) {
-        const unsigned char* start = der.data();
-        if (quillmark::X509Owner certificate(d2i_X509(nullptr, &start, static_cast<long>(der.size())));
-            certificate) {
+        if (quillmark::X509Owner certificate =
+                quillmark::certificateFrom({reinterpret_cast<const char*>(der.data()), der.size()})) {
             assign(certificates.emplace_back(), std::move(certificate));
         }
     }

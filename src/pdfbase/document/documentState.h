@@ -107,6 +107,7 @@ struct SourceState {
         shownObjects;                 // numbers of what notes show, once a signature was judged
     std::int64_t judgedBytes = 0;     // that signatures cover, each counted for itself
     std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
+    std::int64_t decodingCost = 0;    // of the signatures' contents
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

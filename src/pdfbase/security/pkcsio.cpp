@@ -16,6 +16,7 @@
 
 #include "platform/cryptoObjects.h"
 #include "platform/cryptoStartup.h"
+#include "platform/decodingCost.h"
 
 namespace PDF_Base {
 
@@ -161,7 +162,8 @@ std::string PKCSIO::readDerBytes(std::istream& in) {
         ERR_raise(ERR_LIB_ASN1, ASN1_R_NOT_ENOUGH_DATA);
         return {};
     }
-    return reader.bytes();
+    std::string bytes = reader.bytes();
+    return quillmark::mayDecode(bytes) ? bytes : std::string();
 }
 
 bool PKCSIO::readAll(std::istream& in, std::string& out) {

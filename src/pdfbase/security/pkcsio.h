@@ -54,7 +54,8 @@ public:
     static int pemTypeMatches(const char* found, const char* wanted);
 
 protected:
-    // The encoding of the next object; empty when the stream ends before it does.
+    // The encoding of the next object; empty when the stream ends before it does, or when it would take
+    // libcrypto too long.
     static std::string readDerBytes(std::istream& in);
 
 private:

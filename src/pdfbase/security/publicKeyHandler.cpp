@@ -10,6 +10,7 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/encryptionEnvelope.h"
+#include "platform/decodingCost.h"
 #include "platform/randomBytes.h"
 
 namespace PDF_Base {
@@ -67,8 +68,10 @@ std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& enve
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata) {
     std::optional<std::string> message;
+    std::int64_t cost = 0;
     for (const std::string& envelope : envelopes) {
-        if (!message) {
+        cost += quillmark::decodingCost(envelope);
+        if (!message && cost <= quillmark::mostDecodingCost) {
             message = openEnvelope(envelope, certificate, privateKey);
         }
     }

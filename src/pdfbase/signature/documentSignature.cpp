@@ -12,6 +12,7 @@
 #include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signatureHole.h"
+#include "platform/decodingCost.h"
 
 namespace PDF_Base {
 
@@ -211,6 +212,18 @@ bool mayDescribe(PDFDocument& document, const PDFDictionary& dictionary) {
     return size <= usual || described <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
 }
 
+// In compressed objects a few kilobytes can hold thousands of signatures, or millions of their elements. A
+// real signature stands in the file with two digits a byte, and costs less than that.
+bool mayDecode(PDFDocument& document, std::string_view contents) {
+    constexpr std::int64_t always = 1'000'000, mostTimes = 4;
+    std::int64_t& decoded = document.getDocImpl()->source.decodingCost;
+    const std::int64_t cost = quillmark::decodingCost(contents);
+    const bool isAllowed = quillmark::mayDecode(contents) &&
+                           decoded + cost <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
+    decoded += isAllowed ? cost : 0;
+    return isAllowed;
+}
+
 }  // namespace
 
 std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& document,
@@ -235,13 +248,17 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     }
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
-    signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
-        const auto* const reference = objectAs<PDFIndirect>(value);
-        return reference && document.isEncrypted() &&
-               isEncryptedPadding(document, reference->getReference(), signature.contents, start);
-    });
     if (keepsContents(dictionary)) {
         signature.range = checkedByteRange(document, dictionary, signature.contents);
+    }
+    if (mayDecode(document, signature.contents)) {
+        signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
+            const auto* const reference = objectAs<PDFIndirect>(value);
+            return reference && document.isEncrypted() &&
+                   isEncryptedPadding(document, reference->getReference(), signature.contents, start);
+        });
+    } else if (signature.range) {
+        signature.kind.reset();
     }
     if (signature.data) {
         const bool isToken = signature.kind == SignedContent::TIME_STAMP;

@@ -35,10 +35,10 @@ struct PDFCORE_EXPORT DocumentSignature {
     // Whether its place in the document is one for a signature, whatever the contents are.
     bool isInPlace(PDFDocument& document) const;
 
-    std::string contents;                       // as stored, with the padding
-    std::optional<CheckedByteRange> range;      // none when it is not acceptable
-    std::optional<SignedContent> kind;          // none for one that we don't know
-    std::unique_ptr<SignedData> data;           // null when the contents are something else
+    std::string contents;                   // as stored, with the padding
+    std::optional<CheckedByteRange> range;  // none when it is not acceptable
+    std::optional<SignedContent> kind;      // none for one that we don't know, or that takes too long to read
+    std::unique_ptr<SignedData> data;       // null when the contents are something else
     std::vector<unsigned char> timeStampToken;  // of the signature, or itself; empty when there is none
     std::unique_ptr<SignedData> timeStamp;      // of the signature; null for a vendor's own kind
     PDFSmartPtr<PDFDictionary> dictionary;

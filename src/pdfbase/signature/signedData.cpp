@@ -12,6 +12,7 @@
 #include "pdfbase/signature/signedAttributes.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoStartup.h"
+#include "platform/decodingCost.h"
 #include "platform/digest.h"
 #include "platform/sha1Collisions.h"
 
@@ -121,7 +122,9 @@ std::unique_ptr<SignedData> SignedData::read(std::string_view bytes,
     quillmark::startCrypto();
     const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
     const unsigned char* end = start;
-    ContentInfoOwner data(d2i_CMS_ContentInfo(nullptr, &end, static_cast<long>(bytes.size())));
+    ContentInfoOwner data(quillmark::mayDecode(bytes)
+                              ? d2i_CMS_ContentInfo(nullptr, &end, static_cast<long>(bytes.size()))
+                              : nullptr);
     if (!data || OBJ_obj2nid(CMS_get0_type(data.get())) != NID_pkcs7_signed) {
         return nullptr;
     }
@@ -221,10 +224,11 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
     for (const X509Owner& certificate : certificates_) {
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
             isKnown |= isKnownKey(*certificate);
-            if (hasSigned(info, *certificate, digests)) {
+            const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
+            // Some keys that nobody needs also take a hundred times as long.
+            if (key && !mayFitForeignSignature(*key) && hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
-                if (vouchesFor(info, *certificate, kind == SignedContent::TIME_STAMP) &&
-                    !mayFitForeignSignature(*X509_get0_pubkey(certificate.get()))) {
+                if (vouchesFor(info, *certificate, kind == SignedContent::TIME_STAMP)) {
                     return SignatureVerdict::VALID;
                 }
             }

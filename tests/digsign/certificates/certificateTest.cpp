@@ -10,6 +10,7 @@
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
+#include "support/texts.h"
 
 using PDF_DigSign::PDFCert;
 using testing::ElementsAre;
@@ -30,6 +31,29 @@ PDFCert load(const TestIdentity& identity) {
 bool loadPkcs12(PDFCert& certificate, const std::string& bytes, const char* password) {
     std::istringstream in(bytes);
     return certificate.loadPkcs12(in, password);
+}
+
+// The key is protected by 2 * 1 * 65536 rounds.
+std::string makeScryptPkcs12(const TestIdentity& identity, const char* password) {
+    using quillmark::CryptoOwner;
+    std::string salt = "salt";
+    X509_ALGOR* const cipher =
+        PKCS5_pbe2_set_scrypt(EVP_aes_256_cbc(), reinterpret_cast<unsigned char*>(salt.data()),
+                              static_cast<int>(salt.size()), nullptr, 2, 1, 0x10000);
+    const CryptoOwner<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> key(EVP_PKEY2PKCS8(identity.key.get()));
+    STACK_OF(PKCS12_SAFEBAG)* bags = nullptr;
+    PKCS12_add_cert(&bags, identity.certificate.get());
+    sk_PKCS12_SAFEBAG_push(bags,
+                           PKCS12_SAFEBAG_create0_pkcs8(PKCS8_set0_pbe(password, -1, key.get(), cipher)));
+    STACK_OF(PKCS7)* parts = nullptr;
+    PKCS12_add_safe(&parts, bags, -1, 0, nullptr);
+    const quillmark::Pkcs12Owner container(PKCS12_add_safes(parts, 0));
+    std::string der(static_cast<std::size_t>(i2d_PKCS12(container.get(), nullptr)), '\0');
+    auto* end = reinterpret_cast<unsigned char*>(der.data());
+    i2d_PKCS12(container.get(), &end);
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
+    sk_PKCS7_pop_free(parts, PKCS7_free);
+    return der;
 }
 
 }  // namespace
@@ -232,6 +256,12 @@ TEST(Certificate, Pkcs12) {
     auto* end = reinterpret_cast<unsigned char*>(bytes.data());
     i2d_PKCS12(endless.get(), &end);
     EXPECT_FALSE(loadPkcs12(certificate, bytes, "secret"));
+    const std::string scrypt = makeScryptPkcs12(signer, "secret");
+    EXPECT_TRUE(loadPkcs12(certificate, scrypt, "secret"));
+    EXPECT_FALSE(loadPkcs12(
+        certificate,
+        replaced(scrypt, "\x02\x01\x02\x02\x01\x01\x02\x03\x01", "\x02\x01\x40\x02\x01\x40\x02\x03\x01"),
+        "secret"));
     // The certificate was renewed for the same key.
     std::string all = signer.keyPem();
     for (const auto& [notBefore, notAfter] : {std::pair("20190101000000Z", "20200101000000Z"),

@@ -129,10 +129,6 @@ TestExtension directoryPoint(const TestIdentity& named) {
     return {"crlDistributionPoints", "DER:" + digits};
 }
 
-std::string tagged(int tag, const std::string& value) {
-    return std::string{static_cast<char>(tag), '\x84'} + bigEndian(value.size(), 4) + value;
-}
-
 std::string sha1Name(const std::string& text) {
     const auto digest =
         quillmark::digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(text.data()), text.size()});

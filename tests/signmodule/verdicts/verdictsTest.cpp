@@ -9,6 +9,7 @@
 #include "signmodule/documents/documents.h"
 #include "support/localHttpServer.h"
 #include "support/shownPages.h"
+#include "support/texts.h"
 
 using namespace PdfDigSigSub;
 
@@ -811,6 +812,15 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
+
+    // Neither is a signature, but libcrypto would need half a second to see it when keys are on such a curve.
+    for (const auto& [endOfPrime, expected] :
+         {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
+        const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
+        const std::string field =
+            tagged(0x30, tagged(0x06, "\x2A\x86\x48\xCE\x3D\x01\x01") + tagged(0x02, prime));
+        EXPECT_EQ(judge(signedWith([&](const std::string&) { return field; })).signature, expected);
+    }
 }
 
 TEST_F(Verdicts, OnEveryChangedByte) {

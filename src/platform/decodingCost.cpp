@@ -1,0 +1,103 @@
+// Elements are counted one after the other, whatever they belong to. Strings of bytes may hold others, as the
+// extensions of a certificate do.
+
+#include "platform/decodingCost.h"
+
+#include <openssl/asn1.h>
+
+#include <algorithm>
+#include <bit>
+#include <vector>
+
+#include "platform/asn1Values.h"
+
+namespace quillmark {
+
+namespace {
+
+constexpr int deepest = 8;  // strings in pieces within others; nobody takes more of them apart at once
+
+// Reading a compressed point takes a root in the field. That takes the longer, the more often 2 divides the
+// prime less one.
+std::int64_t costOfRoot(std::string_view prime) {
+    constexpr int largestField = 661;  // in bits
+    int zeros = -1;
+    for (; !prime.empty() && zeros < largestField; prime.remove_suffix(1)) {
+        const auto byte = static_cast<unsigned char>(prime.back() ^ (zeros < 0 ? 1 : 0));
+        zeros = std::max(zeros, 0) + std::countr_zero(byte);
+        if (byte != 0) {
+            break;
+        }
+    }
+    return std::int64_t{12} * zeros * zeros;
+}
+
+// Past what is no encoding it goes on behind the element around that: libcrypto keeps some as they are.
+std::int64_t costOf(std::string_view der, int depth) {
+    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve that has no name
+    constexpr std::int64_t ownCurve = 20'000, key = 1'000;
+    constexpr long smallestKey = 8;
+    std::int64_t cost = 0;
+    const auto* at = reinterpret_cast<const unsigned char*>(der.data());
+    std::vector<const unsigned char*> ends = {at + der.size()};
+    bool isInField = false;
+    while (!ends.empty()) {
+        const unsigned char* const start = at;
+        long size = 0;
+        int tag = 0, kind = 0;
+        const int form = at < ends.back() ? ASN1_get_object(&at, &size, &tag, &kind, ends.back() - at) : 0x80;
+        if (form & 0x80) {
+            at = ends.back();
+            ends.pop_back();
+            continue;
+        }
+        const bool isWhole = !(form & V_ASN1_CONSTRUCTED);
+        const std::string_view content(reinterpret_cast<const char*>(at), static_cast<std::size_t>(size));
+        const int type = kind == V_ASN1_UNIVERSAL ? tag : V_ASN1_OTHER;
+        cost += type != V_ASN1_EOC;
+        if (type == V_ASN1_BIT_STRING && (!isWhole || size >= smallestKey)) {
+            cost += key;
+        } else if (type == V_ASN1_INTEGER && isInField) {
+            cost += costOfRoot(content);
+        }
+        isInField = type == V_ASN1_OBJECT && content.starts_with(field);
+        cost += isInField ? ownCurve : 0;
+        if (type == V_ASN1_OCTET_STRING && !isWhole &&
+            depth < deepest) {  // in pieces, which may end anywhere
+            const unsigned char* next = start;
+            const CryptoOwner<ASN1_OCTET_STRING, ASN1_OCTET_STRING_free> joined(
+                d2i_ASN1_OCTET_STRING(nullptr, &next, ends.back() - start));
+            if (joined) {
+                const auto bytes = bytesOfAsn1(joined.get());
+                cost += costOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, depth + 1);
+                at = next;
+                continue;
+            }
+        }
+        constexpr int isEndless = 1;
+        if (isWhole && type != V_ASN1_OCTET_STRING) {
+            at += size;
+        } else if (!(form & isEndless)) {
+            ends.push_back(at + size);
+        }
+    }
+    return cost;
+}
+
+}  // namespace
+
+std::int64_t decodingCost(std::string_view der) {
+    return costOf(der, 0);
+}
+
+bool mayDecode(std::string_view der) {
+    constexpr std::int64_t elementSize = 4;  // on average; those of a list are longer
+    return decodingCost(der) <= std::max(mostDecodingCost, std::ssize(der) / elementSize);
+}
+
+X509Owner certificateFrom(std::string_view der) {
+    const auto* start = reinterpret_cast<const unsigned char*>(der.data());
+    return X509Owner(mayDecode(der) ? d2i_X509(nullptr, &start, static_cast<long>(der.size())) : nullptr);
+}
+
+}  // namespace quillmark

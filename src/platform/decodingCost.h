@@ -1,0 +1,26 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <cstdint>
+#include <string_view>
+
+#include "platform/cryptoObjects.h"
+#include "platform/export.h"
+
+namespace quillmark {
+
+// What libcrypto needs to take apart certificates, lists, answers or signatures of strangers, in about 100
+// bytes or 100 nanoseconds. Two bytes can become a hundred, and a key on a curve of somebody's own choice
+// keeps it busy for half a second, before anybody has asked for it.
+QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
+
+// Everybody who gives libcrypto such bytes from outside asks here before. However long they are, lists of
+// revoked certificates pass.
+constexpr std::int64_t mostDecodingCost = 4'000'000;
+QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
+
+// Null when the bytes are something else, or take too long.
+QUILLMARK_PLATFORM_EXPORT X509Owner certificateFrom(std::string_view der);
+
+}  // namespace quillmark
