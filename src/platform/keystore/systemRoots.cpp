@@ -4,7 +4,9 @@
 #include <openssl/pem.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -96,12 +98,15 @@ public:
         return all_;
     }
 
-    std::vector<X509Owner> named(const X509_NAME& subject) const {
+    std::vector<X509Owner> named(const X509_NAME& subject) {
+        if (names_.empty()) {
+            std::ranges::transform(encodings_, std::back_inserter(names_), subjectIn);
+        }
         std::vector<X509Owner> found;
-        for (const std::string& encoding : encodings_) {
-            const X509NameOwner name = subjectIn(encoding);
-            if (!name || X509_NAME_cmp(name.get(), &subject) == 0) {
-                if (X509Owner root = parse(encoding);
+        for (std::size_t index = 0; index < encodings_.size(); ++index) {
+            const X509_NAME* const name = names_[index].get();
+            if (!name || X509_NAME_cmp(name, &subject) == 0) {
+                if (X509Owner root = parse(encodings_[index]);
                     root && X509_NAME_cmp(X509_get_subject_name(root.get()), &subject) == 0) {
                     found.push_back(std::move(root));
                 }
@@ -112,6 +117,7 @@ public:
 
 private:
     std::vector<std::string> encodings_;
+    std::vector<X509NameOwner> names_;  // of their subjects, once somebody has asked by name
     std::shared_ptr<const CertificateMap> all_;
 };
 
