@@ -1,5 +1,5 @@
-// Loads a file, looks at every object, page and bookmark, edits some bookmarks and pages, and saves it whole;
-// takes pages of it into a new one.
+// Loads a file, looks at every object, page, bookmark and command, edits some bookmarks and pages, and saves
+// it whole; takes pages of it into a new one.
 
 #include <algorithm>
 #include <cstddef>
@@ -10,6 +10,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/outlines/outlineEditor.h"
+#include "pdfbase/page/contentsCheck.h"
 #include "pdfbase/page/page.h"
 
 using namespace PDF_Base;
@@ -82,6 +83,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             float height = 0;
             document.getPageSize(width, height, page);
         }
+        haveSameCommands(document);
         std::ostringstream untouched;
         document.save(untouched, false);
         merge(document);

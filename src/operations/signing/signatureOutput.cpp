@@ -15,6 +15,7 @@
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/page/contentsCheck.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/timeStamp.h"
@@ -305,6 +306,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     }
     const PDF_Base::ReferenceReading references = state_.document->references();
     if (references > PDF_Base::ReferenceReading::ODD) {
+        throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
+    }
+    if (!state_.isSigned && !PDF_Base::haveSameCommands(*document.getDoc())) {
         throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
     }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place

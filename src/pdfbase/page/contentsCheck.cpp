@@ -1,0 +1,291 @@
+#include "pdfbase/page/contentsCheck.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <future>
+#include <set>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/unpackingBudget.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/contentReading.h"
+#include "platform/inflater.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// The entries on the way to forms and what is like them. "*" stands for all, and in front of a stream for
+// nothing.
+using Path = std::span<const std::string_view>;
+
+constexpr std::string_view inForms[] = {"/Resources", "/XObject", "*"};
+constexpr std::string_view inPatterns[] = {"/Resources", "/Pattern", "*"};
+constexpr std::string_view inGlyphs[] = {"/Resources", "/Font", "*", "/CharProcs", "*"};
+constexpr std::string_view inMasks[] = {"/Resources", "/ExtGState", "*", "/SMask", "/G"};
+constexpr std::string_view inLooks[] = {"/Annots", "*", "/AP", "/N", "*"};
+
+// What streams may still be unpacked to.
+using Budget = std::atomic<std::int64_t>;
+
+void take(Budget& budget, std::size_t bytes) {
+    if ((budget -= static_cast<std::int64_t>(bytes)) < 0) {
+        UnpackingBudget::fail();
+    }
+}
+
+void read(ContentReading& reading, ByteView text) {
+    reading.read({reinterpret_cast<const char*>(text.data()), text.size()});
+}
+
+// In small pieces, since memory that wasn't used before costs more time than reading. False when the data is
+// damaged: what comes before that place is read. Nobody minds a wrong checksum.
+bool readFlate(ContentReading& reading, ByteView bytes, Budget& budget) {
+    constexpr std::size_t headerSize = 2, usualSize = std::size_t{1} << 17, mostSize = std::size_t{1} << 22;
+    quillmark::Inflater inflater(quillmark::Inflater::Format::RAW, maximumFilterOutput);
+    inflater.give(bytes.subspan(std::min(headerSize, bytes.size())));
+    std::string text;
+    std::size_t wanted = usualSize;
+    for (ByteView piece = inflater.next(); !piece.empty() && !reading.isDifferent();
+         piece = inflater.next()) {
+        take(budget, piece.size());
+        text.append(reinterpret_cast<const char*>(piece.data()), piece.size());
+        if (text.size() >= wanted) {
+            const std::size_t blank = text.find_last_of(" \r\n") + 1;  // 0 when there is none
+            const std::size_t end = text.size() < mostSize ? blank : text.size();
+            reading.read(std::string_view(text).substr(0, end));
+            text.erase(0, end);
+            wanted = std::max({usualSize, 2 * text.size(), reading.unfinished()});
+        }
+    }
+    reading.read(text);
+    return inflater.state() == quillmark::Inflater::State::END;
+}
+
+class ContentsCheck {
+public:
+    explicit ContentsCheck(PDFDocImpl& document)
+        : document_(document), budget_(static_cast<std::int64_t>(document.source.unpacking.left())) {}
+
+    bool isPassed();
+
+private:
+    // Nothing that is only looked at stays in memory.
+    template <typename Use>
+    void visit(PDFObject* value, Use use) {
+        const auto* const reference = objectAs<PDFIndirect>(value);
+        XRefEntries& entries = document_.source.xrefEntries;
+        const auto entry = reference ? entries.find(reference->getReference()) : entries.end();
+        const bool wasLoaded = entry == entries.end() || entry->second.object;
+        use(followed(value, document_.owner));
+        if (!wasLoaded) {
+            entry->second.object = nullptr;
+        }
+    }
+
+    void findForms(PDFObject* value, Path path);
+    void findFormsOf(PDFDictionary* owner);
+    void checkPage(PDFPage& page);
+    void checkForm(const IndirectObj& reference);
+    void checkStream(const PDFStream& stream);
+    void readPart(PDFObject* value, ContentReading& reading);
+    void readStream(const PDFStream& stream, ContentReading& reading);
+    bool isPlainFlate(const PDFStream& stream) const;
+    void finishOldest();
+
+    PDFDocImpl& document_;
+    Budget budget_;
+    std::set<std::pair<IndirectObj, const std::string_view*>> seen_;  // with the rest of the path
+    std::vector<IndirectObj> forms_;                                  // to be read
+    std::set<IndirectObj> freshParts_;  // that pages may share: nothing in them is odd or unfinished
+    bool isAlike_ = true;
+    std::deque<std::future<bool>> begun_;  // streams that other threads read; ends first
+};
+
+void ContentsCheck::findForms(PDFObject* value, Path path) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    const std::string_view* const rest = path.empty() ? nullptr : path.data();
+    if (!value || (reference && !seen_.emplace(reference->getReference(), rest).second)) {
+        return;
+    }
+    if (path.empty()) {
+        if (reference) {
+            forms_.push_back(reference->getReference());
+        }
+        return;
+    }
+    visit(value, [&](PDFObject* object) {
+        if (auto* const dictionary = objectAs<PDFDictionary>(object); dictionary && path[0] == "*") {
+            for (const auto& [name, element] : dictionary->entries()) {
+                findForms(element.get(), path.subspan(1));
+            }
+        } else if (dictionary) {
+            findForms(dictionary->getValueOf(PDFName(std::string(path[0]))), path.subspan(1));
+        } else if (const auto* const list = objectAs<PDFObjectArray>(object)) {
+            for (const auto& element : list->elements) {
+                findForms(element.get(), path.subspan(1));
+            }
+        } else if (objectAs<PDFStream>(object)) {
+            findForms(value, path.subspan(1));
+        }
+    });
+}
+
+void ContentsCheck::findFormsOf(PDFDictionary* owner) {
+    for (const Path path : {Path(inForms), Path(inPatterns), Path(inGlyphs), Path(inMasks)}) {
+        findForms(owner->getValueOf(PDFName(std::string(path[0]))), path.subspan(1));
+    }
+}
+
+bool ContentsCheck::isPlainFlate(const PDFStream& stream) const {
+    PDFDictionary* const parameters = stream.getParam();
+    PDFObject* filter = entry(parameters, "/Filter", document_.owner);
+    if (const auto* const list = objectAs<PDFObjectArray>(filter); list && list->elements.size() == 1) {
+        filter = followed(list->elements[0].get(), document_.owner);
+    }
+    const auto* const name = objectAs<PDFName>(filter);
+    return name && *name == "/FlateDecode" && !stream.isDecodedStream() &&
+           !isPresent(parameters->getValueOf("/DecodeParms"));
+}
+
+void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading) {
+    const ByteView bytes = stream.bytes();
+    bool isWhole = true;
+    if (isPlainFlate(stream)) {
+        isWhole = readFlate(reading, bytes, budget_);
+    } else if (stream.isDecodedStream() || !isPresent(stream.getParam()->getValueOf("/Filter"))) {
+        take(budget_, bytes.size());
+        read(reading, bytes);
+    } else {
+        PDFFilter filters;
+        filters.read(stream.getParam());
+        std::vector<std::uint8_t> text;
+        const int result = filters.decode(bytes, text, mostContents(bytes.size()));
+        take(budget_, result == FILTER_NO_MEMORY ? maximumFilterOutput : text.size());
+        read(reading, text);
+        isWhole = result == FILTER_SUCCESS;
+    }
+    // What readers make of damaged data differs anyway, and is nobody's intention: the next part is read for
+    // itself.
+    if (!isWhole && !reading.isDifferent()) {
+        reading = ContentReading();
+    }
+}
+
+void ContentsCheck::readPart(PDFObject* value, ContentReading& reading) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    const bool wasFresh = reading.isFresh();
+    if (!reference || (wasFresh && freshParts_.contains(reference->getReference()))) {
+        return;
+    }
+    visit(value, [&](PDFObject* object) {
+        if (const auto* const stream = objectAs<PDFStream>(object)) {
+            readStream(*stream, reading);
+        }
+    });
+    if (wasFresh && reading.isFresh()) {
+        freshParts_.insert(reference->getReference());
+    }
+}
+
+// One that stands for itself. Another thread reads a large one.
+void ContentsCheck::checkStream(const PDFStream& stream) {
+    constexpr std::size_t large = std::size_t{1} << 16, mostThreads = 4;
+    const ByteView bytes = stream.bytes();
+    if (bytes.size() < large || !isPlainFlate(stream)) {
+        ContentReading reading;
+        readStream(stream, reading);
+        isAlike_ = isAlike_ && !reading.isDifferent();
+        return;
+    }
+    if (begun_.size() == mostThreads) {
+        finishOldest();
+    }
+    begun_.push_back(std::async([this, copy = std::vector(bytes.begin(), bytes.end())] {
+        ContentReading reading;
+        readFlate(reading, copy, budget_);
+        return !reading.isDifferent();
+    }));
+}
+
+void ContentsCheck::finishOldest() {
+    const bool isAlike = begun_.front().get();
+    begun_.pop_front();
+    isAlike_ = isAlike_ && isAlike;
+}
+
+void ContentsCheck::checkPage(PDFPage& page) {
+    PDFDictionary* const dictionary = page.getPageDic();
+    if (!dictionary) {
+        return;
+    }
+    visit(dictionary->getValueOf("/Contents"), [this](PDFObject* object) {
+        if (const auto* const stream = objectAs<PDFStream>(object)) {
+            checkStream(*stream);
+        } else if (const auto* const parts = objectAs<PDFObjectArray>(object)) {
+            ContentReading reading;
+            for (const auto& part : parts->elements) {
+                readPart(part.get(), reading);
+            }
+            isAlike_ = isAlike_ && !reading.isDifferent();
+        }
+    });
+    constexpr int deepestTree = 1000;  // a circle ends there, too
+    PDFDictionary* node = dictionary;
+    for (int level = 0; node && level < deepestTree; ++level) {
+        findFormsOf(node);
+        node = isPresent(node->getValueOf("/Resources")) ? nullptr : page.getParent(node);
+    }
+    findForms(dictionary->getValueOf("/Annots"), Path(inLooks).subspan(1));
+}
+
+void ContentsCheck::checkForm(const IndirectObj& reference) {
+    const PDFSmartPtr<PDFIndirect> value(
+        new PDFIndirect(reference.number, reference.generation, document_.owner));
+    visit(value.get(), [this](PDFObject* object) {
+        const auto* const stream = objectAs<PDFStream>(object);
+        if (stream && nameOf(stream->getParam(), "/Subtype", document_.owner).value_or("/Form") == "/Form") {
+            checkStream(*stream);
+            findFormsOf(stream->getParam());
+        }
+    });
+}
+
+bool ContentsCheck::isPassed() {
+    const int pageCount = document_.owner->getPageNum();
+    for (int number = 1; number <= pageCount && isAlike_; ++number) {
+        if (PDFPage* const page = document_.owner->getPage(number)) {
+            checkPage(*page);
+        }
+    }
+    while (!forms_.empty() && isAlike_) {
+        const IndirectObj next = forms_.back();
+        forms_.pop_back();
+        checkForm(next);
+    }
+    while (!begun_.empty()) {
+        finishOldest();
+    }
+    return isAlike_;
+}
+
+}  // namespace
+
+bool haveSameCommands(PDFDocument& document) {
+    PDFDocImpl& state = *document.getDocImpl();
+    const bool wasAmbiguous = state.source.isAmbiguous;  // much of what is read matters to nobody else
+    const bool isPassed = ContentsCheck(state).isPassed();
+    state.source.isAmbiguous = wasAmbiguous;
+    return isPassed;
+}
+
+}  // namespace PDF_Base

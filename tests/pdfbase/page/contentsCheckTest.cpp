@@ -1,0 +1,139 @@
+// Whether readers agree on the commands that draw a page.
+
+#include "pdfbase/page/contentsCheck.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+bool isReadAlike(const PdfBuilder& pdf) {
+    std::istringstream source(pdf.build());
+    PDFDocument document;
+    EXPECT_EQ(document.load(source), LOAD_DONE);
+    return haveSameCommands(document);
+}
+
+std::string packed(const std::string& text, std::string_view end = "") {
+    const auto bytes = packWithFlate({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    return streamObject("/Filter/FlateDecode",
+                        std::string(bytes->begin(), bytes->end() - std::ssize(end)).append(end));
+}
+
+PdfBuilder withPage(const std::string& entries) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]" + entries + ">>";
+    return pdf;
+}
+
+const std::string drawing = "\n0 0 9 9 re f";
+
+}  // namespace
+
+TEST(ContentsCheck, KnowsWhatReadersDisagreeOn) {
+    const struct {
+        std::string contents;
+        bool isAlike;
+    } cases[] = {
+        {"1 0 0 1 -.5 +2. cm 0 g % endstream\n[(a\\)(b)endstream)-20<4 1>]TJ", true},
+        {"/Span<</A[1<</B/C>>]/D(>>)>>BDC EMC /P/Q BDC EMC [1 2]0 d", true},
+        {"BI/W 1/H 1/F[/Fl]ID \xFF[ endstream 5-3 re\nEI Q", true},
+        // Mistakes of honest programs.
+        {"7 unknown 3.05e-05 --2 Td Q 1 2/X Do -17041269709199021965312.00 0 0 rg 1E+4 0,5 1.2.3 . 0.-26 w",
+         true},
+        {"0 0 9 9re 0 0 m 1 1 lineto stroke -1.#IND nan -nan 0.00000-35 l 1 0 g 0 rg Qq", true},
+        {"pageresources<<##1>> x[m] n >>", true},
+        {"(a)Tj endstream", false},
+        {"endobj", false},
+        {"[", false},
+        {"[1 0 0 rg", false},
+        {"<<", false},
+        {"/P<</A>>BDC", false},
+        {"]", true},
+        {"(a)] Tj", false},
+        {")", false},
+        {"/P<4z1>DP", false},
+        {"5-3 g", false},
+        {"+-3 g", false},
+        {"(a)TjX", false},
+        {"0 0 9 9 re fX", false},
+        {"BI/W 1/H 1", false},
+        {"BI/W 9/H 1 ID 1 EI 0 0 9 9 re f\nEI Q", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.contents);
+        PdfBuilder pdf = withPage("/Contents 20 0 R");
+        pdf.objects[20] = streamObject("", c.contents + drawing);
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+        pdf.objects[20] = packed(std::string(300'000, '\n') + c.contents + drawing, "sums");
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+        pdf = withPage("/Contents[20 0 R 21 0 R]");
+        pdf.objects[20] = packed(c.contents);
+        pdf.objects[21] = streamObject("", drawing);
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+    }
+}
+
+TEST(ContentsCheck, ReadsPartsAsOne) {
+    const struct {
+        std::string first, second;
+        bool isAlike;
+    } cases[] = {
+        {"0 0 9", "9 re f", false},
+        {"0 0 9 ", "9 re f", true},
+        {"0 0 9 9", "re f", true},
+        {"[(a", "b)]TJ", true},
+        {"(a)T", "j", false},
+        {"q (a)Tj Q", "q (b)Tj Q", true},
+        {"/X", "Y Do", false},
+        {"/X", "gs (a)Tj", true},
+        {"%", "( \n1 g endstream (a)Tj %)", false},
+        {"BI/W 9/H 9 ID \xFF", "\xFF ( \nEI Q endstream (a)Tj", false},
+        {"endstream", "0 g", true},  // nothing is drawn afterwards
+        {"(a)Tj [", "", true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.first + "|" + c.second);
+        PdfBuilder pdf = withPage("/Contents[20 0 R 21 0 R]");
+        pdf.objects[20] = streamObject("", c.first);
+        pdf.objects[21] = streamObject("", c.second);
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+    }
+}
+
+TEST(ContentsCheck, FindsAllThatDraws) {
+    const std::string odd = "endstream" + drawing;
+    const struct {
+        const char* entries;
+        std::string object;
+        bool isAlike;
+    } cases[] = {
+        {"/Resources<</XObject<</X 20 0 R>>>>", streamObject("/Subtype/Form", odd), false},
+        {"/Resources<</XObject<</X 20 0 R>>>>", streamObject("/Subtype/Image", odd), true},
+        {"/Resources<</XObject<</X 21 0 R>>>>", streamObject("/Subtype/Form", odd), false},
+        {"/Resources<</Pattern<</X 20 0 R>>>>", streamObject("/PatternType 1", odd), false},
+        {"/Resources<</Font<</X<</CharProcs<</X 20 0 R>>>>>>>>", streamObject("", odd), false},
+        {"/Resources<</ExtGState<</X<</SMask<</G 20 0 R>>>>>>>>", streamObject("", odd), false},
+        {"/Annots[<</AP<</N 20 0 R>>>>]", streamObject("", odd), false},
+        {"/Annots[<</AP<</N<</On 20 0 R>>>>>>]", streamObject("", odd), false},
+        {"/Other 20 0 R", streamObject("/Subtype/Form", odd), true},
+        // Readers differ on damaged data whatever it holds.
+        {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.entries);
+        PdfBuilder pdf = withPage(c.entries);
+        pdf.objects[20] = c.object;
+        pdf.objects[21] = streamObject("/Subtype/Form/Resources<</XObject<</X 20 0 R/Y 21 0 R>>>>", "/X Do");
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+    }
+}
