@@ -95,6 +95,16 @@ bool isHarmless(const PDFName& name) {
     return std::ranges::find(harmless, name.text()) != std::end(harmless);
 }
 
+// Whether nobody shows anything of a dictionary with these entries, wherever it is referred to.
+bool isStructureRoot(const PDFDictionary& dictionary) {
+    constexpr std::string_view known[] = {
+        "/AF",         "/ClassMap",          "/IDTree",  "/K",   "/Namespaces",
+        "/ParentTree", "/ParentTreeNextKey", "/RoleMap", "/Type"};
+    return std::ranges::all_of(dictionary.entries(), [&](const auto& entry) {
+        return std::ranges::find(known, entry.first) != std::end(known);
+    });
+}
+
 class FileParser {
 public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget, Spelling spelling)
@@ -271,7 +281,7 @@ PDFSmartPtr<PDFObject> FileParser::array() {
 
 PDFSmartPtr<PDFObject> FileParser::dictionary() {
     const auto dictionary = makeObject<PDFDictionary>();
-    bool holdsStray = false;
+    bool holdsStray = false, hasOddTree = false;
     for (;;) {
         skipSpace(cursor_);
         const bool isEntry = cursor_.peek() == '/';
@@ -291,8 +301,12 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         if (!object(value)) {
             // Some go on behind ">>" in place of a value. An empty object that breaks off is no page: old
             // programs leave such things behind.
-            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_ || holdsStray);
+            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_ || holdsStray) ||
+                         (hasOddTree && !isStructureRoot(*dictionary));
             return dictionary;  // the closing ">>" is taken already
+        }
+        if (key == "/IDTree" && objectAs<PDFIndirect>(value.get())) {  // some programs write "5 0R"
+            hasOddTree = std::exchange(ambiguous_, wasAmbiguous);
         }
         if (value && isEntry) {
             ambiguous_ = ambiguous_ || isEscapedKey(key);

@@ -144,6 +144,8 @@ TEST(Readers, TakeTheSameValues) {
         {"<</A +4 0 R>>", false},
         {"<</A 4.0 0 R>>", false},
         {"<</A 4 0R>>", false},
+        {"<</Type/StructTreeRoot/IDTree 4 0R/K 4 0 R>>", true},
+        {"<</Type/StructTreeRoot/IDTree 4 0R/Font 4 0 R>>", false},
         {"<</A 4 1 R>>", false},
         {"<</A 4 0 R R>>", false},
         {"<</A 4294967300 0 R>>", false},
