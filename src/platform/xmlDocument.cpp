@@ -192,6 +192,24 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
     }
 }
 
+// libxml2 compares each attribute with all others of its element, and looks for the namespace of each name
+// among all that are declared around it. Messages and settings have some dozen.
+bool hasTooManyNames(std::string_view text) {
+    constexpr int most = 300;
+    int attributes = 0, namespaces = 0;
+    for (std::size_t place = 0; place < text.size() && std::max(attributes, namespaces) <= most; ++place) {
+        if (text[place] == '<') {  // never inside a value
+            attributes = 0;
+        } else if (text[place] == '=') {
+            const std::size_t value = text.find_first_not_of(" \t\r\n", place + 1);
+            attributes += value != text.npos && (text[value] == '"' || text[value] == '\'');
+        } else if (text[place] == 'x') {
+            namespaces += text.substr(place).starts_with("xmlns");
+        }
+    }
+    return std::max(attributes, namespaces) > most;
+}
+
 }  // namespace
 
 std::u16string_view withoutBlanksAround(std::u16string_view text) {
@@ -354,6 +372,8 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     XmlDocument result(nullptr);
     if (bytes.size() > INT_MAX) {
         observer.note("the text is too long", 0, 0);
+    } else if (!how.allowDoctype && hasTooManyNames(bytes)) {
+        observer.note("an element has too many attributes", 0, 0);
     } else {
         const int options = XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR |
                             (encoding ? XML_PARSE_IGNORE_ENC : 0) | (expands ? XML_PARSE_NOENT : 0) |

@@ -39,6 +39,11 @@ TEST(ClientXml, ReadsRequests) {
     for (int depth = 0; depth < 100000; ++depth) {
         nested += "<a>";
     }
+    std::string attributes, namespaces;
+    for (int index = 0; index < 2000; ++index) {
+        attributes += " a" + std::to_string(index) + " = ''";
+        namespaces += "<a xmlns:a='a'/>";
+    }
     const std::string cert = "<QmWynClientRequest type='WYNC_CERT_SEND' ";
     const struct {
         std::string request;
@@ -68,6 +73,8 @@ TEST(ClientXml, ReadsRequests) {
              "sid='s1'><cert>&e;</cert></QmWynClientRequest>",
          -699, "", "old", "old"},
         {cert + "sid='s1'>" + nested, -699, "", "old", "old"},
+        {cert + "sid='s1'" + attributes + "><cert>00</cert></QmWynClientRequest>", -699, "", "old", "old"},
+        {cert + "sid='s1'>" + namespaces + "<cert>00</cert></QmWynClientRequest>", -699, "", "old", "old"},
         {"", -699, "", "old", "old"},
     };
     for (const auto& expected : cases) {
