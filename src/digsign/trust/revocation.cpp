@@ -65,14 +65,17 @@ struct IssuerLists {
     }
 
     // Whether a responder still answers for the issuer. One who names no list of his own may stand in that of
-    // the certificate.
-    bool trust(const X509& responder, const ListAddresses& ofCertificate, const std::string& servers) const {
-        if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0) {
-            return true;  // the issuer gives such certificates for a short time only
-        }
+    // the certificate. Somebody may withhold the list; then only a warning counts.
+    bool trust(const X509& responder, OcspAnswer answer, const ListAddresses& ofCertificate,
+               const std::string& servers) const {
         const ListAddresses own = listAddressesOf(responder, servers);
-        return own.hasExtension ? lookUp(responder, own.addresses, {}) == ListVerdict::notRevoked
-                                : lookUp(responder, ofCertificate.addresses, {}) != ListVerdict::revoked;
+        const ListAddresses& lists = own.hasExtension ? own : ofCertificate;
+        if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.hasExtension) {
+            return true;  // such certificates live for a short time, or nobody tells anything
+        }
+        const ListVerdict verdict = lookUp(responder, lists.addresses, {});
+        return verdict == ListVerdict::notRevoked ||
+               (verdict == ListVerdict::useless && answer != OcspAnswer::good);
     }
 };
 
@@ -107,7 +110,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     if (!responder.empty() && issuer && issuer->getX509()) {
         quillmark::X509Owner deputy;
         const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, time, deputy);
-        if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, lists, servers))) {
+        if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists, servers))) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
         }

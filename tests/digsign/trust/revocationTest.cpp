@@ -522,15 +522,19 @@ TEST(Revocation, RespondersMayBeRevoked) {
         const TestIdentity& signer;
         const std::string& list;
         Verdict verdict;
+        int status = V_OCSP_CERTSTATUS_GOOD;
     } cases[] = {{"sound", plain, none, goodByOcsp},
                  {"revoked", plain, all, goodByList},
-                 {"nobody knows", plain, "", goodByOcsp},
+                 {"nobody knows", plain, "", notChecked},
+                 {"nobody knows, but warns", plain, "", revokedByOcsp, V_OCSP_CERTSTATUS_REVOKED},
+                 {"revoked, and warns", plain, all, goodByList, V_OCSP_CERTSTATUS_REVOKED},
                  {"sound by a list of its own", listed, none, goodByOcsp},
                  {"revoked by a list of its own", listed, all, goodByList},
                  {"its own list is missing", listed, "", notChecked},
                  {"not to be checked", unchecked, all, goodByOcsp}};
     for (const auto& test : cases) {
         responder.signer = &test.signer;
+        responder.status = test.status;
         server.content = {.body = test.list};
         EXPECT_EQ(check(identity), test.verdict) << test.what;
     }
