@@ -85,6 +85,7 @@ std::string PDFStdTimeStamp::failure() const {
 
 std::string PDFStdTimeStamp::warning() const {
     return impl_->token.empty()            ? ""
+           : !canBeJudged(impl_->token)    ? "The time stamp can't be verified here."
            : !isTokenOfNow(impl_->token)   ? "The time stamp tells another time than this computer's clock. "
                                              "Where the stamp is wrong, the "
                                              "signature may not be accepted."

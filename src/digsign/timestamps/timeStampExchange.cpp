@@ -228,6 +228,11 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     return expected && ASN1_INTEGER_cmp(returned, expected.get()) == 0;
 }
 
+bool canBeJudged(const Bytes& token) {
+    const auto signedData = read(token);
+    return signedData && signedData->judgeStamp() != PDF_Base::SignatureVerdict::NOT_JUDGED;
+}
+
 bool isTokenOfNow(const Bytes& token) {
     const auto signedData = read(token);
     const auto information = signedData ? signedData->timeStampInformation() : nullptr;

@@ -33,6 +33,9 @@ PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 
+// False when its authority signs in a way that we don't know.
+bool canBeJudged(const std::vector<unsigned char>& token);
+
 // Whether it tells the time that our clock shows, more or less.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
 

@@ -160,15 +160,23 @@ TEST(Rfc3161, FailuresAndDoubtsAreTold) {
                           .extensions = {{"extendedKeyUsage", "critical,timeStamping"},
                                          {"nsComment", std::string(largestTimeStampToken, 'x')}}});
     const TestIdentity* authority = &TestPki::timeStamper();
+    bool hasUnknownKey = false;
     LocalHttpServer server([&](const LocalHttpServer::Request& request) {
         const long time = std::time(nullptr) + 2 * 3600;
         const std::string digest = request.body.substr(22, 64);
-        return LocalHttpServer::Reply{.body =
-                                          replyWith(granted, makeTimeStampToken(digest, *authority, time))};
+        std::string token = makeTimeStampToken(digest, *authority, time);
+        const std::string rsa = "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x01";
+        for (std::size_t place = 0; hasUnknownKey && (place = token.find(rsa, place)) != std::string::npos;) {
+            token[place + rsa.size() - 1] = 'x';
+        }
+        return LocalHttpServer::Reply{.body = replyWith(granted, token)};
     });
     const PDFStdTimeStamp client(server.address(), "", "", 2);
     EXPECT_FALSE(stamp(client, 2).empty());
     EXPECT_TRUE(client.warning().starts_with("The time stamp tells another time than ")) << client.warning();
+    hasUnknownKey = true;
+    EXPECT_FALSE(stamp(client, 2).empty());
+    EXPECT_EQ(client.warning(), "The time stamp can't be verified here.");
     authority = &wordy;
     EXPECT_TRUE(stamp(client, 2).empty());
     EXPECT_TRUE(client.failure().starts_with("The server's time stamp has more than ")) << client.failure();
