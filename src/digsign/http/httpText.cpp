@@ -39,9 +39,9 @@ int splitUrl(const std::string& url, std::string& host, std::string& path, std::
     } else if (url.find(':') != url.npos) {
         return -1;
     }
-    if (const std::size_t slash = rest.find('/'); slash != rest.npos) {
-        path = rest.substr(slash);
-        rest.erase(slash);
+    if (const std::size_t start = rest.find_first_of("/?"); start != rest.npos) {
+        path = (rest[start] == '/' ? "" : "/") + rest.substr(start);
+        rest.erase(start);
     }
     if (const std::size_t colon = rest.find(':'); colon != rest.npos) {
         port = rest.substr(colon + 1);

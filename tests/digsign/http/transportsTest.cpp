@@ -51,6 +51,7 @@ TEST(HttpTransports, SplitAddresses) {
     } cases[] = {
         {"HTTP://Stamp.Example:8080/TSA?a=b", 0, "Stamp.Example", "/TSA?a=b", "8080"},
         {"https://host", 1, "host", "old", "old"},
+        {"http://host:1?a=/b", 0, "host", "/?a=/b", "1"},
         {"host/path:1", -1, "old", "old", "old"},
         {"host/path", 0, "host", "/path", "old"},
         {"ftp://host/", -1, "old", "old", "old"},
