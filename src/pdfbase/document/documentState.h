@@ -105,6 +105,7 @@ struct SourceState {
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
     std::optional<std::set<unsigned>>
         shownObjects;                 // numbers of what notes show, once a signature was judged
+    std::int64_t holeBytes = 0;       // where signatures stand, each counted for itself
     std::int64_t judgedBytes = 0;     // that signatures cover, each counted for itself
     std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
     std::int64_t decodingCost = 0;    // of the signatures' contents

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/syntax/characterClass.h"
@@ -60,6 +60,18 @@ private:
     bool hasHighDigit_ = false;
     std::string bytes_;
 };
+
+// Each signature has a hole of its own. Thousands may name the same one, to keep us busy.
+bool mayReadHole(PDFDocument& document, std::int64_t start, std::int64_t end) {
+    constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4;
+    const std::int64_t length = lengthOf(*document.getIstream());
+    std::int64_t& read = document.getDocImpl()->source.holeBytes;
+    if (start < 0 || start > end || end > length) {
+        return false;
+    }
+    read += end - start;
+    return read <= std::max(always, mostTimes * length);
+}
 
 }  // namespace
 
@@ -144,6 +156,9 @@ std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDicti
             return std::nullopt;
         }
         numbers.push_back(*number);
+    }
+    if (numbers.size() != 4 || !mayReadHole(document, numbers[1], numbers[2])) {
+        return std::nullopt;
     }
     auto range = checkedByteRange(*file, numbers);
     return range && range->hole == contents ? std::move(range) : std::nullopt;

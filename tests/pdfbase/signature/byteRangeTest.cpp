@@ -6,6 +6,10 @@
 #include <sstream>
 #include <vector>
 
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/dictionary.h"
+#include "support/pdfBuilder.h"
+
 using namespace PDF_Base;
 
 namespace {
@@ -75,4 +79,30 @@ TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
         ASSERT_TRUE(range);
         EXPECT_EQ(coversWholeInput(in, *range), covers) << rest;
     }
+}
+
+// Packed into object streams, thousands of signatures with one hole take little room.
+TEST(CheckedByteRange, IsReadForNoMoreSignaturesThanThereIsRoomFor) {
+    constexpr std::size_t size = 4'000'000;
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    const std::string range = "/ByteRange[0 1000000 5000002 9]";
+    builder.objects[9] = "<<" + range + "/Contents <" + std::string(size, '0') + ">>>";
+    std::string file = builder.build();
+    const std::size_t hole = file.find("/Contents <") + 10;
+    const std::string actual =
+        "/ByteRange[0 " + std::to_string(hole) + ' ' + std::to_string(hole + size + 2) + " 9]";
+    file.replace(file.find(range), range.size(), actual + std::string(range.size() - actual.size(), ' '));
+    std::istringstream input(file);
+    PDFDocument document;
+    ASSERT_EQ(document.load(input), LOAD_DONE);
+    PDFIndirect reference(9U, 0U, &document);
+    const PDFSmartPtr<PDFDictionary> signature(document.parseIndirectObj(&reference, false));
+    ASSERT_TRUE(signature);
+    const std::string contents(size / 2, '\0');
+    int read = 0;
+    while (read < 100 && checkedByteRange(document, *signature, contents)) {
+        ++read;
+    }
+    EXPECT_GT(read, 3);
+    EXPECT_LT(read, 50);
 }
