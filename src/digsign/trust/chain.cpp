@@ -120,6 +120,15 @@ public:
     }
 
 private:
+    static void takeNamed(const std::vector<X509Owner>& certificates, const X509_NAME& subject,
+                          std::vector<X509Owner>& found) {
+        for (const X509Owner& certificate : certificates) {
+            if (X509_NAME_cmp(X509_get_subject_name(certificate.get()), &subject) == 0) {
+                found.push_back(quillmark::shared(certificate.get()));
+            }
+        }
+    }
+
     void take(X509* certificate) {
         if (certificate) {
             candidates_.push_back(quillmark::shared(certificate));
@@ -129,16 +138,12 @@ private:
     void enter(std::vector<Step>& way, X509& certificate) {
         Step step{quillmark::shared(&certificate)};
         int verdict = 0;
-        if (isStrong(certificate) && isSelfIssued(&certificate)) {
+        const bool isAllowed = !whole_.isOver() && isStrong(certificate);
+        if (isAllowed && isSelfIssued(&certificate)) {
             verdict = roots_.contains(certificate) ? 2 : isSignedBy(certificate, certificate) ? 1 : 0;
         }
-        if (isStrong(certificate) && verdict == 0) {
-            for (const X509Owner& candidate : candidates_) {
-                if (X509_NAME_cmp(X509_get_subject_name(candidate.get()),
-                                  X509_get_issuer_name(&certificate)) == 0) {
-                    step.issuers.push_back(quillmark::shared(candidate.get()));
-                }
-            }
+        if (isAllowed && verdict == 0) {
+            takeNamed(candidates_, *X509_get_issuer_name(&certificate), step.issuers);
         } else {
             step.storesLeft = 0;  // the end of this way
         }
@@ -186,9 +191,7 @@ private:
             if (--step.storesLeft == 0) {
                 std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(step.issuers));
             } else {
-                for (const KeyStore* store : {&roots_, &personal_, &addressBook_}) {
-                    std::ranges::move(store->findByName(name), std::back_inserter(step.issuers));
-                }
+                takeNamed(own_, name, step.issuers);
             }
         }
         return step.issuers.size() > before;
@@ -210,12 +213,15 @@ private:
         return allowed < 0 || between <= allowed;
     }
 
-    const KeyStore roots_{StoreKind::trustedRoots}, personal_{StoreKind::personal},
-        addressBook_{StoreKind::addressBook};
+    const KeyStore roots_{StoreKind::trustedRoots};
+    const std::vector<X509Owner>& own_ = SharedEffort::current().ownCertificates();  // before time counts
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;
-    const TimeAllowance::Use time_{SharedEffort::current().computing, std::chrono::milliseconds(20)};
+    const TimeAllowance::Use whole_{SharedEffort::current().chains};
+    const TimeAllowance::Use time_{SharedEffort::current().computing,
+                                   std::clamp<TimeAllowance::Time>(whole_.left(), TimeAllowance::Time::zero(),
+                                                                   std::chrono::milliseconds(20))};
     int checks_ = 2000, storeReadings_ = 200;
 };
 

@@ -5,10 +5,13 @@
 #include <ctime>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "digsign/http/httpLimits.h"
+#include "platform/cryptoObjects.h"
 
 // What a CertificateEffort counts; only for this library's sources.
 namespace PDF_DigSign {
@@ -54,10 +57,17 @@ struct SharedEffort {
     // again, and nobody gets so much of the common time that the next ones have none.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
+    // All that the user's stores hold, read once.
+    const std::vector<quillmark::X509Owner>& ownCertificates();
+
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
+    TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
     std::set<std::string> silentServers;
     std::map<std::string, std::string> lists;  // as they were fetched, by their addresses
+
+private:
+    std::optional<std::vector<quillmark::X509Owner>> own_;
 };
 
 }  // namespace PDF_DigSign

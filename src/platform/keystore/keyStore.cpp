@@ -117,11 +117,10 @@ bool KeyStore::contains(const X509& certificate) const {
             std::ranges::any_of(systemRootsNamed(*X509_get_subject_name(&certificate)), isSame));
 }
 
-std::vector<X509Owner> KeyStore::findByName(const X509_NAME& subject) const {
+std::vector<X509Owner> KeyStore::listOwn() const {
     std::vector<X509Owner> found;
     for (const Fingerprint& fingerprint : listCertificateFiles(folder_)) {
-        X509Owner certificate = readCertificateFile(folder_, fingerprint);
-        if (certificate && X509_NAME_cmp(X509_get_subject_name(certificate.get()), &subject) == 0) {
+        if (X509Owner certificate = readCertificateFile(folder_, fingerprint)) {
             found.push_back(std::move(certificate));
         }
     }

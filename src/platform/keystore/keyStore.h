@@ -45,9 +45,8 @@ public:
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint
 
-    // Those whose subject is exactly this name. To look through what the system trusts takes longer, so that
-    // is a question of its own.
-    std::vector<X509Owner> findByName(const X509_NAME& subject) const;
+    std::vector<X509Owner> listOwn() const;  // without what the system trusts, in any order
+    // What the system trusts and whose subject is exactly this name.
     std::vector<X509Owner> findSystemRoots(const X509_NAME& subject) const;
 
     // Those whose subject contains the text, upper and lower case alike. The subject is taken as the values

@@ -241,6 +241,19 @@ TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
 }
 
+// Only what strangers chose is counted.
+TEST_F(CertificateChain, IsFoundForManySignersBesideAFullStore) {
+    putInto("ROOT", TestPki::root());
+    for (int index = 0; index < 300; ++index) {
+        putInto("ADDRESSBOOK", issueCertificate({.subject = {{"CN", "Person " + std::to_string(index)}},
+                                                 .storedKey = "secondSigner"}));
+    }
+    const PDF_DigSign::CertificateEffort effort;
+    for (int index = 0; index < 150; ++index) {
+        ASSERT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2) << index;
+    }
+}
+
 TEST_F(CertificateChain, HasNoWeakMember) {
     putInto("ROOT", TestPki::root());
     const struct {
