@@ -277,6 +277,8 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
         for (std::int64_t i = 0; i < length; ++i) {
             stored.push_back(static_cast<std::uint8_t>(cursor_.get()));
         }
+        // Else some read on, as far as a signature's hole.
+        document_.source.hasDoubtfulSections |= readToken(cursor_) != "endstream";
         PDFFilter filters;
         filters.read(dictionary.get());
         UnpackingBudget& budget = document_.source.unpacking;
@@ -332,6 +334,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     };
     for (std::size_t pair = 0; pair + 1 < index.size(); pair += 2) {
         addSubsection(nearby(index[pair]), index[pair + 1]);
+        std::int64_t found = 0;
         for (std::int64_t i = 0; i < index[pair + 1] && rows.size() - at >= rowLength; ++i) {
             const std::int64_t kind = widths[0] == 0 ? std::int64_t(XRefEntry::AT_OFFSET) : field(widths[0]);
             const std::int64_t location = field(widths[1]);
@@ -340,7 +343,9 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestNumber;
             addRow(nearby(index[pair]) + i, kind == XRefEntry::AT_OFFSET ? last : 0,
                    isInFile || isInStream ? static_cast<int>(kind) : XRefEntry::FREE, location, last);
+            ++found;
         }
+        isOdd_ |= found < index[pair + 1];
     }
     return true;
 }

@@ -18,7 +18,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Reads "<", digits, ">" and white space; refuses all else.
+// Reads "<", digits, ">" and blanks; refuses all else. Nobody signs these bytes, so they leave no choice: no
+// other white space, and letters of one case.
 class HoleReader {
 public:
     bool take(std::string_view bytes) {
@@ -33,11 +34,8 @@ private:
             place_ = inside;
             return c == '<';
         }
-        if (isWhite(static_cast<unsigned char>(c))) {
-            return true;
-        }
         if (place_ == behind) {
-            return false;
+            return c == ' ';
         }
         if (c == '>') {
             place_ = behind;
@@ -53,11 +51,18 @@ private:
             bytes_ += static_cast<char>(digit << 4);  // a last single digit counts as its pair with 0
         }
         hasHighDigit_ = !hasHighDigit_;
+        if (digit > 9) {
+            const bool isLower = c >= 'a';
+            const bool isSame = isLower_.value_or(isLower) == isLower;
+            isLower_ = isLower;
+            return isSame;
+        }
         return true;
     }
 
     enum { before, inside, behind } place_ = before;
     bool hasHighDigit_ = false;
+    std::optional<bool> isLower_;  // once there was a letter
     std::string bytes_;
 };
 

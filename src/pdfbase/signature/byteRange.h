@@ -45,8 +45,7 @@ PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
                                                   const TakeBlock& take);
 
 // `numbers` are those of /ByteRange. Nothing unless there are four, the first range begins at 0, the second
-// ends within the file, and between them is exactly one hexadecimal string, behind which white space may
-// follow.
+// ends within the file, and between them is exactly one hexadecimal string, behind which blanks may follow.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 

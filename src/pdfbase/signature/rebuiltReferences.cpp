@@ -131,10 +131,11 @@ const XRefEntry* entryOf(unsigned number, const XRefEntries& entries) {
 // Numbers that the trailer and objects in use refer to, and the cross references don't know. Some readers
 // then search, too.
 std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
-                               const std::vector<const FoundObject*>& used) {
+                               const std::vector<const FoundObject*>& used, bool alsoFree = false) {
     std::set<unsigned> lost;
     const auto refer = [&](unsigned number) {
-        if (!entryOf(number, source.xrefEntries)) {
+        const XRefEntry* const entry = entryOf(number, source.xrefEntries);
+        if (!entry || (alsoFree && entry->kind == XRefEntry::FREE)) {
             lost.insert(number);
         }
     };
@@ -207,6 +208,11 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
         deleted, [&lost](const FoundObject* object) { return lost.contains(object->number); });
     return isPlain && !comesBack && (later.empty() || lost.empty()) ? ReferenceReading::PLAIN
                                                                     : ReferenceReading::ODD;
+}
+
+bool hasLostReferences(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects) {
+    const SourceState& source = document.getDocImpl()->source;
+    return !lostNumbers(source, file, compare(source, file, objects).used, true).empty();
 }
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {

@@ -15,6 +15,10 @@ class PDFDocument;
 // `document` was loaded from the file, or is what a failed load left behind. `objects` are all in the file.
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
                                      const std::vector<FoundObject>& objects);
+
+// Whether an object in use refers to one that isn't there.
+bool hasLostReferences(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects);
+
 // Searches for the objects, too.
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 

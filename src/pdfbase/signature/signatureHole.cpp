@@ -9,8 +9,13 @@
 //   two lengths       take the first, others the last          each counts
 //   escaped name      take /L#65ngth for /Length               isReadAs()
 //   odd blank         end names at the bytes 80 and FF         isReadAs(), readBehindKeyword()
-//   odd number        take 20.0 or +20                         numberIn(), mayFollowNumber()
+//   odd number        take 20.0 or +20, or keep 32 bits        numberIn(), mayFollowNumber(), lengthIn()
 //   early end         go on behind ">>" in place of a value    the end is unknown: isOrderly
+//   unseen text       see none that belongs to no key          passEntries(): hasStray
+//   inner content     find streams and pictures in objects     passEntries(): isOrderly
+//   escaped word      take str#65am for "stream"               mayBeginContent()
+//   lost end          search for "endstream", not in texts     endOfContent()
+//   end in a line     search, and want it at a line's start    searchedBefore()
 //   next line         begin behind the line of "stream"        skipRestOfLine()
 //   other object      ignore generations, take the last one    addLengths(): all of that number
 //   packed twice      take the first in an object stream       readObjectStream(): both count
@@ -31,12 +36,15 @@
 #include "pdfbase/signature/signatureHole.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <istream>
 #include <limits>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -60,9 +68,15 @@ struct Extent {
     std::int64_t start = 0;     // behind the keyword "obj"
     std::int64_t end = 0;       // of the object, or of the stream's content as it states its length
     std::int64_t lengthAt = 0;  // where that is stated, if in another object
+    bool endsInLine = false;    // the content, with "endstream" behind it
     bool operator==(const Extent&) const = default;
     auto operator<=>(const Extent&) const = default;
 };
+
+// Some find the keyword in others, or undo its escapes.
+bool mayBeginContent(std::string_view word) {
+    return word.find("stream") != std::string_view::npos || word.find('#') != std::string_view::npos;
+}
 
 // What a signature says of its hole.
 struct StatedHole {
@@ -82,14 +96,20 @@ struct ObjectExtents {
     ReferenceReading references = ReferenceReading::PLAIN;
     bool hasShortNames = false;
     bool isComplete = true;
+    mutable std::optional<std::vector<Extent>> searched;  // see readSearched(); once somebody asks
 };
 
 namespace {
 
 class ExtentReader {
 public:
-    ExtentReader(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects)
-        : document_(document), objects_(objects), cursor_(file), budget_(4 * lengthOf(file) + 1'000'000) {}
+    ExtentReader(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects,
+                 bool isSearched = false)
+        : document_(document),
+          objects_(objects),
+          isSearched_(isSearched),
+          cursor_(file),
+          budget_(4 * lengthOf(file) + 1'000'000) {}
 
     // Adds nothing where no object is.
     void read(std::int64_t position, std::vector<Extent>& extents) {
@@ -107,20 +127,21 @@ public:
             cursor_.get();
         }
         const std::int64_t start = cursor_.position();
-        if (readToken(cursor_) != "<<") {
+        const std::string first = readToken(cursor_);
+        if (first != "<<" && first != "[") {
             cursor_.seek(start);
             const auto object = readFileObject(cursor_, &document_);
-            extent.end = cursor_.position();
-            budget_ -= extent.end - position;
+            extent.end = first == "BI" ? farthest : cursor_.position();
+            budget_ -= cursor_.position() - position;
             extents.push_back(extent);
             return;
         }
-        const auto [lengths, isOrderly, filters, hasShortNames] = passDictionary();
+        const auto [lengths, isOrderly, filters, hasShortNames] = passEntries(first.front());
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
         if (!isOrderly) {
-            extent.end = std::numeric_limits<std::int64_t>::max();
-        } else if (readToken(cursor_).find("stream") != std::string::npos) {
+            extent.end = farthest;
+        } else if (first == "<<" && mayBeginContent(readToken(cursor_))) {
             hasShortNames_ |= hasShortNames;
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
@@ -133,7 +154,7 @@ public:
                     }
                     end = *compressedEnd > 0 ? *compressedEnd : endOfContent(end);
                 }
-                extents.push_back({position, end, length.statedAt});
+                extents.push_back({position, end, length.statedAt, endsInLine_});
             }
             if (!lengths.empty()) {
                 return;
@@ -176,6 +197,23 @@ public:
                     : std::nullopt;
     }
 
+    // Where those find the end of a content who search for it. Each wants it otherwise: in no text or
+    // comment, as a whole word, or at the start of a line.
+    std::int64_t endOfContent(std::int64_t stated) {
+        constexpr std::string_view word = "endstream";
+        cursor_.seek(stated);
+        bool isSure = false;
+        while (!isSure && cursor_.skipBehind(word)) {
+            const std::int64_t end = cursor_.position();
+            cursor_.seek(end - std::ssize(word) - 1);
+            const bool isLine = isLineEnd(cursor_.get());
+            cursor_.seek(end);
+            isSure = isLine && isWhite(cursor_.peek());
+        }
+        budget_ -= cursor_.position() - stated;
+        return std::max(stated, cursor_.position());
+    }
+
     // False when objects lie in each other so often that reading them all would take for ever.
     bool hasTime() const { return budget_ > 0; }
 
@@ -192,10 +230,11 @@ private:
         constexpr std::int64_t farthestKeyword = 256;
         cursor_.seek(position);
         std::string token = readInteger(cursor_) && readInteger(cursor_) ? readToken(cursor_) : "";
-        while (!token.empty() && token != "obj" && cursor_.position() <= position + farthestKeyword) {
+        while (!token.empty() && !isReadAs(token, "obj") &&
+               cursor_.position() <= position + farthestKeyword) {
             token = readToken(cursor_);
         }
-        return token == "obj";
+        return isReadAs(token, "obj");
     }
 
     struct Length {
@@ -225,54 +264,56 @@ private:
         bool hasShortNames = false;
     };
 
-    // Takes everything up to the end of the dictionary that has just begun, and gives whatever it calls a
-    // length: when there are several, each reader has a choice of its own. It isn't orderly where readers
-    // don't agree on more: they take "/Length +6 0 R" for a reference or not, and go on or not behind a ">>"
-    // that comes instead of a value or in an array.
-    DictionaryText passDictionary() {
+    // Takes everything up to the end of the dictionary or array that has just begun, and gives whatever it
+    // calls a length: when there are several, each reader has a choice of its own. It isn't orderly where
+    // readers don't agree on more: they take "/Length +6 0 R" for a reference or not, and go on or not behind
+    // a ">>" that comes instead of a value or in an array. Nor is it where some don't see a text, because it
+    // belongs to no key, or because an array ends for them at a word that they don't know: then its letters
+    // are entries, and may begin a stream.
+    DictionaryText passEntries(char opening) {
         DictionaryText found;
-        bool wantsValue = false;
-        for (std::string open = "<"; !open.empty() && found.isOrderly;) {
+        bool wantsValue = false, hasStray = false;
+        int numbers = 0;  // that a reference may begin with
+        for (std::string open(1, opening); !open.empty() && found.isOrderly;) {
+            const bool isInArray = open.back() == '[', isPlaceOfKey = !isInArray && !wantsValue;
+            hasStray = hasStray && isInArray;
             if (const char passed =
                     skipWord(cursor_, "LFD#")) {  // what may become one of the names below stays
-                wantsValue = open.back() == '<' && !wantsValue && passed == '/';
+                wantsValue = isPlaceOfKey && passed == '/';
+                hasStray |= isInArray && passed == 'R' && numbers < 2;
+                numbers = passed == 'R' || passed == '/' ? 0 : numbers + 1;
                 continue;
             }
+            numbers = 0;
             const std::string token = readToken(cursor_);
             if (token.empty()) {
                 break;
             }
             const char first = token.front();
-            const bool isKey = open.back() == '<' && !wantsValue && first == '/';
+            const bool isKey = isPlaceOfKey && first == '/';
             if (first == '[' || token == "<<") {
                 open += first;
+                hasStray |= first == '[' && isPlaceOfKey;
             } else if (first == ']') {
-                if (open.back() == '[') {
+                if (isInArray) {
                     open.pop_back();
                 }
             } else if (token == ">>") {
-                found.isOrderly = open.back() == '<' && !wantsValue;
-                open.erase(open.rfind('<'));
+                found.isOrderly = !isInArray && !wantsValue;
+                open.erase(std::min(open.rfind('<'), open.size() - 1));
             } else if (first == '(') {
-                skipText(cursor_);
+                found.isOrderly = passText() && !isPlaceOfKey && !hasStray;
             } else if (first == '<') {
+                found.isOrderly = !isPlaceOfKey && !hasStray;
                 cursor_.skipUntil([](char c) { return c == '>'; });
                 cursor_.get();
             } else if (isReadAs(token, "/Length")) {
-                const auto object = readFileObject(cursor_, &document_);
-                const std::int64_t behind = cursor_.position();
-                const std::string next = readToken(cursor_);
-                cursor_.seek(behind);
-                const auto* const reference = objectAs<PDFIndirect>(object.get());
-                found.isOrderly =
-                    (reference || numberIn(object.get())) && (next.starts_with('/') || next == ">>");
-                if (reference) {
-                    addLengths(reference->getReference().number, found.lengths);
-                } else if (found.isOrderly) {
-                    found.lengths.push_back({lengthIn(object.get()), 0});
-                }
+                found.isOrderly = addLength(found.lengths);
                 wantsValue = false;
                 continue;
+            } else if (first != '/') {  // some know streams and pictures without a number of their own
+                found.isOrderly = !mayBeginContent(token) && token != "BI";
+                hasStray |= isInArray && token != "true" && token != "false" && token != "null";
             }
             found.filters += isReadAs(token, "/Filter") ? 1 : 0;
             found.hasShortNames |=
@@ -280,6 +321,39 @@ private:
             wantsValue = isKey;
         }
         return found;
+    }
+
+    // The text that has just begun. Some find an earlier end, as in scripts. False when what follows there
+    // may be a length or a content.
+    bool passText() {
+        const std::int64_t start = cursor_.position();
+        if (skipText(cursor_)) {
+            return true;
+        }
+        const PositionGuard guard(cursor_);
+        const std::int64_t end = cursor_.position();
+        return std::ranges::none_of(std::array{"stream", "Length", "#"}, [&](const char* word) {
+            cursor_.seek(start);
+            return cursor_.skipBehind(word, end);
+        });
+    }
+
+    // The value at the cursor. False where readers may take another one.
+    bool addLength(std::vector<Length>& lengths) {
+        const auto object = readFileObject(cursor_, &document_);
+        const std::int64_t behind = cursor_.position();
+        const std::string next = readToken(cursor_);
+        cursor_.seek(behind);
+        const auto* const reference = objectAs<PDFIndirect>(object.get());
+        if ((!reference && !numberIn(object.get())) || (!next.starts_with('/') && next != ">>")) {
+            return false;
+        }
+        if (reference) {
+            addLengths(reference->getReference().number, lengths);
+        } else {
+            lengths.push_back({lengthIn(object.get()), 0});
+        }
+        return true;
     }
 
     // Where something stands behind "stream", many readers begin with the next line.
@@ -293,9 +367,15 @@ private:
         budget_ -= cursor_.position() - start;
     }
 
+    static bool isLineEnd(int c) { return c == '\n' || c == '\r'; }
+
     bool isEndOfContent(std::int64_t position) {
-        cursor_.seek(position);
-        return readToken(cursor_) == "endstream";
+        cursor_.seek(position - 1);
+        const bool isStart = isLineEnd(cursor_.get()) || isLineEnd(cursor_.peek());
+        const bool isEnd = readToken(cursor_) == "endstream";
+        const bool isLine = isStart && isWhite(cursor_.peek());
+        endsInLine_ = isEnd && !isLine;
+        return isEnd && (isLine || !isSearched_);
     }
 
     // Compressed data say themselves where they end, and what follows them changes nothing, whatever length
@@ -339,20 +419,20 @@ private:
         return isRead && inflater.state() == quillmark::Inflater::State::END ? end : 0;
     }
 
-    // Where "endstream" doesn't follow, readers search for it, as far as that may be.
-    std::int64_t endOfContent(std::int64_t stated) {
-        cursor_.seek(stated);
-        std::string token = readToken(cursor_);
-        while (!token.empty() && token != "endstream" && hasTime()) {
-            const std::int64_t before = cursor_.position();
-            token = readToken(cursor_);
-            budget_ -= cursor_.position() - before;
-        }
-        return std::max(stated, cursor_.position());
+    // Some keep 32 bits of it: far below 0 it becomes large.
+    static std::int64_t lengthIn(PDFObject* number) {
+        const std::int64_t length = numberIn(number)->getInt();
+        return length < std::numeric_limits<std::int32_t>::min()
+                   ? longest
+                   : std::clamp<std::int64_t>(length, 0, longest);
     }
 
-    static std::int64_t lengthIn(PDFObject* number) {
-        return std::clamp<std::int64_t>(numberIn(number)->getInt(), 0, std::int64_t(1) << 48);
+    // Not all find the same number in "2--1", and in an object that refers to another.
+    void addNumber(unsigned number, PDFObject* value, bool isAmbiguous, std::int64_t place) {
+        if (numberIn(value) || objectAs<PDFIndirect>(value)) {
+            const bool isSure = numberIn(value) && !isAmbiguous;
+            numbers_[number].push_back({isSure ? lengthIn(value) : longest, place});
+        }
     }
 
     // Every number that any object of this number is or was: readers don't agree on which one counts when
@@ -389,11 +469,10 @@ private:
         if (const int c = cursor_.peek(); !isDecimalDigit(c) && c != '+' && c != '.') {
             return;
         }
-        const auto value = readFileObject(cursor_, &document_);
-        if (numberIn(value.get())) {
-            numbers_[number ? static_cast<unsigned>(*number) : anyNumber].push_back(
-                {lengthIn(value.get()), object.start});
-        }
+        bool isAmbiguous = false;
+        const auto value = readFileObject(cursor_, &document_, nullptr, &isAmbiguous);
+        addNumber(number ? static_cast<unsigned>(*number) : anyNumber, value.get(), isAmbiguous,
+                  object.start);
     }
 
     void readObjectStream(unsigned container) {
@@ -414,17 +493,20 @@ private:
         }
         const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
         for (unsigned index = 0; index < numbers.size(); ++index) {
-            const auto value = objects->object(index, numbers[index], &document_, &budget);
-            if (numberIn(value.get())) {
-                numbers_[numbers[index]].push_back({lengthIn(value.get()), entry->second.location});
-            }
+            bool isAmbiguous = false;
+            const auto value = objects->object(index, numbers[index], &document_, &budget, &isAmbiguous);
+            addNumber(numbers[index], value.get(), isAmbiguous, entry->second.location);
         }
     }
 
+    static constexpr std::int64_t longest = std::int64_t(1) << 48;
+    static constexpr std::int64_t farthest = std::numeric_limits<std::int64_t>::max();
     static constexpr unsigned anyNumber = std::numeric_limits<unsigned>::max();
 
     PDFDocument& document_;
     const std::vector<FoundObject>& objects_;
+    const bool isSearched_;
+    bool endsInLine_ = false;                          // the last content
     std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
     bool numbersRead_ = false;
     std::set<unsigned> containers_;  // object streams that were read
@@ -442,6 +524,7 @@ void sortOut(auto& values) {
 ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ObjectExtents extents;
     const FoundParts& found = partsOf(document, file);
+    extents.references = readingOfReferences(document, file, found.objects);
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
@@ -481,7 +564,6 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             extents.holes.push_back(*hole);
         }
     }
-    extents.references = readingOfReferences(document, file, found.objects);
     extents.isComplete = found.isComplete && reader.hasTime() && reader.isSure() &&
                          !document.getDocImpl()->source.hasDoubtfulSections;
     return extents;
@@ -613,6 +695,49 @@ bool hasDoubtfulContents(PDFDocument& document) {
     return extentsOf(document).hasShortNames;
 }
 
+namespace {
+
+// Who misses an object searches the file, also for the ends of contents, and wants each on a line of its own.
+std::vector<Extent> readSearched(PDFDocument& document, const ObjectExtents& known) {
+    std::istream& file = *document.getIstream();
+    const std::vector<FoundObject>& objects = partsOf(document, file).objects;
+    std::vector<Extent> searched;
+    if (known.references == ReferenceReading::PLAIN && !hasLostReferences(document, file, objects)) {
+        return searched;
+    }
+    ExtentReader reader(document, file, objects, true);
+    for (const auto* const extents : {&known.stated, &known.others}) {
+        for (const Extent& extent : *extents) {
+            if (extent.endsInLine && reader.hasTime()) {
+                reader.readBehindKeyword(extent.start, searched);
+            }
+        }
+    }
+    if (!reader.hasTime()) {
+        searched.push_back({0, std::numeric_limits<std::int64_t>::max()});
+    }
+    return searched;
+}
+
+// Nothing where such a line stands between the last of these contents and the hole.
+std::span<const Extent> searchedBefore(PDFDocument& document, const ObjectExtents& known, std::int64_t hole) {
+    std::int64_t last = 0;
+    for (const auto* const extents : {&known.stated, &known.others}) {
+        for (const Extent& extent : *extents) {
+            last = extent.endsInLine && extent.start < hole ? std::max(last, extent.start) : last;
+        }
+    }
+    if (last == 0 || ExtentReader(document, *document.getIstream(), {}).endOfContent(last) < hole) {
+        return {};
+    }
+    if (!known.searched) {
+        known.searched = readSearched(document, known);
+    }
+    return *known.searched;
+}
+
+}  // namespace
+
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     const ObjectExtents& known = extentsOf(document);
     // A length that was written after the signature is that of a later content.
@@ -631,7 +756,8 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
         const auto next = std::ranges::upper_bound(positions, own->start);
         return next != positions.end() && *next < range.offset2;
     };
-    return beginInside(known.positions) || beginInside(known.heads);
+    return beginInside(known.positions) || beginInside(known.heads) ||
+           std::ranges::any_of(searchedBefore(document, known, range.length1), reachesHole);
 }
 
 }  // namespace PDF_Base

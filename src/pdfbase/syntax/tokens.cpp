@@ -27,6 +27,10 @@ bool isWordPart(char c) {
     return wordParts[static_cast<unsigned char>(c)];
 }
 
+constexpr bool isNumberPart(char c) {
+    return isDecimalDigit(c) || c == '.' || c == '-' || c == '+';
+}
+
 void skipComment(ByteCursor& cursor) {
     for (int c = cursor.peek(); c != '\n' && c != '\r' && c != ByteCursor::atEnd; c = cursor.peek()) {
         cursor.get();
@@ -61,17 +65,22 @@ void skipKeywordSpace(ByteCursor& cursor) {
 
 char skipWord(ByteCursor& cursor, std::string_view letters) {
     skipKeywordSpace(cursor);
-    const int first = cursor.peek();
-    if (cursor.skip('/')) {
-        if (letters.find(static_cast<char>(cursor.peek())) != std::string_view::npos) {
-            cursor.seek(cursor.position() - 1);
-            return 0;
-        }
-    } else if (!isRegular(first)) {
-        return 0;
+    const std::int64_t start = cursor.position();
+    const auto first = static_cast<char>(cursor.get());
+    bool isPassed = false;
+    if (first == '/') {
+        isPassed = letters.find(static_cast<char>(cursor.peek())) == std::string_view::npos;
+        cursor.skipUntil([](char c) { return !isWordPart(c); });
+    } else if (first == 'R') {
+        isPassed = !isRegular(cursor.peek());
+    } else if (isNumberPart(first)) {
+        cursor.skipUntil([](char c) { return !isNumberPart(c); });
+        isPassed = !isRegular(cursor.peek());
     }
-    cursor.skipUntil([](char c) { return !isWordPart(c); });
-    return static_cast<char>(first);
+    if (!isPassed) {
+        cursor.seek(start);
+    }
+    return isPassed ? first : '\0';
 }
 
 std::string readToken(ByteCursor& cursor) {

@@ -18,7 +18,7 @@ void skipSpace(ByteCursor& cursor);
 // The next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the input.
 std::string readToken(ByteCursor& cursor);
 
-// Steps over the next token if it is a keyword, a number, or a name that begins with none of these letters.
+// Steps over the next token if it is a number, "R", or a name that begins with none of these letters.
 // Gives its first character, which is "/" for a name; 0 when it is another token, or there is none.
 char skipWord(ByteCursor& cursor, std::string_view letters);
 

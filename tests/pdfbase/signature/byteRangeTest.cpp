@@ -20,20 +20,20 @@ constexpr std::int64_t smallest = std::numeric_limits<std::int64_t>::min();
 }  // namespace
 
 TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
-    const std::string file = "0123<4a 4B\n5>  89";
+    const std::string file = "0123<4a4b5>    89";
     const struct {
         const char* what;
         std::vector<std::int64_t> numbers;
         bool accepted;
     } cases[] = {
-        {"white space in and behind the hole", {0, 4, 15, 2}, true},
-        {"white space is signed", {0, 4, 13, 4}, true},
+        {"blanks behind the hole", {0, 4, 15, 2}, true},
+        {"blanks are signed", {0, 4, 13, 4}, true},
         {"does not reach the end", {0, 4, 15, 1}, true},
         {"first offset is not 0", {1, 3, 15, 2}, false},
         {"text before the hole", {0, 3, 15, 2}, false},
         {"text behind the hole", {0, 4, 16, 1}, false},
         {"hole without its beginning", {0, 5, 15, 2}, false},
-        {"hole without its end", {0, 4, 12, 5}, false},
+        {"hole without its end", {0, 4, 10, 7}, false},
         {"one byte beyond the end", {0, 4, 15, 3}, false},
         {"nothing behind the hole", {0, 4, 17, 0}, false},
         {"nothing before the hole", {0, 0, 15, 2}, false},
@@ -62,6 +62,22 @@ TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
             }));
             EXPECT_EQ(bytes, file.substr(0, 4) + file.substr(numbers[2], numbers[3]));
         }
+    }
+}
+
+// Nobody signs how the digits are written, and some readers may see it.
+TEST(CheckedByteRange, LeavesNoChoiceOfTheDigits) {
+    for (const auto& [hole, accepted] : {std::pair("<4a0b>  ", true),
+                                         {"<4A0B>", true},
+                                         {"<4a0B>", false},
+                                         {"<4A0b>", false},
+                                         {"<4a 0b>", false},
+                                         {"<4a0b\n>", false},
+                                         {"<4a0b>\n", false},
+                                         {"<4a0b>%", false}}) {
+        std::istringstream in("a" + std::string(hole) + "b");
+        const std::int64_t numbers[] = {0, 1, 1 + std::ssize(std::string_view(hole)), 1};
+        EXPECT_EQ(checkedByteRange(in, numbers).has_value(), accepted) << hole;
     }
 }
 

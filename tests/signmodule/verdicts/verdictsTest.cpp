@@ -481,12 +481,30 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"odd blank", invalid, "<<" + longer + "\x80" + data},
         {"odd number", valid, "<</Length 2.0>>stream \n20\nendstream"},
         {"odd number", invalid, "<</Length 21500.0>>" + data},
+        {"odd number", valid, "<</Length -9>>" + data},
+        {"odd number", invalid, "<</Length -4294945796>>" + data},
         {"early end", invalid, "<</X>>" + longer + data},
         {"early end", invalid, "<</X[>>]" + longer + data},
+        {"unseen text", valid, "<</X[(>>stream)]/Length 2>>" + data},
+        {"unseen text", invalid, "<<(>>stream)/Length 2>>" + data},
+        {"unseen text", invalid, "<</X[a(>>stream)]/Length 2>>" + data},
+        {"unseen text", valid, "<</X(f()\n// a script\ng())/Length 2>>" + data},
+        {"unseen text", invalid, "<</X(()\n>>stream)/Length 2>>" + data},
+        {"inner content", valid, "[<</Length 2>>]"},
+        {"inner content", invalid, "[<</Length 2>>" + data + "]"},
+        {"inner content", invalid, "BI/W 200/H 100"},
+        {"escaped word", invalid, "<<" + longer + "str#65am\n20\nendstream"},
+        {"lost end", valid, "<</Length 1>>" + data},
+        {"lost end", invalid, "<</Length 1>>stream\n20(endstream)"},
+        {"lost end", invalid, "<</Length 2>>stream\n20"},
+        {"end in a line", valid, "<</Length 2>>stream\n20endstream"},
+        {"end in a line", valid, "<</X 99 0 R/Length 2>>" + data},
+        {"end in a line", invalid, "<</X 99 0 R/Length 2>>stream\n20endstream"},
         {"next line", invalid,
          "<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
         {"other object", valid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"},
         {"other object", invalid, "<</Length 5 1 R>>" + data},
+        {"other object", invalid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 5 0 R endobj"},
         {"other object", invalid,
          "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
         // An attached file, whose references mean nothing here; the source of a program.
@@ -542,19 +560,26 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
 
     // "packed twice": the first object of a number, or the one that the references name. "other filter":
     // whoever undoes escapes, or knows short names, reads other references and objects.
+    // "odd references", too: rows are missing, or their end.
+    const std::string lost = "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
+    const std::string end = "stream\nendobj\nstartxref";
     const struct {
         std::string from, to;  // of the same length
         std::string trailer;
         int verdict = WYN_VERIFY_INVALID;
+        std::string behind = "";
     } packings[] = {
         {"", "", "", WYN_VERIFY_VALID},
+        {"", "", "", WYN_VERIFY_VALID, lost},
+        {" 1 ]", " 9 ]", "", WYN_VERIFY_INVALID, lost},
+        {"end" + end, "END" + end, ""},
         {" 5 ", " 6 ", ""},
         {"/Type/ObjStm", "/DP  /ObjStm", ""},
         {"", "", "/DP null"},
         {"", "", "/DecodeParms<</Predictor 1>>", WYN_VERIFY_VALID},
         {"", "", "/DecodeParms<</Pred#69ctor 1>>"},
     };
-    for (const auto& [from, to, trailer, verdict] : packings) {
+    for (const auto& [from, to, trailer, verdict, behind] : packings) {
         PdfBuilder document = PdfBuilder::withPages(1);
         document.objects[4] = "<</Length 6 0 R>>" + data;
         document.objects[5] = "21500";
@@ -564,6 +589,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         inStreams.bytes = document.build(PdfBuilder::OBJECT_STREAMS);
         const std::size_t container = inStreams.bytes.rfind("<<", inStreams.bytes.find("/ObjStm"));
         inStreams.bytes.replace(inStreams.bytes.find(from, container), from.size(), to);
+        inStreams.bytes += behind;
         inStreams.addField();
         signWhole(inStreams);
         EXPECT_EQ(judge(inStreams.bytes).signature, verdict) << to << trailer;
