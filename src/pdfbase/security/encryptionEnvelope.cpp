@@ -94,6 +94,21 @@ int PDFEncryptionEnvelope::readDer(std::istream& in) {
     return 1;
 }
 
+bool PDFEncryptionEnvelope::isFor(CryptoHandle certificate) const {
+    const auto* const recipient = reinterpret_cast<const X509*>(certificate);
+    const PKCS7* const object = state_->object.get();
+    const STACK_OF(PKCS7_RECIP_INFO)* const all =
+        recipient && object && PKCS7_type_is_enveloped(object) ? object->d.enveloped->recipientinfo : nullptr;
+    for (int index = 0; index < sk_PKCS7_RECIP_INFO_num(all); ++index) {
+        const PKCS7_ISSUER_AND_SERIAL& named = *sk_PKCS7_RECIP_INFO_value(all, index)->issuer_and_serial;
+        if (X509_NAME_cmp(named.issuer, X509_get_issuer_name(recipient)) == 0 &&
+            ASN1_INTEGER_cmp(named.serial, X509_get0_serialNumber(recipient)) == 0) {
+            return true;
+        }
+    }
+    return false;
+}
+
 int PDFEncryptionEnvelope::setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey) {
     state_->certificate = reinterpret_cast<X509*>(certificate);
     state_->privateKey = reinterpret_cast<EVP_PKEY*>(privateKey);

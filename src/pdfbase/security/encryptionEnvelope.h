@@ -22,7 +22,8 @@ public:
     [[nodiscard]] int encrypt(std::istream& message);
     [[nodiscard]] int writeDer(std::ostream& out);
 
-    int readDer(std::istream& in);  // always 1; a failed read leaves no object
+    int readDer(std::istream& in);                             // always 1; a failed read leaves no object
+    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // what was read
     [[nodiscard]] int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
     [[nodiscard]] int decrypt(std::ostream& out);
 

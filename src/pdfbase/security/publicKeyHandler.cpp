@@ -29,16 +29,29 @@ std::string fileKeyFrom(std::string_view seed, const std::vector<std::string>& e
     return {digest.data(), digest.size()};
 }
 
-std::optional<std::string> openEnvelope(const std::string& bytes, CryptoHandle certificate,
-                                        CryptoHandle privateKey) {
-    PDFEncryptionEnvelope envelope;
-    std::istringstream source(bytes);
-    std::ostringstream message;
-    envelope.readDer(source);
-    if (!envelope.setDecryptKey(certificate, privateKey) || !envelope.decrypt(message)) {
-        return std::nullopt;
+// The first message that the key opens. Each attempt takes some milliseconds, and nobody is meant by many
+// envelopes.
+std::optional<std::string> findMessage(const std::vector<std::string>& envelopes, CryptoHandle certificate,
+                                       CryptoHandle privateKey) {
+    int attemptsLeft = 100;
+    std::int64_t cost = 0;
+    for (const std::string& bytes : envelopes) {
+        cost += quillmark::decodingCost(bytes);
+        if (cost > quillmark::mostDecodingCost || attemptsLeft == 0) {
+            break;
+        }
+        PDFEncryptionEnvelope envelope;
+        std::istringstream source(bytes);
+        envelope.readDer(source);
+        if (envelope.isFor(certificate)) {
+            --attemptsLeft;
+            std::ostringstream message;
+            if (envelope.setDecryptKey(certificate, privateKey) && envelope.decrypt(message)) {
+                return message.str();
+            }
+        }
     }
-    return message.str();
+    return std::nullopt;
 }
 
 std::string sealEnvelope(const std::string& message, const std::vector<CryptoHandle>& certificates) {
@@ -67,14 +80,7 @@ std::string sealEnvelope(const std::string& message, const std::vector<CryptoHan
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata) {
-    std::optional<std::string> message;
-    std::int64_t cost = 0;
-    for (const std::string& envelope : envelopes) {
-        cost += quillmark::decodingCost(envelope);
-        if (!message && cost <= quillmark::mostDecodingCost) {
-            message = openEnvelope(envelope, certificate, privateKey);
-        }
-    }
+    const auto message = findMessage(envelopes, certificate, privateKey);
     if (!message || message->size() != messageSize) {
         return std::nullopt;
     }
