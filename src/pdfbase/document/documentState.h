@@ -30,6 +30,7 @@ namespace PDF_Base {
 
 class PDFReader;
 class PlannedChanges;
+class DigestedStarts;
 struct SavePlan;
 struct FoundParts;
 struct DocumentSignature;
@@ -100,13 +101,14 @@ struct SourceState {
     std::set<unsigned> privateContents;  // of these filters only their makers know
     // Other readers may take something else out of an object that was read.
     bool isAmbiguous = false;
-    std::shared_ptr<const ObjectExtents> extents;  // once a signature was checked
-    std::shared_ptr<const FoundParts> parts;       // once somebody searched the file, see partsOf()
+    std::shared_ptr<const ObjectExtents> extents;    // once a signature was checked
+    std::shared_ptr<const FoundParts> parts;         // once somebody searched the file, see partsOf()
+    std::shared_ptr<DigestedStarts> digestedStarts;  // once a signature was judged
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
     std::optional<std::set<unsigned>>
         shownObjects;                 // numbers of what notes show, once a signature was judged
     std::int64_t holeBytes = 0;       // where signatures stand, each counted for itself
-    std::int64_t judgedBytes = 0;     // that signatures cover, each counted for itself
+    std::int64_t judgedBytes = 0;     // that were read for signatures
     std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
     std::int64_t decodingCost = 0;    // of the signatures' contents
 };

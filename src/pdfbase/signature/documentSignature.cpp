@@ -9,6 +9,7 @@
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/signature/digestedStarts.h"
 #include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signatureHole.h"
@@ -185,14 +186,13 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
-// Each signature covers most of the file, and a small one has room for thousands. Honest ones with some
-// dozens of them stay below.
-bool mayJudge(PDFDocument& document, const CheckedByteRange& range) {
+// Each signature covers most of the file, and a small one has room for thousands. Of what honest ones cover,
+// nearly all was read for those before them.
+bool mayJudge(PDFDocument& document, std::int64_t bytesToRead) {
     constexpr std::int64_t always = std::int64_t{1} << 29, mostTimes = 64, object = 8;
     std::int64_t& read = document.getDocImpl()->source.judgedBytes;
     const FoundParts& parts = partsOf(document, *document.getIstream());
-    read += range.length1 + range.length2 + object * std::ssize(parts.objects) +
-            object * std::ssize(parts.ranges);
+    read += bytesToRead + object * std::ssize(parts.objects) + object * std::ssize(parts.ranges);
     return read <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
 }
 
@@ -295,14 +295,24 @@ SignatureVerdict DocumentSignature::findVerdict(PDFDocument& document) const {
     if (!range || !data) {
         return SignatureVerdict::INVALID;
     }
-    if (!mayJudge(document, *range)) {
+    auto& starts = document.getDocImpl()->source.digestedStarts;
+    if (!starts) {
+        starts = std::make_shared<DigestedStarts>();
+    }
+    const EVP_MD* const algorithm = *kind == SignedContent::DETACHED ? data->wantedDigest() : nullptr;
+    if (!mayJudge(document,
+                  algorithm ? starts->newBytesOf(*range, *algorithm) : range->length1 + range->length2)) {
         return SignatureVerdict::NOT_JUDGED;
     }
     if (!isInPlace(document)) {
         return SignatureVerdict::INVALID;
     }
-    return data->judge(
-        *kind, [&](const TakeBlock& take) { return readSignedBytes(*document.getIstream(), *range, take); });
+    std::istream& file = *document.getIstream();
+    const auto digest = algorithm ? starts->digest(file, *range, *algorithm) : nullptr;
+    if (digest) {
+        data->useDigest(*digest);
+    }
+    return data->judge(*kind, [&](const TakeBlock& take) { return readSignedBytes(file, *range, take); });
 }
 
 namespace {

@@ -146,6 +146,19 @@ CMS_SignerInfo* SignedData::signerInfo() const {
     return sk_CMS_SignerInfo_value(CMS_get0_SignerInfos(data_.get()), 0);
 }
 
+const EVP_MD* SignedData::digestAlgorithm() const {
+    X509_ALGOR* algorithm = nullptr;
+    if (CMS_SignerInfo* const info = signerInfo()) {
+        CMS_SignerInfo_get0_algs(info, nullptr, nullptr, &algorithm, nullptr);
+    }
+    return algorithm ? EVP_get_digestbyobj(algorithm->algorithm) : nullptr;
+}
+
+const EVP_MD* SignedData::wantedDigest() const {
+    const EVP_MD* const algorithm = contentDigest_ ? nullptr : digestAlgorithm();
+    return algorithm && EVP_MD_is_a(algorithm, SN_sha1) != 1 ? algorithm : nullptr;
+}
+
 std::span<const unsigned char> SignedData::signatureValue() const {
     CMS_SignerInfo* const info = signerInfo();
     return bytesOfAsn1(info ? CMS_SignerInfo_get0_signature(info) : nullptr);
@@ -243,9 +256,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
     if (!info || hasTrailingBytes_ || contentType(*data_) != wantedType) {
         return SignatureVerdict::INVALID;
     }
-    X509_ALGOR* algorithm = nullptr;
-    CMS_SignerInfo_get0_algs(info, nullptr, nullptr, &algorithm, nullptr);
-    const EVP_MD* const digest = EVP_get_digestbyobj(algorithm->algorithm);
+    const EVP_MD* const digest = digestAlgorithm();
     const BioOwner digests = digest ? startDigest(digest) : nullptr;
     if (!digests) {
         return SignatureVerdict::NOT_JUDGED;

@@ -49,9 +49,11 @@ public:
     // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
     // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    // From whoever has just read the whole content of a detached signature by giveForDigest(), and lives
-    // longer: judge() then doesn't read it again.
+    // From whoever has just read the whole content of a detached signature by giveForDigest(), and keeps the
+    // result until judge() has answered: that doesn't read it again.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
+    // Null for SHA-1, with which the whole content is searched for collisions, and when there is one already.
+    const EVP_MD* wantedDigest() const;
     // The same of a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
 
@@ -74,6 +76,7 @@ private:
 
     SignatureVerdict findVerdict(SignedContent kind, const GiveContent& content);
     SignatureVerdict checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests);
+    const EVP_MD* digestAlgorithm() const;  // null when we don't know it
     std::span<const unsigned char> embeddedContent() const;
     bool digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const;
 

@@ -925,18 +925,22 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
                                           std::string(40, ' ') + ">>";
     }
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
-    builder.objects[1000] = '(' + std::string(2'000'000, 'x') + ')';
-    std::string file = builder.build();
-    for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
-         at = file.find("/Contents <", at + 1)) {
-        const std::size_t hole = at + 10, end = file.find('>', hole) + 1;
-        const std::string range = "/ByteRange[0 " + std::to_string(hole) + ' ' + std::to_string(end) + ' ' +
-                                  std::to_string(file.size() - end) + ']';
-        file.replace(end, range.size(), range);
+    // What stands in front of them all is read once.
+    for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
+        PdfBuilder whole = builder;
+        whole.objects[longText] = '(' + std::string(2'000'000, 'x') + ')';
+        std::string file = whole.build();
+        for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
+             at = file.find("/Contents <", at + 1)) {
+            const std::size_t hole = at + 10, end = file.find('>', hole) + 1;
+            const std::string range = "/ByteRange[0 " + std::to_string(hole) + ' ' + std::to_string(end) +
+                                      ' ' + std::to_string(file.size() - end) + ']';
+            file.replace(end, range.size(), range);
+        }
+        std::istringstream input(file);
+        const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+        ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
+        EXPECT_EQ(report.signatures()[60]->signature, WYN_VERIFY_INVALID);
+        EXPECT_EQ(report.signatures()[count - 1]->signature, last);
     }
-    std::istringstream input(file);
-    const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
-    ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
-    EXPECT_EQ(report.signatures()[60]->signature, WYN_VERIFY_INVALID);
-    EXPECT_EQ(report.signatures()[count - 1]->signature, WYN_VERIFY_ERROR);
 }

@@ -1,0 +1,33 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <cstdint>
+#include <iosfwd>
+#include <map>
+#include <utility>
+
+#include "pdfbase/signature/byteRange.h"
+#include "platform/cryptoObjects.h"
+
+namespace PDF_Base {
+
+// A signature covers what the earlier ones do, and little more. So its digest goes on where that of another
+// one paused, in front of the hole.
+class DigestedStarts {
+public:
+    // Of the signed bytes, how many nobody has digested yet.
+    std::int64_t newBytesOf(const CheckedByteRange& range, const EVP_MD& algorithm) const;
+    // The digest of them all, not yet finished. Null when the file can't be read.
+    quillmark::DigestContextOwner digest(std::istream& file, const CheckedByteRange& range,
+                                         const EVP_MD& algorithm);
+
+private:
+    using Starts = std::map<std::pair<int, std::int64_t>, quillmark::DigestContextOwner>;
+
+    Starts::const_iterator find(const CheckedByteRange& range, const EVP_MD& algorithm) const;
+
+    Starts starts_;  // by algorithm and length
+};
+
+}  // namespace PDF_Base
