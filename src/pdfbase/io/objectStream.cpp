@@ -92,9 +92,12 @@ bool ObjectStream::isFoundBy(const std::vector<Row>& rows) const {
         return text.substr(0, text.find_last_not_of(" \r\n") + 1);
     };
     return std::ranges::all_of(rows, [&](const Row& row) {
-        const auto same = std::ranges::equal_range(sorted, row.number, {}, &Place::first);
-        return std::ranges::all_of(
-            same, [&](const Place& place) { return textAt(place.second) == textAt(same.begin()->second); });
+        const auto [first, last] =
+            std::equal_range(sorted.begin(), sorted.end(), Place(row.number, 0),
+                             [](const Place& one, const Place& other) { return one.first < other.first; });
+        return std::all_of(first, last, [&, start = first](const Place& place) {
+            return textAt(place.second) == textAt(start->second);
+        });
     });
 }
 

@@ -253,9 +253,9 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     }
     if (mayDecode(document, signature.contents)) {
         signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
-            const auto* const reference = objectAs<PDFIndirect>(value);
-            return reference && document.isEncrypted() &&
-                   isEncryptedPadding(document, reference->getReference(), signature.contents, start);
+            const auto* const place = objectAs<PDFIndirect>(value);
+            return place && document.isEncrypted() &&
+                   isEncryptedPadding(document, place->getReference(), signature.contents, start);
         });
     } else if (signature.range) {
         signature.kind.reset();
