@@ -13,8 +13,12 @@ std::string toNarrow(std::u16string_view text) {
     return *encodeText(text, narrowEncoding());
 }
 
-std::string printable(const PdfDigSigSub::WynWString& text) {
-    return text.empty() ? std::string() : toNarrow(printableText(text.c_str()));
+std::string quoted(const PdfDigSigSub::WynWString& text) {
+    std::u16string result = u"\"";
+    for (const char16_t c : text.empty() ? std::u16string() : printableText(text.c_str())) {
+        result.append(c == u'"' ? u"\\\"" : std::u16string(1, c));
+    }
+    return toNarrow(result + u'"');
 }
 
 std::u16string toWide(std::string_view text) {

@@ -17,8 +17,9 @@ std::u16string toWide(std::string_view text);
 inline std::string toNarrow(const PdfDigSigSub::WynWString& text) {
     return toNarrow(text.empty() ? std::u16string_view() : std::u16string_view(text.c_str()));
 }
-// The same for a text from a file, which may hold anything.
-std::string printable(const PdfDigSigSub::WynWString& text);
+// A text from a file, which may hold anything, in quotes. Those within it are written \", so that it can't
+// look like several texts.
+std::string quoted(const PdfDigSigSub::WynWString& text);
 inline PdfDigSigSub::WynWString toWynWString(std::string_view text) {
     return toWide(text).c_str();
 }

@@ -199,7 +199,7 @@ int Verification::listFields() {
     const int result = listFieldsInto(report);
     int number = 0;
     for (const SignatureFieldReport& field : report.fields) {
-        print("  " + std::to_string(++number) + "  \"" + printable(field.name) + "\"");
+        print("  " + std::to_string(++number) + "  " + quoted(field.name));
         if (field.state == SignatureFieldReport::UNSIGNED) {
             print("  " + textFor(unsignedField));
         } else {
@@ -218,7 +218,7 @@ int Verification::listVersions() {
     const int result = listFieldsInto(report);
     for (const SignatureFieldReport* field : report.signatures()) {
         print("  " + std::to_string(field->version) + "  (" +
-              std::to_string(field - report.fields.data() + 1) + ")  \"" + printable(field->name) + "\"");
+              std::to_string(field - report.fields.data() + 1) + ")  " + quoted(field->name));
         printChange(*field);
         print("\n");
     }
@@ -357,7 +357,7 @@ void Verification::printCertNames(const std::string& title, const WynCertNames& 
     for (const Name& row : certNames) {
         const WynWString& value = row.name ? names.*row.name : altNames.*row.altName;
         if (!value.empty()) {
-            print(std::string(row.label) + " = \"" + printable(value) + "\"\n");
+            print(std::string(row.label) + " = " + quoted(value) + "\n");
         }
     }
 }

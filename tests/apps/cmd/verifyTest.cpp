@@ -29,7 +29,7 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     SignedFile file;
     file.sign({}, forger);
     const std::string names = Console::run({"-verify", "-signcertnames", "1"}, file.bytes).output;
-    EXPECT_THAT(names, HasSubstr("Subject CN = \"A Serial Number = \"00\"  1m \"\n"));
+    EXPECT_THAT(names, HasSubstr("Subject CN = \"A Serial Number = \\\"00\\\"  1m \"\n"));
     EXPECT_THAT(names, HasSubstr("Subject OU = \"A B\"\n"));
     EXPECT_THAT(names, HasSubstr("Subject O  = \"Honest [2J\"\n"));
     EXPECT_EQ(controlCharactersIn(names), 0);
@@ -37,10 +37,11 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
 
     PdfBuilder form = PdfBuilder::withPages(1);
     form.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
-    form.objects[20] = "<</FT/Sig/T<FEFF004F006E0065000A00200032001B0063>/P 3 0 R>>";
-    for (const char* const list : {"-sigfldlist", "-profile"}) {
+    form.objects[20] = "<</FT/Sig/T<FEFF004F006E0065000A00200032001B00630022>/P 3 0 R>>";
+    for (const auto& [list, name] :
+         {std::pair("-sigfldlist", R"("One  2 c\"")"), std::pair("-profile", "Name = One  2 c\"\n")}) {
         const std::string fields = Console::run({"-verify", list, "1"}, form.build()).output;
-        EXPECT_THAT(fields, HasSubstr("One  2 c"));
+        EXPECT_THAT(fields, HasSubstr(name));
         EXPECT_EQ(controlCharactersIn(fields), 0);
     }
 }
