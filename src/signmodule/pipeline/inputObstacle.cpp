@@ -42,6 +42,10 @@ std::string inputObstacle(std::istream& input, const char* password, OpenedFor u
             return *password == '\0' ? "The document needs a password."
                                      : "The password doesn't open the document.";
         case LOAD_NO_MATCHING_KEY:
+            if (!opened->document().getEncrypt()->source().filters->named) {
+                return "The document is protected for owners of certificates in an old way that isn't "
+                       "supported.";
+            }
             return "The document is protected for owners of certificates, and the key of none of them was "
                    "given. \"WynCmd -verify\" takes it by -mycert, \"WynCmd -sign\" by -finger-print with "
                    "-encrypt-type certs.";

@@ -124,6 +124,11 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const std::string closed = protect("closed.pdf", {"user", "owner", "128", "--use-aes=y"});
     const std::string fixed = protect("fixed.pdf", {"", "owner", "128", "--modify=none"});
     const std::string modern = protect("modern.pdf", {"", "owner", "256"});
+    PdfBuilder forReaders = PdfBuilder::withPages(1);
+    forReaders.trailer +=
+        "/Encrypt<</Filter/Adobe.PubSec/SubFilter/adbe.pkcs7.s4/V 2/Length 128/Recipients[<30>]>>";
+    const std::string old = user.file("old.pdf");
+    writeFile(old, forReaders.build());
     writeFile(user.file("damaged.pdf"), "%PDF-1.7\nno objects");
     const std::string repaired = user.file("repaired.pdf");
     writeFile(repaired,
@@ -221,6 +226,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Reason : The password doesn't open the document.\n"},
         {{"-addnew", "-sf", "F1", "-in", fixed}, "Reason : The document's permissions forbid the change.\n"},
         {{"-addnew", "-sf", "F1", "-in", modern}, "Reason : The document is protected in a way that isn't"},
+        {{"-addnew", "-sf", "F1", "-in", old},
+         "Reason : The document is protected for owners of certificates in an"},
         {{"-addnew", "-sf", "F1", "-in", user.file("damaged.pdf")}, "Reason : The file is damaged, or "},
         {{"-addnew", "-sf", "F1", "-in", certified},
          "Error(-191) : Cannot create the signature field.\n"
