@@ -33,6 +33,7 @@ constexpr std::string_view inPatterns[] = {"/Resources", "/Pattern", "*"};
 constexpr std::string_view inGlyphs[] = {"/Resources", "/Font", "*", "/CharProcs", "*"};
 constexpr std::string_view inMasks[] = {"/Resources", "/ExtGState", "*", "/SMask", "/G"};
 constexpr std::string_view inLooks[] = {"/Annots", "*", "/AP", "/N", "*"};
+constexpr std::string_view inPages[] = {"/Contents", "*"};
 
 // What streams may still be unpacked to.
 using Budget = std::atomic<std::int64_t>;
@@ -79,22 +80,28 @@ public:
     bool isPassed();
 
 private:
-    // Nothing that is only looked at stays in memory.
+    // Nothing that is only looked at stays in memory, if it isn't to be kept. What is used is a reference
+    // where the object is one.
     template <typename Use>
-    void visit(PDFObject* value, Use use) {
+    void visit(PDFObject* value, Use use, bool isKept = false) {
         const auto* const reference = objectAs<PDFIndirect>(value);
         XRefEntries& entries = document_.source.xrefEntries;
         const auto entry = reference ? entries.find(reference->getReference()) : entries.end();
         const bool wasLoaded = entry == entries.end() || entry->second.object;
-        use(followed(value, document_.owner));
-        if (!wasLoaded) {
+        PDFObject* const object = followed(value, document_.owner);
+        PDFObject* const link =
+            object && entry != entries.end() ? objectAs<PDFIndirect>(entry->second.object.get()) : nullptr;
+        use(link ? link : object);
+        if (!wasLoaded && !isKept) {
             entry->second.object = nullptr;
         }
     }
 
+    bool isNew(PDFObject* value, Path rest);
     void findForms(PDFObject* value, Path path);
     void findFormsOf(PDFDictionary* owner);
     void checkPage(PDFPage& page);
+    void checkContents(PDFObject* value);
     void checkForm(const IndirectObj& reference);
     void checkStream(const PDFStream& stream);
     void readPart(PDFObject* value, ContentReading& reading);
@@ -105,20 +112,26 @@ private:
     PDFDocImpl& document_;
     Budget budget_;
     std::set<std::pair<IndirectObj, const std::string_view*>> seen_;  // with the rest of the path
+    std::set<const PDFDictionary*> seenPages_, seenNodes_;            // which stay in memory
     std::vector<IndirectObj> forms_;                                  // to be read
     std::set<IndirectObj> freshParts_;  // that pages may share: nothing in them is odd or unfinished
     bool isAlike_ = true;
     std::deque<std::future<bool>> begun_;  // streams that other threads read; ends first
 };
 
-void ContentsCheck::findForms(PDFObject* value, Path path) {
+// Thousands of pages may share what has thousands of entries.
+bool ContentsCheck::isNew(PDFObject* value, Path rest) {
     const auto* const reference = objectAs<PDFIndirect>(value);
-    const std::string_view* const rest = path.empty() ? nullptr : path.data();
-    if (!value || (reference && !seen_.emplace(reference->getReference(), rest).second)) {
+    return value && (!reference ||
+                     seen_.emplace(reference->getReference(), rest.empty() ? nullptr : rest.data()).second);
+}
+
+void ContentsCheck::findForms(PDFObject* value, Path path) {
+    if (!isNew(value, path)) {
         return;
     }
     if (path.empty()) {
-        if (reference) {
+        if (const auto* const reference = objectAs<PDFIndirect>(value)) {
             forms_.push_back(reference->getReference());
         }
         return;
@@ -136,6 +149,8 @@ void ContentsCheck::findForms(PDFObject* value, Path path) {
             }
         } else if (objectAs<PDFStream>(object)) {
             findForms(value, path.subspan(1));
+        } else if (objectAs<PDFIndirect>(object)) {
+            findForms(object, path);
         }
     });
 }
@@ -160,10 +175,10 @@ bool ContentsCheck::isPlainFlate(const PDFStream& stream) const {
 void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading) {
     const ByteView bytes = stream.bytes();
     bool isWhole = true;
+    take(budget_, bytes.size());  // much of it may stand for nothing
     if (isPlainFlate(stream)) {
         isWhole = readFlate(reading, bytes, budget_);
     } else if (stream.isDecodedStream() || !isPresent(stream.getParam()->getValueOf("/Filter"))) {
-        take(budget_, bytes.size());
         read(reading, bytes);
     } else {
         PDFFilter filters;
@@ -187,11 +202,14 @@ void ContentsCheck::readPart(PDFObject* value, ContentReading& reading) {
     if (!reference || (wasFresh && freshParts_.contains(reference->getReference()))) {
         return;
     }
-    visit(value, [&](PDFObject* object) {
-        if (const auto* const stream = objectAs<PDFStream>(object)) {
-            readStream(*stream, reading);
-        }
-    });
+    visit(
+        value,
+        [&](PDFObject* object) {
+            if (const auto* const stream = followed<PDFStream>(object, document_.owner)) {
+                readStream(*stream, reading);
+            }
+        },
+        !isNew(value, Path(inPages).subspan(1)));
     if (wasFresh && reading.isFresh()) {
         freshParts_.insert(reference->getReference());
     }
@@ -223,12 +241,11 @@ void ContentsCheck::finishOldest() {
     isAlike_ = isAlike_ && isAlike;
 }
 
-void ContentsCheck::checkPage(PDFPage& page) {
-    PDFDictionary* const dictionary = page.getPageDic();
-    if (!dictionary) {
+void ContentsCheck::checkContents(PDFObject* value) {
+    if (!isNew(value, inPages)) {
         return;
     }
-    visit(dictionary->getValueOf("/Contents"), [this](PDFObject* object) {
+    visit(value, [this](PDFObject* object) {
         if (const auto* const stream = objectAs<PDFStream>(object)) {
             checkStream(*stream);
         } else if (const auto* const parts = objectAs<PDFObjectArray>(object)) {
@@ -237,11 +254,20 @@ void ContentsCheck::checkPage(PDFPage& page) {
                 readPart(part.get(), reading);
             }
             isAlike_ = isAlike_ && !reading.isDifferent();
+        } else if (objectAs<PDFIndirect>(object)) {
+            checkContents(object);
         }
     });
-    constexpr int deepestTree = 1000;  // a circle ends there, too
+}
+
+void ContentsCheck::checkPage(PDFPage& page) {
+    PDFDictionary* const dictionary = page.getPageDic();
+    if (!dictionary || !seenPages_.insert(dictionary).second) {
+        return;
+    }
+    checkContents(dictionary->getValueOf("/Contents"));
     PDFDictionary* node = dictionary;
-    for (int level = 0; node && level < deepestTree; ++level) {
+    while (node && seenNodes_.insert(node).second) {
         findFormsOf(node);
         node = isPresent(node->getValueOf("/Resources")) ? nullptr : page.getParent(node);
     }
@@ -256,6 +282,8 @@ void ContentsCheck::checkForm(const IndirectObj& reference) {
         if (stream && nameOf(stream->getParam(), "/Subtype", document_.owner).value_or("/Form") == "/Form") {
             checkStream(*stream);
             findFormsOf(stream->getParam());
+        } else if (objectAs<PDFIndirect>(object)) {
+            findForms(object, {});
         }
     });
 }

@@ -1,6 +1,7 @@
 #include "pdfbase/page/pageMending.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "pdfbase/copy/merging.h"
@@ -13,26 +14,55 @@ namespace PDF_Base {
 
 namespace {
 
-// Nothing that is only looked at stays in memory.
-bool isStream(PDFObject* part, PDFDocImpl& document) {
-    const auto* const reference = objectAs<PDFIndirect>(part);
-    const auto entry = reference ? document.source.xrefEntries.find(reference->getReference())
-                                 : document.source.xrefEntries.end();
-    const bool wasLoaded = entry == document.source.xrefEntries.end() || entry->second.object;
-    const bool isFound = reference && followed<PDFStream>(part, document.owner);
-    if (!wasLoaded) {
-        entry->second.object = nullptr;
+// Of each page, which may come thousands of times.
+std::set<PDFDictionary*> dictionariesOf(const PDFDocImpl& document) {
+    std::set<PDFDictionary*> dictionaries;
+    for (const auto& page : document.pages.pageList) {
+        dictionaries.insert(page->getPageDic());
     }
-    return isFound;
+    return dictionaries;
 }
 
 // Some readers show nothing of a page when a part of its contents is something else than a stream.
-PDFObjectArray* oddContents(PDFPage& page, PDFDocImpl& document) {
-    PDFDictionary* const dictionary = page.getPageDic();
-    auto* const parts = dictionary ? objectAs<PDFObjectArray>(dictionary->getValueOf("/Contents")) : nullptr;
-    const auto isFound = [&](const auto& part) { return isStream(part.get(), document); };
-    return parts && !std::ranges::all_of(parts->elements, isFound) ? parts : nullptr;
-}
+class PartsCheck {
+public:
+    explicit PartsCheck(PDFDocImpl& document) : document_(document) {}
+
+    bool isStream(PDFObject* part) {
+        const auto* const reference = objectAs<PDFIndirect>(part);
+        if (!reference) {
+            return false;
+        }
+        const auto [known, isNew] = known_.try_emplace(reference->getReference());
+        if (isNew) {
+            known->second = leadsToStream(part, reference->getReference());
+        }
+        return known->second;
+    }
+
+    // The page's contents if they have such a part.
+    PDFObjectArray* oddContents(PDFDictionary* page) {
+        auto* const parts = page ? objectAs<PDFObjectArray>(page->getValueOf("/Contents")) : nullptr;
+        const auto isFound = [this](const auto& part) { return isStream(part.get()); };
+        return parts && !std::ranges::all_of(parts->elements, isFound) ? parts : nullptr;
+    }
+
+private:
+    // Nothing that is only looked at stays in memory.
+    bool leadsToStream(PDFObject* part, const IndirectObj& reference) {
+        XRefEntries& entries = document_.source.xrefEntries;
+        const auto entry = entries.find(reference);
+        const bool wasLoaded = entry == entries.end() || entry->second.object;
+        const bool isFound = followed<PDFStream>(part, document_.owner);
+        if (!wasLoaded) {
+            entry->second.object = nullptr;
+        }
+        return isFound;
+    }
+
+    PDFDocImpl& document_;
+    std::map<IndirectObj, bool> known_;
+};
 
 // Those of the value's references that the cross references don't know.
 void addLost(PDFObject* value, const XRefEntries& known, std::set<unsigned>& lost) {
@@ -56,8 +86,8 @@ bool hasHiddenParts(PDFDocImpl& document) {
     for (const auto& kid : document.pages.lostKids) {
         addLost(kid.get(), document.source.xrefEntries, lost);
     }
-    for (const auto& page : document.pages.pageList) {
-        if (PDFDictionary* const dictionary = page->getPageDic()) {
+    for (PDFDictionary* const dictionary : dictionariesOf(document)) {
+        if (dictionary) {
             for (const char* key : {"/Contents", "/Resources"}) {
                 addLost(dictionary->getValueOf(key), document.source.xrefEntries, lost);
             }
@@ -77,9 +107,10 @@ ReferenceReading readingOfPages(PDFDocImpl& document) {
     if (!document.pages.hasSplitContents) {
         return document.pages.treeReading;
     }
-    const auto& pages = document.pages.pageList;
-    const auto odd = std::ranges::count_if(
-        pages, [&](const auto& page) { return oddContents(*page, document) != nullptr; });
+    const std::set<PDFDictionary*> pages = dictionariesOf(document);
+    PartsCheck check(document);
+    const auto odd =
+        std::ranges::count_if(pages, [&](PDFDictionary* page) { return check.oddContents(page) != nullptr; });
     const ReferenceReading contents = odd == 0                   ? ReferenceReading::PLAIN
                                       : odd == std::ssize(pages) ? ReferenceReading::ODD
                                                                  : ReferenceReading::DIFFERENT;
@@ -88,9 +119,10 @@ ReferenceReading readingOfPages(PDFDocImpl& document) {
 
 void mendPages(PDFDocImpl& document) {
     const auto& pages = document.pages.pageList;
-    for (const auto& page : pages) {
-        if (PDFObjectArray* const parts = oddContents(*page, document)) {
-            std::erase_if(parts->elements, [&](const auto& part) { return !isStream(part.get(), document); });
+    PartsCheck check(document);
+    for (PDFDictionary* const page : dictionariesOf(document)) {
+        if (PDFObjectArray* const parts = check.oddContents(page)) {
+            std::erase_if(parts->elements, [&](const auto& part) { return !check.isStream(part.get()); });
             parts->setModified(true);
         }
     }

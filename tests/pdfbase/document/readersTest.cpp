@@ -120,6 +120,22 @@ TEST(Readers, SeeTheSamePages) {
     }
 }
 
+// Otherwise it takes minutes.
+TEST(Readers, TakeAPageOnceThatComesOften) {
+    constexpr int many = 20'000;
+    std::string kids, parts;
+    for (int i = 0; i < many; ++i) {
+        kids += "3 0 R ";
+        parts += "4 0 R ";
+    }
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[2] =
+        "<</Type/Pages/MediaBox[0 0 9 9]/Count " + std::to_string(many) + "/Kids[" + kids + "]>>";
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + parts + "]>>";
+    const Opened source(pdf.build(), OpenedFor::UPDATING);
+    EXPECT_EQ(source.document.references(), ReferenceReading::PLAIN);
+}
+
 // Of a page.
 TEST(Readers, TakeTheSameValues) {
     const struct {

@@ -125,6 +125,9 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         {"/Resources<</ExtGState<</X<</SMask<</G 20 0 R>>>>>>>>", streamObject("", odd), false},
         {"/Annots[<</AP<</N 20 0 R>>>>]", streamObject("", odd), false},
         {"/Annots[<</AP<</N<</On 20 0 R>>>>>>]", streamObject("", odd), false},
+        {"/Contents 22 0 R", streamObject("", odd), false},
+        {"/Contents[22 0 R]", streamObject("", odd), false},
+        {"/Resources<</XObject<</X 22 0 R>>>>", streamObject("", odd), false},
         {"/Other 20 0 R", streamObject("/Subtype/Form", odd), true},
         // Readers differ on damaged data whatever it holds.
         {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
@@ -134,6 +137,36 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         PdfBuilder pdf = withPage(c.entries);
         pdf.objects[20] = c.object;
         pdf.objects[21] = streamObject("/Subtype/Form/Resources<</XObject<</X 20 0 R/Y 21 0 R>>>>", "/X Do");
+        pdf.objects[22] = "20 0 R";
         EXPECT_EQ(isReadAlike(pdf), c.isAlike);
     }
+}
+
+TEST(ContentsCheck, ReadsPagesThatOthersInheritFrom) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[3] = "<</Type/Page/Parent 5 0 R/Contents 4 0 R>>";
+    EXPECT_TRUE(isReadAlike(pdf));
+    pdf.objects[6] = streamObject("", "endstream" + drawing);
+    EXPECT_FALSE(isReadAlike(pdf));
+}
+
+// Otherwise it takes minutes.
+TEST(ContentsCheck, LooksOnceAtWhatPagesShare) {
+    constexpr int many = 30'000;
+    std::string kids, parts, forms;
+    PdfBuilder pdf;
+    for (int i = 0; i < many; ++i) {
+        const int number = 10 + i;
+        kids += std::to_string(number) + " 0 R ";
+        parts += "4 0 R ";
+        forms += "/X" + std::to_string(i) + " 5 0 R";
+        pdf.objects[number] = "<</Type/Page/Parent 2 0 R/Contents 3 0 R>>";
+    }
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
+    pdf.objects[2] = "<</Type/Pages/Count " + std::to_string(many) + "/MediaBox[0 0 9 9]/Kids[" + kids +
+                     "]/Resources<</XObject<<" + forms + ">>>>>>";
+    pdf.objects[3] = "[" + parts + "]";
+    pdf.objects[4] = streamObject("", drawing);
+    pdf.objects[5] = streamObject("/Subtype/Form", "endstream" + drawing);
+    EXPECT_FALSE(isReadAlike(pdf));
 }
