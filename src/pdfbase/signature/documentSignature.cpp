@@ -95,7 +95,20 @@ public:
         : document_(document), end_(end), now_(now), then_(then) {}
 
     bool areEqual(PDFObject* now, PDFObject* then) {
-        if (!isPresent(now) || !isPresent(then) || --left_ < 0) {
+        if (++compared_ > most || depth_ == deepest) {
+            return false;
+        }
+        ++depth_;
+        const bool isSame = areSame(now, then);
+        --depth_;
+        return isSame;
+    }
+
+    int compared() const { return compared_; }
+
+private:
+    bool areSame(PDFObject* now, PDFObject* then) {
+        if (!isPresent(now) || !isPresent(then)) {
             return !isPresent(now) && !isPresent(then);
         }
         if (auto* const reference = objectAs<PDFIndirect>(now)) {
@@ -131,7 +144,6 @@ public:
         return now->getType() == then->getType() && (!number || number->getReal() == other->getReal());
     }
 
-private:
     std::string plain(const std::optional<IndirectObj>& holder, const PDFString& text) const {
         const PDFEncrypt& security = document_.getDocImpl()->security;
         const auto decrypted =
@@ -143,7 +155,9 @@ private:
     const std::int64_t end_;
     const std::optional<IndirectObj> now_;
     const IndirectObj then_;
-    int left_ = 1000;  // nobody says more
+    static constexpr int most = 100'000;  // some name every field of a long form
+    static constexpr int deepest = 100;
+    int compared_ = 0, depth_ = 0;
 };
 
 // An update may bring another dictionary with the same value, or other objects that the signed one refers to.
@@ -161,6 +175,10 @@ bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature
     ByteCursor cursor(file);
     cursor.seek(holder->start);
     const auto object = readFileObject(cursor, &document);
+    // Thousands of signatures may name one hole, and the object around it may be long.
+    constexpr std::int64_t parsing = 8, comparing = 64;  // each as many bytes that are only read
+    std::int64_t& judged = document.getDocImpl()->source.judgedBytes;
+    judged += parsing * (cursor.position() - holder->start);
     auto* stated = objectAs<PDFDictionary>(object.get());
     if (stated && !stated->getValueOf("/ByteRange")) {
         stated = objectAs<PDFDictionary>(stated->getValueOf("/V"));
@@ -168,9 +186,12 @@ bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature
     constexpr const char* said[] = {"/ContactInfo", "/Location", "/M", "/Name", "/Reason", "/Reference"};
     Comparison comparison(document, range.end(), signature.reference,
                           IndirectObj(holder->number, holder->generation));
-    return stated && std::ranges::all_of(said, [&](const char* key) {
-               return comparison.areEqual(signature.dictionary->getValueOf(key), stated->getValueOf(key));
-           });
+    const bool isSame =
+        stated && std::ranges::all_of(said, [&](const char* key) {
+            return comparison.areEqual(signature.dictionary->getValueOf(key), stated->getValueOf(key));
+        });
+    judged += comparing * comparison.compared();
+    return isSame;
 }
 
 // Some programs encrypt the zeros of the hole and put the value over their beginning. The key alone decides

@@ -329,6 +329,25 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     }
 }
 
+// Long forms have thousands of them.
+TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
+    std::string names;
+    for (int number = 0; number < 5000; ++number) {
+        names += "(F" + std::to_string(number) + ")";
+    }
+    for (const auto& [fields, verdict] :
+         {std::pair("[" + names + "]", WYN_VERIFY_VALID), {"[30 0 R]", WYN_VERIFY_INVALID}}) {
+        SignedFile file;
+        PdfBuilder before;
+        before.objects[30] = fields;
+        file.bytes = before.update(file.bytes);
+        file.sign(by({{TestPki::signer()}}), std::string(detachedEntries) +
+                                                 "/Reference[<</TransformMethod/FieldMDP/TransformParams"
+                                                 "<</Action/Include/Fields 30 0 R>>>>]");
+        EXPECT_EQ(judge(file.bytes).signature, verdict);
+    }
+}
+
 // What was signed can be taken for the signed part of another file.
 TEST_F(Verdicts, OnContentsThatStandForOthers) {
     // The first 320 bytes of the two files that the world knows for their common SHA-1 digest. In front of
@@ -906,6 +925,32 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
         for (const SignatureFieldReport* const signature : report.signatures()) {
             EXPECT_NE(signature->signature, WYN_VERIFY_NONE);
         }
+    }
+}
+
+// Each is compared with what stands around the hole.
+TEST_F(Verdicts, OnManyValuesForOneHole) {
+    constexpr int count = 60;
+    for (const auto& [longText, last] :
+         {std::pair(1000, WYN_VERIFY_MODIFIED), {2'000'000, WYN_VERIFY_ERROR}}) {
+        SignedFile file;
+        file.sign(by({{TestPki::signer()}}),
+                  std::string(detachedEntries) + "/Other(" + std::string(longText, 'x') + ")");
+        const std::size_t start = file.bytes.rfind("/Contents <"), end = file.bytes.find(">>", start);
+        const std::string value =
+            "<<" + std::string(detachedEntries) + file.bytes.substr(start, end - start) + ">>";
+        PdfBuilder update;
+        std::string fields;
+        for (int number = 100; number < 100 + count; ++number) {
+            update.objects[number] = "<</FT/Sig/T(F" + std::to_string(number) + ")/V" + value + ">>";
+            fields += std::to_string(number) + " 0 R ";
+        }
+        update.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
+        std::istringstream input(update.update(file.bytes));
+        const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+        ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
+        EXPECT_EQ(report.signatures()[10]->signature, WYN_VERIFY_MODIFIED);
+        EXPECT_EQ(report.signatures()[count - 1]->signature, last);
     }
 }
 
