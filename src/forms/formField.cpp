@@ -43,6 +43,16 @@ PL_ColorTD rgb(std::span<const float> c) {
     }
 }
 
+// Thousands of fields may share a list or text that is longer than any of these is in earnest.
+constexpr std::size_t mostNumbers = 256, longestAppearance = 4096;
+
+std::vector<float> fewNumbers(PDFDictionary* dictionary, const char* key, PDFDocument* document) {
+    const auto* const list = entry<PDFObjectArray>(dictionary, key, document);
+    return list && list->elements.size() > mostNumbers
+               ? std::vector<float>()
+               : numbersOf(dictionary, key, document).value_or(std::vector<float>());
+}
+
 std::vector<float> components(const PL_ColorTD& color) {
     switch (color.type) {
         case COLOR_GRAY:
@@ -169,7 +179,7 @@ void CBaseField::setFfflag(int flags) {
 bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
     PDFDictionary* looks = nullptr;
     field_->getMK(looks);
-    const PL_ColorTD found = rgb(numbersOf(looks, key, field_->getDoc()).value_or(std::vector<float>()));
+    const PL_ColorTD found = rgb(fewNumbers(looks, key, field_->getDoc()));
     if (found.type != COLOR_NONE) {
         color = found;
     }
@@ -214,7 +224,7 @@ bool CBaseField::getBorder(PL_BorderTD& border) const {
     border.subtype = border.width == 0             ? BORDER_OFF
                      : known == borderStyles.end() ? BORDER_SOLID
                                                    : PL_BorderSubtype(known - borderStyles.begin());
-    border.pattern.dashes = numbersOf(style, "/D", field_->getDoc()).value_or(std::vector<float>());
+    border.pattern.dashes = fewNumbers(style, "/D", field_->getDoc());
     return true;
 }
 
@@ -234,7 +244,7 @@ void CBaseField::setBorder(const PL_BorderTD& border) {
 // "/Helv 12 Tf 0 0 1 rg"
 bool CBaseField::getFont(PL_uFontTD& font) const {
     const auto* const text = objectAs<PDFString>(field_->getContents("/DA"));
-    if (!text) {
+    if (!text || text->bytes().size() > longestAppearance) {
         return false;
     }
     font = PL_uFontTD();

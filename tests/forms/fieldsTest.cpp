@@ -137,6 +137,13 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_TRUE(field.getRotate(number));
     EXPECT_EQ(number, 270);
 
+    // Other fields may share a list or text of megabytes.
+    created.getacroform()->setContents("/DA", new PDFString("/Helv 12 Tf" + std::string(100'000, ' ')));
+    created.setBorder({BORDER_DASHED, 2, std::vector<float>(100'000, 1).data(), 100'000, 0});
+    EXPECT_FALSE(created.getFont(found));
+    EXPECT_TRUE(created.getBorder(border));
+    EXPECT_THAT(border.pattern.dashes, testing::IsEmpty());
+
     created.setFfflag(0);
     created.setBorder({BORDER_OFF, 2, nullptr, 0, 0});
     EXPECT_FALSE(created.getFfflag(number));

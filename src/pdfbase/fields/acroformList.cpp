@@ -34,6 +34,10 @@ PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& f
     return content;
 }
 
+// Thousands of fields may share a long name that the file has once. Beyond this, which no form needs, fields
+// have none.
+constexpr std::int64_t mostNameBytes = std::int64_t{1} << 26;
+
 PDFObjectArray* arrayIn(PDFDocument* document, PDFDictionary* dictionary, const char* key) {
     return entry<PDFObjectArray>(dictionary, key, document);
 }
@@ -97,10 +101,17 @@ void PDFAcroformList::removeAcroform() {
 
 void PDFAcroformList::init() {
     std::set<const PDFDictionary*> known;
+    std::int64_t nameBytes = 0;
     const auto add = [&](PDFIndirect& reference, PDFDictionary& dictionary,
                          const PDFAcroform::KidsContent& above) {
         auto field = std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
         field->setKidsContent(above);
+        const PDFString* const own = ownName(document_, dictionary);
+        nameBytes += (above.fullName ? above.fullName->getLenth() : 0) + (own ? own->getLenth() : 0);
+        if (nameBytes > mostNameBytes) {
+            field->above_.fullName = makeObject<PDFString>();
+            field->above_.state = 2;
+        }
         field->getParent();
         field->setAcroformIndirect(&reference);
         InsertTcontentsSet(field.get());

@@ -118,6 +118,23 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
     deep.objects[first + depth] = "<</FT/Sig/T(end)>>";
     EXPECT_EQ(Opened(deep.build()).fields.size(), 1);
 
+    // One name of megabytes, above many fields or that of each. The first ones have it.
+    for (const auto& [above, own] : {std::pair("/T 99 0 R", "/T(a)"), {"", "/T 99 0 R"}}) {
+        PdfBuilder longName = PdfBuilder::withPages(1);
+        longName.objects[1] = catalog;
+        longName.objects[99] = '(' + std::string(4'000'000, 'n') + ')';
+        std::string below;
+        for (int number = first + 1; number <= first + 50; ++number) {
+            longName.objects[number] = "<</FT/Sig" + std::string(own) + ">>";
+            below += std::to_string(number) + " 0 R ";
+        }
+        longName.objects[first] = "<<" + std::string(above) + "/Kids[" + below + "]>>";
+        const Names names = Opened(longName.build()).names();
+        ASSERT_EQ(names.size(), 50u);
+        EXPECT_GE(names.front().size(), 4'000'000u);
+        EXPECT_TRUE(names.back().empty());
+    }
+
     // Many fields on many pages, in one array that many others hold.
     constexpr int pages = 1000, fields = 10'000, kids = 20'000, parents = 40'000;
     PdfBuilder wide = PdfBuilder::withPages(pages);
