@@ -18,6 +18,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/contentReading.h"
+#include "pdfbase/page/statedShape.h"
 #include "platform/inflater.h"
 
 namespace PDF_Base {
@@ -100,6 +101,7 @@ private:
     bool isNew(PDFObject* value, Path rest);
     void findForms(PDFObject* value, Path path);
     void findFormsOf(PDFDictionary* owner);
+    bool hidesInherited(PDFPage& page, PDFDictionary& dictionary) const;
     void checkPage(PDFPage& page);
     void checkContents(PDFObject* value);
     void checkForm(const IndirectObj& reference);
@@ -260,16 +262,34 @@ void ContentsCheck::checkContents(PDFObject* value) {
     });
 }
 
+// Where the page's own value is of no use, some readers take the one from above.
+bool ContentsCheck::hidesInherited(PDFPage& page, PDFDictionary& dictionary) const {
+    const auto isAbove = [&](const char* key) {
+        constexpr int deepestTree = 100;  // a circle ends there, too
+        PDFDictionary* node = page.getParent(&dictionary);
+        for (int level = 0; node && level < deepestTree && !isPresent(node->getValueOf(key)); ++level) {
+            node = page.getParent(node);
+        }
+        return node && isPresent(node->getValueOf(key));
+    };
+    const auto box = numbersOf(&dictionary, "/MediaBox", document_.owner);
+    const bool isEmpty = box && box->size() == 4 && ((*box)[0] == (*box)[2] || (*box)[1] == (*box)[3]);
+    PDFObject* const resources = dictionary.getValueOf("/Resources");
+    const bool isLost = resources && !followed(resources, document_.owner);
+    return (isEmpty && isAbove("/MediaBox")) || (isLost && isAbove("/Resources"));
+}
+
 void ContentsCheck::checkPage(PDFPage& page) {
     PDFDictionary* const dictionary = page.getPageDic();
     if (!dictionary || !seenPages_.insert(dictionary).second) {
         return;
     }
     checkContents(dictionary->getValueOf("/Contents"));
-    PDFDictionary* node = dictionary;
-    while (node && seenNodes_.insert(node).second) {
-        findFormsOf(node);
-        node = isPresent(node->getValueOf("/Resources")) ? nullptr : page.getParent(node);
+    isAlike_ = isAlike_ && !hidesInherited(page, *dictionary);
+    for (PDFDictionary* node = dictionary; node && seenNodes_.insert(node).second;
+         node = page.getParent(node)) {
+        isAlike_ = isAlike_ && hasPlainShape(*node, document_.owner);
+        findFormsOf(node);  // some take what is missing from above
     }
     findForms(dictionary->getValueOf("/Annots"), Path(inLooks).subspan(1));
 }
@@ -281,6 +301,7 @@ void ContentsCheck::checkForm(const IndirectObj& reference) {
         const auto* const stream = objectAs<PDFStream>(object);
         if (stream && nameOf(stream->getParam(), "/Subtype", document_.owner).value_or("/Form") == "/Form") {
             checkStream(*stream);
+            isAlike_ = isAlike_ && hasPlainShape(*stream->getParam(), document_.owner);
             findFormsOf(stream->getParam());
         } else if (objectAs<PDFIndirect>(object)) {
             findForms(object, {});

@@ -110,6 +110,35 @@ TEST(ContentsCheck, ReadsPartsAsOne) {
     }
 }
 
+TEST(ContentsCheck, KnowsWhereReadersShowAnotherPart) {
+    const struct {
+        const char* page;
+        const char* form;
+        bool isAlike;
+    } cases[] = {
+        {"", "/BBox[0 0 9 9]/Matrix[1 0 0 1 0 0]", true},
+        {"/CropBox[0 0 9 9]", "/BBox[0 0 9 9]", true},
+        {"/CropBox[0 0 9]", "/BBox[0 0 9 9]", false},
+        {"/CropBox[0 0 9/A]", "/BBox[0 0 9 9]", false},
+        {"/MediaBox[0 0 9 9 0 0]", "/BBox[0 0 9 9]", false},
+        {"/MediaBox[9 9 0 0]", "/BBox[0 0 9 9]", true},
+        {"", "", false},
+        {"/MediaBox[0 0 0 0]", "/BBox[0 0 9 9]", false},
+        {"/Resources 99 0 R", "/BBox[0 0 9 9]", false},
+        {"", "/BBox[0 0 9 9 9]", false},
+        {"", "/BBox[0 0 9 9]/Matrix[1 0 0 1 0]", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.page) + c.form);
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[2] =
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 9 9]/Resources<</XObject<</X 20 0 R>>>>>>";
+        pdf.objects[3] = std::string("<</Type/Page/Parent 2 0 R") + c.page + ">>";
+        pdf.objects[20] = streamObject(std::string("/Subtype/Form") + c.form, drawing);
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+    }
+}
+
 TEST(ContentsCheck, FindsAllThatDraws) {
     const std::string odd = "endstream" + drawing;
     const struct {
@@ -117,9 +146,9 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         std::string object;
         bool isAlike;
     } cases[] = {
-        {"/Resources<</XObject<</X 20 0 R>>>>", streamObject("/Subtype/Form", odd), false},
+        {"/Resources<</XObject<</X 20 0 R>>>>", streamObject("/Subtype/Form/BBox[0 0 9 9]", odd), false},
         {"/Resources<</XObject<</X 20 0 R>>>>", streamObject("/Subtype/Image", odd), true},
-        {"/Resources<</XObject<</X 21 0 R>>>>", streamObject("/Subtype/Form", odd), false},
+        {"/Resources<</XObject<</X 21 0 R>>>>", streamObject("/Subtype/Form/BBox[0 0 9 9]", odd), false},
         {"/Resources<</Pattern<</X 20 0 R>>>>", streamObject("/PatternType 1", odd), false},
         {"/Resources<</Font<</X<</CharProcs<</X 20 0 R>>>>>>>>", streamObject("", odd), false},
         {"/Resources<</ExtGState<</X<</SMask<</G 20 0 R>>>>>>>>", streamObject("", odd), false},
@@ -128,7 +157,7 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         {"/Contents 22 0 R", streamObject("", odd), false},
         {"/Contents[22 0 R]", streamObject("", odd), false},
         {"/Resources<</XObject<</X 22 0 R>>>>", streamObject("", odd), false},
-        {"/Other 20 0 R", streamObject("/Subtype/Form", odd), true},
+        {"/Other 20 0 R", streamObject("/Subtype/Form/BBox[0 0 9 9]", odd), true},
         // Readers differ on damaged data whatever it holds.
         {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
     };
@@ -136,7 +165,8 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         SCOPED_TRACE(c.entries);
         PdfBuilder pdf = withPage(c.entries);
         pdf.objects[20] = c.object;
-        pdf.objects[21] = streamObject("/Subtype/Form/Resources<</XObject<</X 20 0 R/Y 21 0 R>>>>", "/X Do");
+        pdf.objects[21] =
+            streamObject("/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</X 20 0 R/Y 21 0 R>>>>", "/X Do");
         pdf.objects[22] = "20 0 R";
         EXPECT_EQ(isReadAlike(pdf), c.isAlike);
     }
@@ -167,6 +197,6 @@ TEST(ContentsCheck, LooksOnceAtWhatPagesShare) {
                      "]/Resources<</XObject<<" + forms + ">>>>>>";
     pdf.objects[3] = "[" + parts + "]";
     pdf.objects[4] = streamObject("", drawing);
-    pdf.objects[5] = streamObject("/Subtype/Form", "endstream" + drawing);
+    pdf.objects[5] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "endstream" + drawing);
     EXPECT_FALSE(isReadAlike(pdf));
 }
