@@ -322,7 +322,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(size);
         if (isAnew) {
-            document.getDoc()->compressAllStreams();
+            document.getDoc()->writePlainly();
         }
         try {
             write(output, settings, recipients, isAnew);

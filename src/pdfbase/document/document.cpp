@@ -309,8 +309,9 @@ void PDFDocument::setCheckAnnotation(bool check) {
     impl_->output.checkAnnotation = check;
 }
 
-void PDFDocument::compressAllStreams() {
+void PDFDocument::writePlainly() {
     impl_->output.compressesAll = true;
+    impl_->source.preamble.clear();
 }
 void PDFDocument::SetTextAndLineArtCompress(bool compress) {
     impl_->output.textAndLineArtCompress = compress ? OutputState::COMPRESS : OutputState::LEAVE;

@@ -1,6 +1,7 @@
 #include "pdfbase/signature/documentSignature.h"
 
 #include <algorithm>
+#include <cstring>
 #include <istream>
 #include <utility>
 
@@ -207,6 +208,14 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
+// Mail programs sign what others wrote, behind a header: whoever quotes the text of a contract hasn't signed
+// the contract. A file that was stored with the header of its download is one all the same.
+bool isMail(const std::string& beforeDocument) {
+    constexpr std::string_view ofDownload = "content-type: application/pdf";
+    const char* const header = strcasestr(beforeDocument.c_str(), "content-");
+    return header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0;
+}
+
 // Each signature covers most of the file, and a small one has room for thousands. Of what honest ones cover,
 // nearly all was read for those before them.
 bool mayJudge(PDFDocument& document, std::int64_t bytesToRead) {
@@ -298,7 +307,8 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(const PDFAcrofo
 }
 
 bool DocumentSignature::isInPlace(PDFDocument& document) const {
-    return range && !isReadAsContent(document, *range) && saysWhatWasSigned(document, *this) &&
+    return range && !isMail(document.getDocImpl()->source.preamble) && !isReadAsContent(document, *range) &&
+           saysWhatWasSigned(document, *this) &&
            !(reference && shownObjects(document).contains(reference->number));
 }
 

@@ -65,6 +65,32 @@ bool hasSigned(CMS_SignerInfo& info, X509& certificate, BIO& digests) {
            CMS_SignerInfo_verify_content(&info, &digests) == 1;
 }
 
+quillmark::BignumOwner numberOf(const EVP_PKEY& key, const char* name) {
+    BIGNUM* number = nullptr;
+    EVP_PKEY_get_bn_param(&key, name, &number);
+    return quillmark::BignumOwner(number);
+}
+
+// Whoever chooses the numbers of a DSA key makes one that fits a signature which was there before. The usual
+// programs leave no choice: their generator comes from the number 2, and so do those of honest signers.
+bool hasUsualNumbers(const EVP_PKEY& key) {
+    if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
+        return true;
+    }
+    const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
+               generator = numberOf(key, OSSL_PKEY_PARAM_FFC_G);
+    const quillmark::BignumOwner two(BN_new()), less(BN_new()), power(BN_new()), rest(BN_new());
+    const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
+    return prime && order && generator && two && less && power && rest && room &&
+           !BN_is_one(generator.get()) && BN_set_word(two.get(), 2) &&
+           BN_sub(less.get(), prime.get(), BN_value_one()) &&
+           BN_div(power.get(), rest.get(), less.get(), order.get(), room.get()) && BN_is_zero(rest.get()) &&
+           BN_mod_exp(rest.get(), two.get(), power.get(), prime.get(), room.get()) &&
+           BN_cmp(rest.get(), generator.get()) == 0 &&
+           BN_check_prime(order.get(), room.get(), nullptr) == 1 &&
+           BN_check_prime(prime.get(), room.get(), nullptr) == 1;
+}
+
 // What the signer says of the content's kind. Without signed attributes there is nothing to say.
 bool statesType(const CMS_SignerInfo& info, int type) {
     if (CMS_signed_get_attr_count(&info) < 0) {
@@ -97,9 +123,7 @@ bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveC
 
 bool mayFitForeignSignature(const EVP_PKEY& key) {
     constexpr int longestExponent = 64;  // bits
-    BIGNUM* number = nullptr;
-    EVP_PKEY_get_bn_param(&key, OSSL_PKEY_PARAM_RSA_E, &number);
-    const quillmark::BignumOwner exponent(number);
+    const quillmark::BignumOwner exponent = numberOf(key, OSSL_PKEY_PARAM_RSA_E);
     int isOwnCurve = 0;
     EVP_PKEY_get_int_param(&key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS, &isOwnCurve);
     return isOwnCurve || (exponent && BN_num_bits(exponent.get()) > longestExponent);
@@ -242,7 +266,9 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
             if (key && !mayFitForeignSignature(*key) && hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
                 if (vouchesFor(info, *certificate, kind == SignedContent::TIME_STAMP)) {
-                    return SignatureVerdict::VALID;
+                    return vouchesFor(info, *certificate, true) || hasUsualNumbers(*key)
+                               ? SignatureVerdict::VALID
+                               : SignatureVerdict::NOT_JUDGED;
                 }
             }
         }

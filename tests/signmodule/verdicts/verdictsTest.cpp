@@ -1,6 +1,8 @@
 // Forged files, each beside an honest one that differs only in what makes it a forgery.
 
 #include <gmock/gmock.h>
+#include <openssl/core_names.h>
+#include <openssl/param_build.h>
 
 #include "digsign/verification/signedFile.h"
 #include "pdfbase/security/pkcsio.h"
@@ -120,6 +122,41 @@ std::string withCertificate(const std::string& signedData, const TestIdentity& o
     std::ostringstream der;
     EXPECT_TRUE(PDF_Base::PKCSIO::writeDer<PKCS7>(i2d_PKCS7, der, changed.get()));
     return der.str();
+}
+
+// A DSA key whose generator comes from this number.
+quillmark::KeyOwner dsaKeyFrom(unsigned long number) {
+    using namespace quillmark;
+    constexpr char prime[] =
+        "F4B25DB306331AA5507D0EDD92C19202C06CDA5857AB2790ED7E32676D4F8B98"
+        "8B54F1D2229D10DE0755FE5B0534F0FA30C6DD586CE33EF5CA5015BD4D89602E"
+        "50297B003DDCD2AB66ACB458704FCB652B05A97FFC8379A7305A10A49799F89E"
+        "FAD7DACDF36B60B94B33C34B16CAD041A183B1AD0A6CA501637E55376D5E4449";
+    constexpr char order[] = "EACDD5A5056EDF75186ACC92EA51FB71A39B50D83E8685757790732D";
+    BIGNUM *p = nullptr, *q = nullptr;
+    BN_hex2bn(&p, prime);
+    BN_hex2bn(&q, order);
+    const BignumOwner ownedP(p), ownedQ(q), power(BN_dup(p)), g(BN_new());
+    const CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
+    BN_set_word(g.get(), number);
+    BN_sub_word(power.get(), 1);
+    BN_div(power.get(), nullptr, power.get(), q, room.get());
+    BN_mod_exp(g.get(), g.get(), power.get(), p, room.get());
+
+    const CryptoOwner<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
+    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_P, p);
+    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_Q, q);
+    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_G, g.get());
+    const CryptoOwner<OSSL_PARAM, OSSL_PARAM_free> numbers(OSSL_PARAM_BLD_to_param(builder.get()));
+    using ContextOwner = CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
+    const ContextOwner reader(EVP_PKEY_CTX_new_from_name(nullptr, "DSA", nullptr));
+    EVP_PKEY *parameters = nullptr, *key = nullptr;
+    EVP_PKEY_fromdata_init(reader.get());
+    EVP_PKEY_fromdata(reader.get(), &parameters, EVP_PKEY_KEY_PARAMETERS, numbers.get());
+    const KeyOwner owned(parameters);
+    const ContextOwner maker(EVP_PKEY_CTX_new_from_pkey(nullptr, parameters, nullptr));
+    EXPECT_TRUE(EVP_PKEY_keygen_init(maker.get()) == 1 && EVP_PKEY_generate(maker.get(), &key) == 1);
+    return KeyOwner(key);
 }
 
 // Another certificate over the key.
@@ -244,15 +281,20 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
         const char* what;
         quillmark::KeyOwner key;
         Expected expected = {};
+        bool isNamed = false;
     } cases[] = {
         {"the longest exponent", keyWith("FFFFFFFFFFFFFFC5")},
         {"a longer one", keyWith("1000000000000000D"), invalid},
         {"a curve that has a name", curveWith("named_curve")},
         {"one that the key describes", curveWith("explicit"), invalid},
+        {"the generator of all programs", dsaKeyFrom(2)},
+        {"another one", dsaKeyFrom(3), {WYN_VERIFY_ERROR}},
+        {"the same of a signer who vouches for it", dsaKeyFrom(3), {}, true},
     };
-    for (const auto& [what, key, expected] : cases) {
+    for (const auto& [what, key, expected, isNamed] : cases) {
         const TestIdentity other = twinOf(key.get());
-        EXPECT_EQ(judge(signedWith(by({{other}}))), expected) << what;
+        const auto change = isNamed ? vouchesFor(other, true) : nullptr;
+        EXPECT_EQ(judge(signedWith(by({{other, {}, change}}))), expected) << what;
     }
 }
 
@@ -400,6 +442,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         {"1\n", "", WYN_VERIFY_INVALID},
         {"1\n", "of a PDF", WYN_VERIFY_VALID},
         {"", "%PDF-1.7", WYN_VERIFY_INVALID},
+        {"Content-Type: text/plain\r\n\r\nYou wrote:\r\n", "of a PDF", WYN_VERIFY_INVALID},
+        {"Content-Type: application/pdf\r\n\r\n", "of a PDF", WYN_VERIFY_VALID},
     };
     for (const auto& [text, attribute, verdict] : cases) {
         SignedFile file = beginningWith(text);
@@ -407,6 +451,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
             by({{TestPki::signer(), {}, attribute.empty() ? nullptr : std::function(holds(attribute))}}));
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text << attribute;
     }
+    // Who signs such a file gets one without the header.
+    EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
 }
 
 // The page as another reader shows it, beside the verdict: whoever sees another page must not read "Valid.".
