@@ -313,6 +313,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     if (rowLength == 0) {
         return false;
     }
+    document_.source.unpacking.take(rows.size() / rowLength * sizeof(XRefEntries::value_type));
     std::vector<std::int64_t> index;
     if (const auto* const array = objectAs<PDFObjectArray>(dictionary.getValueOf("/Index"))) {
         for (const auto& element : array->elements) {

@@ -146,11 +146,10 @@ private:
 };
 
 bool FileParser::object(PDFSmartPtr<PDFObject>& result) {
-    constexpr std::size_t smallestObject = 64;  // with the pointer to it
     result = nullptr;
     skipSpace(cursor_);
     if (budget_) {
-        budget_->take(smallestObject);
+        budget_->take(UnpackingBudget::smallestObject);
     }
     switch (cursor_.peek()) {
         case ByteCursor::atEnd:

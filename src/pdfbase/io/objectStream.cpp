@@ -62,6 +62,7 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
         if (!number || !offset) {
             break;
         }
+        budget.take(UnpackingBudget::smallestObject);
         const bool isInside = *offset >= 0 && *offset < size && first >= 0 && first < size - *offset;
         result->table_.emplace_back(static_cast<unsigned>(*number), isInside ? first + *offset : size);
     }

@@ -13,6 +13,8 @@ namespace PDF_Base {
 // Flate data can stand for gigabytes, so it grows with the source, beyond what any real one needs.
 class UnpackingBudget {
 public:
+    static constexpr std::size_t smallestObject = 64;  // with what leads to it
+
     explicit UnpackingBudget(std::int64_t sourceLength = 0)
         : left_((std::int64_t{1} << 27) + 400 * sourceLength) {}
 

@@ -198,10 +198,12 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
     const struct {
         std::string object;
         bool isLoaded;
+        std::size_t first = 5;
     } cases[] = {{'[' + repeated("0 ", 100'000) + ']', true},
                  {'[' + repeated("0 ", 3'000'000) + ']', false},
-                 {std::string(150'000'000, ' ') + "[0]", false}};
-    for (const auto& [object, isLoaded] : cases) {
+                 {std::string(150'000'000, ' ') + "[0]", false},
+                 {repeated("1 0 ", 2'000'000), false, 8'000'005}};
+    for (const auto& [object, isLoaded, first] : cases) {
         std::string content = "20 0 " + object;
         for (int i = 0; i < 2; ++i) {
             const auto packed =
@@ -209,8 +211,8 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
             content.assign(packed->begin(), packed->end());
         }
         PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.objects[10] =
-            streamObject("/Type/ObjStm/N 1/First 5/Filter[/FlateDecode/FlateDecode]", content);
+        builder.objects[10] = streamObject(
+            "/Type/ObjStm/N 1/First " + std::to_string(first) + "/Filter[/FlateDecode/FlateDecode]", content);
         builder.objects[20] = "(elsewhere)";
         std::string file = builder.build(PdfBuilder::XREF_STREAM);
         const std::string row = bigEndian(1, 1) + bigEndian(file.find("20 0 obj"), 4) + bigEndian(0, 2);
@@ -224,6 +226,12 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
             EXPECT_THROW(loaded.object(20), std::runtime_error);
         }
     }
+    const auto rows = packWithFlate(std::vector<std::uint8_t>(3'000'000, 1), 9);
+    const std::string section = streamObject("/Type/XRef/Size 3000000/W[0 1 0]/Root 1 0 R/Filter/FlateDecode",
+                                             {rows->begin(), rows->end()});
+    const std::string good = PdfBuilder::withPages(1).build();
+    EXPECT_THROW(Loaded(good + "20 0 obj" + section + "endobj startxref " + std::to_string(good.size())),
+                 std::runtime_error);
 }
 
 // Each of these texts goes on to the end of the file, so that reading them all would take for ever.
