@@ -95,7 +95,7 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
     date_.clear();
     reason_.clear();
     location_.clear();
-    name_ = toText(X509_Name(certificate).getsigner());
+    name_ = toText(ownerName(certificate));
     issuer_ = toText(issuerName(certificate));
 
     putName(*signature_, "/Type", type);

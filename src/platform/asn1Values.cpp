@@ -1,10 +1,10 @@
 #include "platform/asn1Values.h"
 
 #include <openssl/objects.h>
+#include <openssl/x509.h>
 
 #include <array>
 #include <ctime>
-#include <string_view>
 
 #include "platform/cryptoObjects.h"
 #include "platform/textEncoding.h"
@@ -18,6 +18,11 @@ std::string typeNameOfAsn1(const ASN1_OBJECT* type) {
     std::array<char, 256> text{};
     OBJ_obj2txt(text.data(), text.size(), type, 1);
     return text.data();
+}
+
+std::u16string textOfPlainAsn1(std::string_view bytes) {
+    auto text = decodeText(bytes, narrowEncoding(), Unmappable::refuse);
+    return text ? *text : decodeText(bytes, "ISO-8859-1").value_or(std::u16string());
 }
 
 std::u16string textOfAsn1(const ASN1_STRING* value) {
@@ -39,9 +44,18 @@ std::u16string textOfAsn1(const ASN1_STRING* value) {
             encoding = "UTF-32BE";
             break;
         default:
-            encoding = narrowEncoding();
+            return textOfPlainAsn1(bytes);
     }
     return decodeText(bytes, encoding).value_or(std::u16string());
+}
+
+std::u16string lastTextOf(const X509_NAME* name, int type) {
+    int last = -1;
+    for (int next = last; (next = X509_NAME_get_index_by_NID(name, type, next)) >= 0;) {
+        last = next;
+    }
+    return last < 0 ? std::u16string()
+                    : textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, last)));
 }
 
 std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time) {

@@ -8,6 +8,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "platform/export.h"
 
@@ -26,9 +27,16 @@ inline std::string copyOfAsn1(const ASN1_STRING* value) {
     return {bytes.begin(), bytes.end()};
 }
 
-// The text of a value by its string type, over its stored length: zero characters are kept. Types that carry
-// no encoding of their own (PrintableString, T61String, ...) are read in narrowEncoding(). Empty for null.
+// Text of a type that carries no encoding of its own (PrintableString, T61String, ...): in narrowEncoding(),
+// or in Latin-1 when it can't be that, as in older certificates.
+QUILLMARK_PLATFORM_EXPORT std::u16string textOfPlainAsn1(std::string_view bytes);
+
+// The text of a value by its string type, over its stored length: zero characters are kept. Empty for null.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
+
+// The last text of its type in a name; empty when there is none. Directories put groups before the person, as
+// in "CN=Users,CN=John Doe".
+QUILLMARK_PLATFORM_EXPORT std::u16string lastTextOf(const X509_NAME* name, int type);
 
 // "CN", or the number of a type that libcrypto doesn't know.
 QUILLMARK_PLATFORM_EXPORT std::string typeNameOfAsn1(const ASN1_OBJECT* type);

@@ -25,6 +25,7 @@ TEST(CertificateValues, TextFollowsTypeAndStoredLength) {
         {V_ASN1_UNIVERSALSTRING, "\0\0\x5C\x71"s, u"山"},
         {V_ASN1_PRINTABLESTRING, "a\x8E\x52", u"a山"},
         {V_ASN1_T61STRING, "", u""},
+        {V_ASN1_T61STRING, "Jos\xE9", u"José"},
     };
     for (const auto& [type, bytes, expected] : cases) {
         const StringOwner value(ASN1_STRING_type_new(type));

@@ -17,20 +17,16 @@ namespace {
 
 using TimeOwner = CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free>;
 
-std::string textOfEntry(const X509_NAME* name, int position) {
-    return *encodeText(textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, position))), "UTF-8");
-}
-
 // The one part of a name by which people know its owner.
 std::string displayName(const X509_NAME* name) {
     for (const int type :
          {NID_commonName, NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {
-        const int position = X509_NAME_get_index_by_NID(name, type, -1);
-        if (position >= 0) {
-            return textOfEntry(name, position);
+        if (const std::u16string text = lastTextOf(name, type); !text.empty()) {
+            return *encodeText(text, "UTF-8");
         }
     }
-    return X509_NAME_entry_count(name) > 0 ? textOfEntry(name, 0) : std::string();
+    const X509_NAME_ENTRY* const first = X509_NAME_get_entry(name, 0);
+    return first ? *encodeText(textOfAsn1(X509_NAME_ENTRY_get_data(first)), "UTF-8") : std::string();
 }
 
 std::string serialNumber(const X509& certificate) {

@@ -7,6 +7,8 @@
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
 #include "operations/textBuffer.h"
+#include "platform/asn1Values.h"
+#include "platform/textEncoding.h"
 
 namespace QMPlexaCP {
 
@@ -34,7 +36,9 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
     if ((certificate.*get)(types, values) && types.size() == values.size()) {
         for (std::size_t index = 0; index < types.size(); ++index) {
             std::ranges::replace(values[index], '\0', ' ');  // where a C string would end
-            names.getCertNames()->attributes.emplace_back(types[index], values[index]);
+            const auto text = quillmark::textOfPlainAsn1(values[index]);
+            names.getCertNames()->attributes.emplace_back(
+                types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()));
         }
     }
     return names;

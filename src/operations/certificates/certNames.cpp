@@ -60,6 +60,13 @@ char* QmCertNames::getNameByOID(const char* oid, char* buffer, int size) const {
     return oid && buffer && size > 0 ? fill(getNameByOID(std::string(oid)), buffer, size) : buffer;
 }
 
+std::string QmCertNames::getLastName(CERT_NAME_TYPE type) const {
+    const auto& attributes = record_->attributes;
+    const auto found = std::find_if(attributes.rbegin(), attributes.rend(),
+                                    [&](const auto& attribute) { return attribute.first == oidOf(type); });
+    return found == attributes.rend() ? std::string() : found->second;
+}
+
 void QmCertNames::setName(CERT_NAME_TYPE type, const std::string& value) {
     setNameByOID(oidOf(type), value);
 }

@@ -22,7 +22,7 @@ enum CERT_NAME_TYPE : std::int32_t {
 
 // The attributes of a certificate's subject or issuer, or its alternative names: values labelled by numeric
 // OIDs, alternative names by their kind, such as "email". A type can occur several times; the first one is
-// found.
+// found, unless the last is asked for.
 class QMPLEXACP_EXPORT QmCertNames {
 public:
     QmCertNames();
@@ -37,6 +37,8 @@ public:
     char* getName(CERT_NAME_TYPE type, char* buffer, int size) const;
     std::string getNameByOID(const std::string& oid) const;
     char* getNameByOID(const char* oid, char* buffer, int size) const;
+    // Directories put groups before the person: "CN=Users, CN=John Doe".
+    std::string getLastName(CERT_NAME_TYPE type) const;
 
     // Adds a value; an empty one is left out.
     void setName(CERT_NAME_TYPE type, const std::string& value);

@@ -13,10 +13,15 @@ icu::UnicodeString toUnicode(const std::u16string& text) {
     return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size()));
 }
 
-icu::UnicodeString commonName(const X509_NAME* name) {
+icu::UnicodeString firstCommonName(const X509_NAME* name) {
     const int position = X509_NAME_get_index_by_NID(name, NID_commonName, -1);
     const X509_NAME_ENTRY* entry = position < 0 ? nullptr : X509_NAME_get_entry(name, position);
     return entry ? toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry))) : icu::UnicodeString();
+}
+
+icu::UnicodeString lastCommonName(CryptoHandle certificate, X509_NAME* (*get)(const X509*)) {
+    const X509_NAME* name = certificate ? get(reinterpret_cast<const X509*>(certificate)) : nullptr;
+    return name ? toUnicode(quillmark::lastTextOf(name, NID_commonName)) : icu::UnicodeString();
 }
 
 }  // namespace
@@ -41,7 +46,7 @@ X509_Name::X509_Name(const CryptoHandle& certificate) : certificate_(certificate
     if (!name) {
         return;
     }
-    signer_ = commonName(name);
+    signer_ = firstCommonName(name);
     subject_ = toUnicode(textOfName(name));
 }
 
@@ -56,10 +61,11 @@ const icu::UnicodeString& X509_Name::getsubject() const {
     return subject_;
 }
 
+icu::UnicodeString ownerName(CryptoHandle certificate) {
+    return lastCommonName(certificate, X509_get_subject_name);
+}
 icu::UnicodeString issuerName(CryptoHandle certificate) {
-    const X509_NAME* name =
-        certificate ? X509_get_issuer_name(reinterpret_cast<const X509*>(certificate)) : nullptr;
-    return name ? commonName(name) : icu::UnicodeString();
+    return lastCommonName(certificate, X509_get_issuer_name);
 }
 
 }  // namespace PDF_Base

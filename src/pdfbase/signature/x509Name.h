@@ -7,8 +7,8 @@
 
 namespace PDF_Base {
 
-// The subject of a certificate as text: the whole name, as in "C=JP,O=Example,CN=Someone", and its common
-// name. Both are empty when the certificate has none.
+// The subject of a certificate as text: the whole name, as in "C=JP,O=Example,CN=Someone", and its first
+// common name. Both are empty when the certificate has none.
 class PDFCORE_EXPORT X509_Name {
 public:
     static const char m_signer[];  // the entry that names the signer
@@ -27,7 +27,9 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common name of whoever issued the certificate; empty when there is none.
+// The common names by which people know the owner of a certificate and whoever issued it: the last ones,
+// behind those of groups. Empty when there is none.
+PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 
 }  // namespace PDF_Base

@@ -10,7 +10,7 @@ namespace {
 
 void readAttributes(const QmCertNames& source, WynWString& commonName, WynWString& unit,
                     WynWString& organization, WynWString& all) {
-    commonName = wideOf(source.getName(CERT_NAME_COMMON_NAME));
+    commonName = wideOf(source.getLastName(CERT_NAME_COMMON_NAME));
     unit = wideOf(source.getName(CERT_NAME_ORGANIZATIONAL_UNIT));
     organization = wideOf(source.getName(CERT_NAME_ORGANIZATION));
     all = wideOf(source.getAllNames());
@@ -43,7 +43,7 @@ WynErrCode readNames(const QmCertInfo& certificate, WynCertAltNames& names) {
 std::string displayName(const QmCertNames& names) {
     for (const CERT_NAME_TYPE type :
          {CERT_NAME_COMMON_NAME, CERT_NAME_ORGANIZATIONAL_UNIT, CERT_NAME_ORGANIZATION}) {
-        if (std::string name = names.getName(type); !name.empty()) {
+        if (std::string name = names.getLastName(type); !name.empty()) {
             return name;
         }
     }

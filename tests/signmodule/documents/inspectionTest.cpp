@@ -127,10 +127,10 @@ TEST_F(InspectDocuments, KeepTheirProtectionWhenASignatureIsCleared) {
 }
 
 TEST_F(InspectDocuments, NamePeopleOneByOne) {
-    const TestIdentity withUnit =
-        issueCertificate({.subject = {{"O", "Company"}, {"OU", "Sales"}, {"CN", "One"}},
-                          .issuer = &TestPki::intermediate(),
-                          .extensions = {{"subjectAltName", "email:one@example.com"}}});
+    const TestIdentity withUnit = issueCertificate(
+        {.subject = {{"O", "Company"}, {"OU", "Sales"}, {"CN", "Users"}, {"CN", "J\xF6rg", V_ASN1_T61STRING}},
+         .issuer = &TestPki::intermediate(),
+         .extensions = {{"subjectAltName", "email:one@example.com"}}});
     const TestIdentity withoutName =
         issueCertificate({.subject = {{"O", "Company"}}, .issuer = &TestPki::intermediate()});
     const std::string file = sign(sign(plain, u"First", withUnit), u"Second", withoutName);
@@ -139,7 +139,9 @@ TEST_F(InspectDocuments, NamePeopleOneByOne) {
     WynCertAltNames others;
     ASSERT_EQ(module.signatureCertNames(input, 1, names, nullptr, nullptr), 0);
     ASSERT_EQ(module.signatureCertAltNames(input, 1, others, nullptr, nullptr), 0);
-    EXPECT_EQ(utf8(names.subject), "O=Company, OU=Sales, CN=One");
+    EXPECT_EQ(utf8(names.subject), "O=Company, OU=Sales, CN=Users, CN=Jörg");
+    EXPECT_THAT(profile(file, 1), testing::AllOf(testing::HasSubstr("Signature Dict Name = Jörg\n"),
+                                                 testing::HasSubstr("Signature Data Subject name = Jörg\n")));
     EXPECT_EQ(utf8(names.subjectOU), "Sales");
     EXPECT_EQ(utf8(names.issuerCN), "Test Intermediate");
     EXPECT_EQ(names.fingerPrint.size(), 40u);
@@ -154,6 +156,6 @@ TEST_F(InspectDocuments, NamePeopleOneByOne) {
 
     std::istringstream der(withUnit.certificateDer()), pdf(plain);
     EXPECT_EQ(module.getCertImageNames(der, names, others), 0);
-    EXPECT_EQ(utf8(names.subjectCN), "One");
+    EXPECT_EQ(utf8(names.subjectCN), "Jörg");
     EXPECT_EQ(module.getCertImageNames(pdf, names, others), -491);
 }
