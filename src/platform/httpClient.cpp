@@ -67,24 +67,18 @@ bool isHexDigit(char character) {
     return hexDigitValue(character) >= 0;
 }
 
-// Scheme, host and port as curl reads them; empty for no address.
-std::string serverOf(const char* address) {
-    const Owner<CURLU, curl_url_cleanup> parts(curl_url());
-    std::string server;
-    if (!parts || !address || curl_url_set(parts.get(), CURLUPART_URL, address, 0) != CURLUE_OK) {
-        return server;
-    }
-    for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
-        char* text = nullptr;
-        if (curl_url_get(parts.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) {
-            return {};
+// Why there is no curl; empty when there is.
+const std::string& obstacle() {
+    static const std::string text = [] {
+        startCrypto();
+        try {
+            return std::string(curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK ? ""
+                                                                                 : "curl cannot be set up");
+        } catch (const std::runtime_error& error) {  // curl is missing
+            return std::string(error.what());
         }
-        const Owner<char, curl_free> owner(text);
-        server += std::string(text) + ' ';
-    }
-    std::transform(server.begin(), server.end(), server.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
-    return server;
+    }();
+    return text;
 }
 
 bool isSendable(const HttpHeader& header) {
@@ -117,6 +111,28 @@ std::string escapedAddress(std::string_view address) {
         }
     }
     return result;
+}
+
+std::string serverOf(std::string_view address) {
+    const Owner<CURLU, curl_url_cleanup> parts(obstacle().empty() ? curl_url() : nullptr);
+    std::string server;
+    if (!parts || curl_url_set(parts.get(), CURLUPART_URL, escapedAddress(address).c_str(), 0) != CURLUE_OK) {
+        return server;
+    }
+    for (const auto& [part, before] : {std::pair(CURLUPART_SCHEME, ""), std::pair(CURLUPART_HOST, "://"),
+                                       std::pair(CURLUPART_PORT, ":")}) {
+        char* text = nullptr;
+        const CURLUcode code = curl_url_get(parts.get(), part, &text, CURLU_NO_DEFAULT_PORT | CURLU_PUNYCODE);
+        const Owner<char, curl_free> owner(text);
+        if (code == CURLUE_OK) {
+            server += std::string(before) + text;
+        } else if (code != CURLUE_NO_PORT) {
+            return {};
+        }
+    }
+    std::transform(server.begin(), server.end(), server.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
+    return server;
 }
 
 std::string_view httpAgentName() {
@@ -179,20 +195,11 @@ bool HttpDownload::State::addHeader(const std::string& line) {
 }
 
 void HttpDownload::State::open() {
-    static const std::string obstacle = [] {
-        startCrypto();
-        try {
-            return std::string(curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK ? ""
-                                                                                 : "curl cannot be set up");
-        } catch (const std::runtime_error& error) {  // curl is missing
-            return std::string(error.what());
-        }
-    }();
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
-    if (!obstacle.empty()) {
-        return fail(HttpFailure::Kind::unavailable, obstacle);
+    if (!obstacle().empty()) {
+        return fail(HttpFailure::Kind::unavailable, obstacle());
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
@@ -259,7 +266,7 @@ int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
     State& state = *static_cast<State*>(self);
     const char* address = nullptr;
     curl_easy_getinfo(state.transfer.get(), CURLINFO_EFFECTIVE_URL, &address);
-    const std::string server = serverOf(address);
+    const std::string server = address ? serverOf(address) : std::string();
     state.server = state.server.empty() ? server : state.server;
     if (server.empty() || server != state.server) {
         state.fail(HttpFailure::Kind::address, "a redirect to another server");

@@ -104,6 +104,10 @@ QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
 // What an address may not hold (blanks, control characters, non-ASCII) percent-encoded; escapes stay.
 QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
+// Where a request to the address goes, as "https://example.org:8080": only ASCII, names of other scripts in
+// the form in which they are looked up ("xn--..."). Empty when it goes nowhere.
+QUILLMARK_PLATFORM_EXPORT std::string serverOf(std::string_view address);
+
 // The User-Agent of every request: "QuillMark (" + version + ")".
 QUILLMARK_PLATFORM_EXPORT std::string_view httpAgentName();
 

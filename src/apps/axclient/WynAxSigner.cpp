@@ -24,11 +24,12 @@ std::size_t endOfHost(const std::string& address) {
     return std::min(address.find_first_of("/?#\\", start), address.size());
 }
 
-// What the user reads is what the request goes to; see post().
-std::string promptFor(const std::string& server) {
-    const std::string host = server.substr(0, endOfHost(server));
-    const std::u16string text = printableText(*decodeText(host, "UTF-8"));
-    return *encodeText(text, "UTF-8") + " に送る署名の証明書を選択してください。";
+// What the user reads is what the request goes to; see post(). Letters of other scripts would look like
+// others.
+std::string promptFor(const std::string& address) {
+    const std::string host = address.substr(0, endOfHost(address));
+    const std::string server = serverOf(host);
+    return (server.empty() ? escapedAddress(host) : server) + " に送る署名の証明書を選択してください。";
 }
 
 std::string errorText(const std::string& step, int code) {

@@ -1,3 +1,4 @@
+#include <clocale>
 #include <filesystem>
 
 #include "apps/axclient/WynAxSigner.h"
@@ -271,6 +272,7 @@ TEST_F(SigningWorkflow, StaysWithTheApprovedServer) {
 }
 
 TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
+    std::setlocale(LC_CTYPE, "C.UTF-8");  // Qt sets the user's, and curl reads names by it
     stores_.putWithKey(TestPki::signer());
     LocalHttpServer server([](const auto&) { return xml("result='OK'"); });
     const std::string own = "http://127.0.0.1:" + std::to_string(server.port());
@@ -283,11 +285,15 @@ TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
         {own + "/a/b?c=d", own, 0, "/a/b?c=d?type=sign&sid=s1"},
         {own + "?c=d", own, 0, "/?c=d?type=sign&sid=s1"},
         // The request would go to what follows the @.
-        {"http://bank.example:1@127.0.0.1:" + std::to_string(server.port()) + "/",
-         "http://bank.example:1@127.0.0.1:" + std::to_string(server.port()), -2001, ""},
+        {"http://bank.example:1@127.0.0.1:" + std::to_string(server.port()) + "/", own, -2001, ""},
         {"http://127.0.0.1:1%5C@127.0.0.1:" + std::to_string(server.port()) + "/", "http://127.0.0.1:1",
          -1005, ""},
-        {"http://a%E2%80%AEb/", "http://a b", -1006, ""},
+        {"http://a%E2%80%AEb/", "http://a%E2%80%AEb", -1006, ""},
+        // With a Cyrillic letter, and with what looks like a slash.
+        {"http://%D0%B5xample.localhost:" + std::to_string(server.port()) + "/a",
+         "http://xn--xample-2of.localhost:" + std::to_string(server.port()), 0, "/a?type=sign&sid=s1"},
+        {"http://bank.example%E2%88%95a.localhost:" + std::to_string(server.port()),
+         "http://bank.xn--examplea-4f7d.localhost:" + std::to_string(server.port()), 0, "/?type=sign&sid=s1"},
         {"ftp://127.0.0.1/", "ftp:", -2001, ""},
         {"http://127.0.0.1/" + std::string(4070, 'x'), "http://127.0.0.1", -1, ""},
     };
