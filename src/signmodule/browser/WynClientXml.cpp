@@ -21,6 +21,9 @@ using quillmark::XmlNode;
 constexpr const char* requestName = "QmWynClientRequest";
 constexpr const char* replyName = "QmWynClientReply";
 
+// Anybody may send one. Those of the clients have 100 kB.
+constexpr std::size_t longestRequest = 1'000'000;
+
 enum RequestType { certificateRequest, dataRequest, messageRequest };
 constexpr std::u16string_view requestTypes[] = {u"WYNC_CERT_SEND", u"WYNC_DATA_SEND", u"WYNC_MESG_SEND"};
 
@@ -62,7 +65,10 @@ void WynClientXml::operator=(const WynClientXml* other) {
 int WynClientXml::parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
                                std::ostream& payload) {
     try {
-        const auto document = XmlDocument::fromText(viewOf(request), {.dropBlankTexts = true});
+        const std::u16string_view text = viewOf(request);
+        const auto document = text.size() > longestRequest
+                                  ? std::nullopt
+                                  : XmlDocument::fromText(text, {.dropBlankTexts = true});
         if (!document || document->root().name() != requestName) {
             return WYN_ERROR_REQUEST_TYPE;
         }

@@ -75,6 +75,8 @@ TEST(ClientXml, ReadsRequests) {
         {cert + "sid='s1'>" + nested, -699, "", "old", "old"},
         {cert + "sid='s1'" + attributes + "><cert>00</cert></QmWynClientRequest>", -699, "", "old", "old"},
         {cert + "sid='s1'>" + namespaces + "<cert>00</cert></QmWynClientRequest>", -699, "", "old", "old"},
+        {cert + "sid='s1'><cert>00</cert>" + std::string(1'000'000, ' ') + "</QmWynClientRequest>", -699, "",
+         "old", "old"},
         {"", -699, "", "old", "old"},
     };
     for (const auto& expected : cases) {
