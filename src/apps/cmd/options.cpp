@@ -7,7 +7,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-constexpr std::string_view stamping = " add addnew add-ts ";
+constexpr std::string_view signing = " add addnew ", stamping = " add addnew add-ts ";
 
 // clang-format off
 constexpr Option commandOverview[] = {
@@ -49,13 +49,13 @@ constexpr Option verifySettingOperations[] = {
 constexpr Option signOperations[] = {
     {.name = "security", .help = {{"Output files only with the security operation.", "セキュリティ操作のみ行いファイル出力"}}},
     {.name = "field", .help = {{"Output files only with creating the signature field.", "署名フィールドのみ作成してファイル出力"}}},
-    {.name = "add", .syntax = " <name>", .help = {{"Output files by applying the signature to the existing non-signed signature field.", "既存未署名の署名フィールドに署名付与を行いファイル出力"}}},
-    {.name = "addnew", .syntax = " <name>", .help = {{"Output files by creating the signature field and applying the signature.", "署名フィールドの作成と署名付与を行いファイル出力"}}},
+    {.name = "add", .syntax = " <name>", .help = {{"Output files by applying the signature to the existing non-signed signature field.", "既存未署名の署名フィールドに署名付与を行いファイル出力"}}, .operations = signing},
+    {.name = "addnew", .syntax = " <name>", .help = {{"Output files by creating the signature field and applying the signature.", "署名フィールドの作成と署名付与を行いファイル出力"}}, .operations = signing},
     {.name = "make", .syntax = " <7d/7s/cd/ts> [name]", .help = {{"Output files by applying the dummy signature to the existing non-signed signature field.", "既存未署名の署名フィールドに仮署名行いファイル出力"}, {"(7d=pkcs7.detached/7s=pkcs7.sha1/cd=CAdES/dt=RFC3161)", "(7d=pkcs7.detached/7s=pkcs7.sha1/cd=CAdES/dt=RFC3161)"}}},
     {.name = "makenew", .syntax = " <7d/7s/cd/ts> [name]", .help = {{"Output files by creating the signature field and applying the dummy signature.", "署名フィールドの作成と仮署名を行いファイル出力"}, {"(7d=pkcs7.detached/7s=pkcs7.sha1/cd=CAdES/dt=RFC3161)", "(7d=pkcs7.detached/7s=pkcs7.sha1/cd=CAdES/dt=RFC3161)"}}},
     {.name = "target", .syntax = " [sha1/sha2]", .help = {{"Output files of signature target data from the file with the dammy sigunature applied.", "仮署名済みファイルから署名対象データをファイル出力"}, {"(sha1=SHA-1/sha2=SHA-512) sha1/sha2 option set for 7s or dt.", "(sha1=SHA-1/sha2=SHA-512) ※形式7s,dt時のみ指定可"}}},
-    {.name = "embed", .syntax = " <file>", .help = {{"Output files by embedding signature data into the file with dammy signature applied.", "仮署名済みファイルに署名データを埋め込んでファイル出力"}, {"(file=Specify signature data file)", "(file=署名データファイルを指定)"}}},
-    {.name = "add-ts", .help = {{"Output files by adding the time stamp to the already signed file.", "署名済みファイルにタイムスタンプを追加してファイル出力"}}},
+    {.name = "embed", .syntax = " <file>", .help = {{"Output files by embedding signature data into the file with dammy signature applied.", "仮署名済みファイルに署名データを埋め込んでファイル出力"}, {"(file=Specify signature data file)", "(file=署名データファイルを指定)"}}, .operations = " embed "},
+    {.name = "add-ts", .help = {{"Output files by adding the time stamp to the already signed file.", "署名済みファイルにタイムスタンプを追加してファイル出力"}}, .operations = stamping},
     {.name = "help", .syntax = " <s/c/o/v>", .help = {{"Display Help for the classified info option. \r\n                       s = Show options for the basic settings of the signature.\r\n                       c = Show options for the appearance/certificate settings\r\n                       o = Show options for the security/output settings. \r\n                       v = Show options for the verify settings.", "情報別オプション情報のヘルプ表示\r\n                       s = 署名基本設定のオプション表示\r\n                       c = 外観/証明書設定のオプション表示\r\n                       o = セキュリティ/出力設定のオプション表示\r\n                       v = 検証設定のオプション表示"}}},
 };
 
@@ -109,7 +109,7 @@ constexpr Option permissionNote[] = {
 };
 
 constexpr Option signerOptions[] = {
-    {.name = "sign-flag", .help = {{"Specify the flag of certificate verification when applying signatures.", "署名時の証明書検証フラグ指定"}}, .choices = signerChecks, .takesSeveral = true},
+    {.name = "sign-flag", .help = {{"Specify the flag of certificate verification when applying signatures.", "署名時の証明書検証フラグ指定"}}, .choices = signerChecks, .takesSeveral = true, .isStrict = true},
 };
 
 constexpr Option verifyOperations[] = {

@@ -217,15 +217,15 @@ int signCommand(const Task& task) {
     if (applyCertOptions(settings.certificate, options, reporter) != 0) {
         return -1;
     }
-    if (signsHere) {
-        const int result =
-            operation == "add" ? signExistingField(task, settings) : signNewField(task, settings);
-        if (result == 0 && settings.sign.signType == 0) {
-            reporter.warnOfResult("Nothing is signed: the kind of signature is fld, an empty field.");
-        }
-        return result;
+    const int result = operation == "add"      ? signExistingField(task, settings)
+                       : operation == "addnew" ? signNewField(task, settings)
+                                               : makeDummySignature(task, settings, operation == "makenew");
+    if (result == 0 && signsHere && settings.sign.signType == 0) {
+        reporter.warnOfResult("Nothing is signed: the kind of signature is fld, an empty field.");
+    } else if (result == 0 && options.has("mdp-type") && !signatureType(settings.sign.signType).certifies) {
+        reporter.warnOfResult("Nothing is certified: -mdp-type needs a kind of signature such as m256.");
     }
-    return makeDummySignature(task, settings, operation == "makenew");
+    return result;
 }
 
 }  // namespace quillmark::cmd

@@ -154,11 +154,13 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.isStrict || !options.get(std::string(option.name), value)) {
             continue;
         }
+        // Where several are taken, they are checks. A signer has no "date", and is only warned of it.
         const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
+        const auto choices =
+            option.takesSeveral ? std::span<const Choice>(certificateChecks) : option.choices;
         for (const std::string& word : words) {
             if (!(option.takesSeveral && word.empty()) &&
-                std::ranges::find(option.choices, std::string_view(word), &Choice::word) ==
-                    option.choices.end()) {
+                std::ranges::find(choices, std::string_view(word), &Choice::word) == choices.end()) {
                 return reporter.printToolError(wrongValue, std::string(option.name) + " " + word);
             }
         }
@@ -211,9 +213,9 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
-    return options.has("ts-url") && settings.sign.timestampType == 0
-               ? reporter.printToolError(noTimeStampType)
-               : 0;
+    // -add-ts alone gets its answer from the module.
+    const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
+    return wantsStamp && settings.sign.timestampType == 0 ? reporter.printToolError(noTimeStampType) : 0;
 }
 
 void applySignOptions(WynSignInfo& info, const CommandLine& options, Reporter& reporter) {

@@ -199,11 +199,15 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-add-ts", "-encrypt-type", "passwd", "-user-passwd", "pw"}, "Error(-884) : "},
         {{"-security", "-passwd", "pw"}, "Error(-884) : The operation does not take an option = -passwd\n"},
         {{"-addnew", "-sf", "F1", "-passwd", "pw"}, "Error(-884) : "},
+        {{"-security", "-addnew", "F1", "-sf", "F1", "-encrypt-type", "passwd", "-user-passwd", "pw"},
+         "Error(-884) : The operation does not take an option = -addnew\n"},
+        {{"-field", "-sf", "F1", "-add", "F1"}, "not take an option = -add\n"},
         // Kind of signature, time stamps.
         {{"-addnew", "-sf", "F1", "-sign-type", "sha256"}, "Error(-885) : "},
         {{"-addnew", "-sf", "F1", "-ts-type", "sha-2", "-ts-url", nobody}, "Error(-885) : "},
         {{"-addnew", "-sf", "F1", "-ts-url", nobody}, "Error(-881) : "},
         {{"-add-ts", "-ts-url", nobody}, "Error(-881) : "},
+        {{"-addnew", "-sf", "F1", "-add-ts"}, "Error(-881) : "},
         {{"-makenew", "7d", "F1", "-ts-type", "sha2", "-ts-url", nobody}, "Error(-884) : "},
         {stampFrom(nobody), "Error(-180) : Cannot get the timestamp.\nReason : There is no connection"},
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
@@ -214,6 +218,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-set", oddProtection}, "Error(-885) : "},
         {{"-addnew", "-sf", "F1", "-sign-type", "m256", "-mdp-type", "cgh"}, "unknown = -mdp-type cgh\n"},
         // The signer.
+        {{"-addnew", "-sf", "F1", "-sign-flag", "trsut"}, "unknown = -sign-flag trsut\n"},
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
         {{"-addnew", "-sf", "F1", "-p12-file", "x none.p12"}, "Reason : The file cannot be opened.\n"},
@@ -497,6 +502,8 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
                         signer, "-in", in, "-out", out})
                   .errors,
               "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
+    EXPECT_THAT(sign({"-addnew", "-sf", "F1", "-sign-flag", "-mdp-type", "chg", "-p12-file", signer}).errors,
+                HasSubstr("Warning : Nothing is certified: "));
 }
 
 TEST_F(Requests, TellWhenNobodyTrustsTheirTimeStamp) {
