@@ -12,6 +12,7 @@
 //   odd number        take 20.0 or +20, or keep 32 bits        numberIn(), mayFollowNumber(), lengthIn()
 //   early end         go on behind ">>" in place of a value    the end is unknown: isOrderly
 //   unseen text       see none that belongs to no key          passEntries(): hasStray
+//   next entries      go on behind "endobj" in a dictionary    passEntries(): isBrokenOff
 //   inner content     find streams and pictures in objects     passEntries(): isOrderly
 //   escaped word      take str#65am for "stream"               mayBeginContent()
 //   lost end          search for "endstream", not in texts     endOfContent()
@@ -272,7 +273,7 @@ private:
     // are entries, and may begin a stream.
     DictionaryText passEntries(char opening) {
         DictionaryText found;
-        bool wantsValue = false, hasStray = false;
+        bool wantsValue = false, hasStray = false, isBrokenOff = false;
         int numbers = 0;  // that a reference may begin with
         for (std::string open(1, opening); !open.empty() && found.isOrderly;) {
             const bool isInArray = open.back() == '[', isPlaceOfKey = !isInArray && !wantsValue;
@@ -291,7 +292,11 @@ private:
             }
             const char first = token.front();
             const bool isKey = isPlaceOfKey && first == '/';
-            if (first == '[' || token == "<<") {
+            if (open == "<" && (token == "endstream" || token == "endobj")) {
+                isBrokenOff = true;
+            } else if (isBrokenOff && isPlaceOfKey && token == "<<") {
+                continue;  // as any word there
+            } else if (first == '[' || token == "<<") {
                 open += first;
                 hasStray |= first == '[' && isPlaceOfKey;
             } else if (first == ']') {
