@@ -204,6 +204,12 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
+    // Thousands of objects may be nothing but references to a large one.
+    const auto [first, isNew] = firstKeys_.try_emplace(object.get(), key);
+    if (!isNew && !target_.merge.putCopyMap.contains(key)) {
+        numbers_.emplace(key, numbers_.at(first->second));
+        return;
+    }
     const auto equal = from.inResources ? equalDocuments_.find(&source) : equalDocuments_.end();
     if (equal == equalDocuments_.end()) {
         addCopy(key, object, source, from.inResources);

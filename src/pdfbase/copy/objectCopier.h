@@ -65,6 +65,7 @@ private:
     const SavePlan& plan_;
     PDFDocImpl* current_;                  // in whose object references stand that name no document
     std::map<CopyKey, unsigned> numbers_;  // of everything in `copies_`
+    std::map<const PDFObject*, CopyKey> firstKeys_;
     std::vector<Copy> copies_;
     std::map<unsigned, std::size_t> places_;  // in `copies_`, by number
     std::vector<Step> steps_;

@@ -24,7 +24,8 @@ FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
       streamForm_{.compress = document.output.textAndLineArtCompress == OutputState::COMPRESS ||
                               document.output.compressesAll,
                   .compressTyped = document.output.compressesAll,
-                  .dropCryptFilters = !plan.keepsSourceSecurity} {
+                  .dropCryptFilters = !plan.keepsSourceSecurity},
+      repetition_(document.source.unpacking) {
     if (extent == UPDATE) {
         return;
     }
@@ -153,7 +154,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
         }
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
-        return loadNamed(reference, object);
+        object = loadNamed(reference, object);
+        isRepeated_ = true;
+        return object;
     }
     // An emptied dictionary is as good as none. An update must say so, or the old one stays.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
@@ -208,6 +211,7 @@ void FileContents::dropLoaded() {
         loaded_->object = nullptr;
     }
     loaded_ = nullptr;
+    isRepeated_ = false;
 }
 
 std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference) const {
@@ -255,11 +259,15 @@ OutputSecurity& FileContents::security() {
 }
 
 void FileContents::write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number,
-                         PDFObject& object, std::string_view lastLineEnd) const {
+                         PDFObject& object, std::string_view lastLineEnd) {
+    const std::int64_t start = writer.position();
     if (plan_.copier->isCopied(reference)) {
         writer.writeCopy(number, object);
     } else {
         writer.writeIndirect(number, object, lastLineEnd);
+    }
+    if (isRepeated_) {
+        repetition_.take(static_cast<std::size_t>(writer.position() - start));
     }
 }
 

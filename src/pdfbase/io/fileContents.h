@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdfbase/io/objectWriter.h"
+#include "pdfbase/io/unpackingBudget.h"
 
 namespace PDF_Base {
 
@@ -57,7 +58,7 @@ public:
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
     // Writes what load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
-               std::string_view lastLineEnd = "\n") const;
+               std::string_view lastLineEnd = "\n");
 
 private:
     bool isLeftOut(const IndirectObj& reference) const;
@@ -77,6 +78,8 @@ private:
     std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
     std::optional<std::set<IndirectObj>> pageContents_;   // what a /Contents names; found when first needed
     XRefEntry* loaded_ = nullptr;                         // to be dropped again
+    bool isRepeated_ = false;     // the object loaded last only names another, and is written like that
+    UnpackingBudget repetition_;  // for the bytes of such objects
 };
 
 // The way in which the objects of a document become a file.

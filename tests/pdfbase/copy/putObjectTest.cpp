@@ -6,7 +6,11 @@ using namespace PDF_Base;
 
 TEST(PutObject, CopiesEachObjectOnce) {
     PdfBuilder pdf = textPages("A", 2);
-    pdf.objects[60] = "<</Mark(shared)/Font 50 0 R/Pg[5 0 R]/Dest[5 0 R/Fit]/Parent 3 0 R/Numbers[1 2]>>";
+    pdf.objects[60] =
+        "<</Mark(shared)/Font 50 0 R/Pg[5 0 R]/Dest[5 0 R/Fit]/Parent 3 0 R/Numbers[1 2]"
+        "/Same[61 0 R 62 0 R]>>";
+    pdf.objects[61] = "(named twice)";
+    pdf.objects[62] = "61 0 R";
     LoadedFile source(pdf.build());
     const std::string before = saved(source.document, false);
     LoadedFile target(textPages("T", 1).build());
@@ -35,6 +39,7 @@ TEST(PutObject, CopiesEachObjectOnce) {
         EXPECT_EQ(countOf(file, "(one)"), 1);
         EXPECT_EQ(countOf(file, "/Two"), 1);
         EXPECT_EQ(countOf(file, "(shared)"), 1);
+        EXPECT_EQ(countOf(file, "(named twice)"), 1);
         EXPECT_EQ(countOf(file, "/Type /Font"), incremental ? 1 : 2);  // an update has the own one as it was
         // What only leads to the surroundings stays behind.
         const std::string copy = objectWith(file, "(shared)");

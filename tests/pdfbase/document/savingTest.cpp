@@ -110,6 +110,24 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
     }
 }
 
+// Some readers don't follow objects that are nothing but references.
+TEST(Saving, WritesWhatAnObjectNamesUnlessThatIsEndless) {
+    for (const int names : {20, 1300}) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[10] = streamObject("/Named true", std::string(200'000, ' '));
+        for (int i = 1; i <= names; ++i) {
+            pdf.objects[10 + i] = "10 0 R";
+        }
+        OpenDocument open(pdf.build());
+        if (names == 20) {
+            EXPECT_EQ(countOf(saved(open.document, false), "/Named"), 21);
+        } else {
+            std::ofstream nowhere("/dev/null");
+            EXPECT_THROW(open.document.save(nowhere, false), std::runtime_error);
+        }
+    }
+}
+
 TEST(Saving, AnUpdateHoldsWhatChanged) {
     for (const auto form : allForms) {
         const std::string source = withInformation().build(form);
