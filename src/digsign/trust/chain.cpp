@@ -229,8 +229,7 @@ private:
 // then.
 bool needsNoCheck(const PDFCert& certificate) {
     PDFCertImpl& content = PDFCertImpl::of(certificate);
-    if (ocspAddressOf(*content.certificate).empty() &&
-        !listAddressesOf(*content.certificate, {}).hasExtension) {
+    if (!respondersOf(*content.certificate).areNamed && !listsOf(*content.certificate, {}).areNamed) {
         return true;
     }
     content.revocationSource = 3;

@@ -28,11 +28,15 @@ using IdOwner = CryptoOwner<OCSP_CERTID, OCSP_CERTID_free>;
 constexpr long toleranceWithoutNonce = 5 * 60;
 constexpr long oldestWithoutNonce = 24 * 60 * 60;
 
-std::string exchange(const std::string& address, OCSP_REQUEST* request) {
+le::Bytes encode(const OCSP_REQUEST& request) {
     unsigned char* encoded = nullptr;
-    const int length = i2d_OCSP_REQUEST(request, &encoded);
-    const le::Bytes body(encoded, encoded + std::max(length, 0));
+    const int length = i2d_OCSP_REQUEST(&request, &encoded);
+    const le::Bytes result(encoded, encoded + std::max(length, 0));
     OPENSSL_free(encoded);
+    return result;
+}
+
+std::string exchange(const std::string& address, const le::Bytes& body) {
     return SharedEffort::current().ask(
         address, serverLimits().query, [&](const quillmark::HttpLimits& limits) {
             le::Bytes response;
@@ -111,18 +115,25 @@ bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const 
 OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
                    const RevocationTime& time, quillmark::X509Owner& responder) {
     const auto& date = time.date;
-    const RequestOwner request(OCSP_REQUEST_new());
+    RequestOwner request(OCSP_REQUEST_new());
     const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
     IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
     if (!request || !requested || !OCSP_request_add0_id(request.get(), requested.get())) {
         return OcspAnswer::none;
     }
     (void)requested.release();
+    const le::Bytes question = encode(*request);
     if (withNonce && !OCSP_request_add1_nonce(request.get(), nullptr, -1)) {
         return OcspAnswer::none;
     }
 
-    const std::string reply = exchange(address, request.get());
+    // Asked once for all signatures by this certificate.
+    auto& [asked, reply] =
+        SharedEffort::current().answers[address + std::string(question.begin(), question.end())];
+    if (!asked) {
+        asked = std::move(request);
+        reply = exchange(address, encode(*asked));
+    }
     const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
     const ResponseOwner response(quillmark::mayDecode(reply)
                                      ? d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size()))
@@ -139,7 +150,7 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
     int reason = -1;
     const int status =
         single ? OCSP_single_get0_status(single, &reason, &revoked, &thisUpdate, &nextUpdate) : -1;
-    if (status < 0 || !isNew(request.get(), answer.get(), thisUpdate, nextUpdate, date)) {
+    if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date)) {
         return OcspAnswer::none;
     }
     if (status == V_OCSP_CERTSTATUS_REVOKED) {

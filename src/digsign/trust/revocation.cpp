@@ -10,7 +10,7 @@
 #include "digsign/trust/sharedEffort.h"
 #include "platform/textEncoding.h"
 
-// First the OCSP responder, then one CRL address after the other, until somebody gives an answer that the
+// First one OCSP responder after the other, then the CRL addresses, until somebody gives an answer that the
 // issuer stands for. Whatever else happens means "could not be checked", never "not revoked".
 
 namespace PDF_DigSign {
@@ -46,19 +46,19 @@ struct IssuerLists {
         ListVerdict verdict = ListVerdict::useless;
         for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
             const std::string& address = addresses[index];
-            const auto judge = [&](const quillmark::X509CrlOwner& list) {
-                verdict = list ? PDF_DigSign::lookUp(certificate, *list, issuer, time) : ListVerdict::useless;
-                return verdict != ListVerdict::useless;
-            };
-            if (judge(cache.find(address, issuer))) {
-                break;
+            RevocationList& list = SharedEffort::current().lists[address + derOf(&issuer)];
+            if (!list.head && !list.isFetched) {
+                list = cache.find(address, issuer);
             }
-            const std::string content = fetchList(address, allowLdap);
-            if (!content.empty()) {
+            verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
+            if (verdict != ListVerdict::useless || list.isFetched) {
+                continue;
+            }
+            if (const std::string content = fetchList(address, allowLdap); !content.empty()) {
                 cache.keep(address, content);
-            }
-            if (!judge(readList(content, issuer))) {  // thousands of large ones would fill the memory
-                SharedEffort::current().lists.erase(address);
+                list = readList(content, issuer);
+                list.isFetched = true;
+                verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
             }
         }
         return verdict;
@@ -66,11 +66,11 @@ struct IssuerLists {
 
     // Whether a responder still answers for the issuer. One who names no list of his own may stand in that of
     // the certificate. Somebody may withhold the list; then only a warning counts.
-    bool trust(const X509& responder, OcspAnswer answer, const ListAddresses& ofCertificate,
+    bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate,
                const std::string& servers) const {
-        const ListAddresses own = listAddressesOf(responder, servers);
-        const ListAddresses& lists = own.hasExtension ? own : ofCertificate;
-        if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.hasExtension) {
+        const RevocationSources own = listsOf(responder, servers);
+        const RevocationSources& lists = own.areNamed ? own : ofCertificate;
+        if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.areNamed) {
             return true;  // such certificates live for a short time, or nobody tells anything
         }
         const ListVerdict verdict = lookUp(responder, lists.addresses, {});
@@ -88,11 +88,11 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
         return false;
     }
     int& source = certificate_->revocationSource;
-    const std::string responder = ocspAddressOf(*certificate);
+    const RevocationSources responders = respondersOf(*certificate);
     const std::string servers =
         converted(directoryServers ? directoryServers : "", quillmark::narrowEncoding(), "UTF-8");
-    const ListAddresses lists = listAddressesOf(*certificate, servers);
-    if (responder.empty() && !lists.hasExtension) {
+    const RevocationSources lists = listsOf(*certificate, servers);
+    if (!responders.areNamed && !lists.areNamed) {
         return true;  // this issuer does not tell
     }
 
@@ -107,9 +107,11 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     if (date && *date) {
         (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
     }
-    if (!responder.empty() && issuer && issuer->getX509()) {
+    const bool hasIssuer = issuer && issuer->getX509();
+    for (std::size_t index = 0; hasIssuer && index < responders.addresses.size(); ++index) {
         quillmark::X509Owner deputy;
-        const OcspAnswer answer = askOcsp(responder, *certificate, *signer, ocspNoNonce == 0, time, deputy);
+        const OcspAnswer answer =
+            askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists, servers))) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
@@ -125,7 +127,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
 std::vector<const char*> PDFCert::getCrlUrl() {
     std::vector<const char*> copies;
     if (const X509* certificate = certificate_->certificate.get()) {
-        for (const std::string& address : listAddressesOf(*certificate, {}).addresses) {
+        for (const std::string& address : listsOf(*certificate, {}).addresses) {
             copies.push_back(strdup(converted(address, "UTF-8", quillmark::narrowEncoding()).c_str()));
         }
     }
@@ -134,7 +136,8 @@ std::vector<const char*> PDFCert::getCrlUrl() {
 
 std::string PDFCert::getOcspUrl() {
     const X509* certificate = certificate_->certificate.get();
-    return certificate ? ocspAddressOf(*certificate) : std::string();
+    const auto addresses = certificate ? respondersOf(*certificate).addresses : std::vector<std::string>();
+    return addresses.empty() ? std::string() : addresses.front();
 }
 
 }  // namespace PDF_DigSign

@@ -2,6 +2,7 @@
 
 #include <openssl/x509v3.h>
 
+#include <algorithm>
 #include <chrono>
 #include <ctime>
 #include <filesystem>
@@ -58,6 +59,10 @@ std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
     const quillmark::CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> date(
         static_cast<ASN1_GENERALIZEDTIME*>(getExtension(&holder, type, nullptr, nullptr)));
     return quillmark::secondsOfAsn1(date.get());
+}
+
+std::string serialOf(const ASN1_INTEGER* number) {
+    return (ASN1_STRING_type(number) == V_ASN1_NEG_INTEGER ? "-" : "") + quillmark::copyOfAsn1(number);
 }
 
 // Some lists tell since when they keep certificates that have expired. All others are trusted to know them:
@@ -138,19 +143,19 @@ std::string ListCache::fileFor(const std::string& address) const {
     return folder_ + quillmark::hexText(digest, quillmark::HexCase::upper) + ".crl";
 }
 
-quillmark::X509CrlOwner ListCache::find(const std::string& address, const X509& issuer) const {
+RevocationList ListCache::find(const std::string& address, const X509& issuer) const {
     if (folder_.empty()) {
-        return nullptr;
+        return {};
     }
     const std::string path = fileFor(address);
     std::error_code error;
     const auto written = std::filesystem::last_write_time(path, error);
     std::ifstream file(path, std::ios::binary);
     if (!file || (!error && std::filesystem::file_time_type::clock::now() - written > longestKept)) {
-        return nullptr;
+        return {};
     }
-    quillmark::X509CrlOwner list = readList({std::istreambuf_iterator<char>(file), {}}, issuer);
-    return list && !isOutdated(*list) ? std::move(list) : nullptr;
+    RevocationList list = readList({std::istreambuf_iterator<char>(file), {}}, issuer);
+    return list.head && !isOutdated(*list.head) ? std::move(list) : RevocationList();
 }
 
 void ListCache::keep(const std::string& address, const std::string& content) const {
@@ -166,31 +171,47 @@ std::string fetchList(const std::string& address, bool allowLdap) {
     if (!isWeb && !allowLdap) {
         return {};
     }
-    SharedEffort& effort = SharedEffort::current();
-    std::string& known = effort.lists[address];
-    if (known.empty()) {
-        known = effort.ask(address, serverLimits().list, [&](const quillmark::HttpLimits& limits) {
-            le::Bytes content;
-            le::HttpWinInet client(limits);
-            return !isWeb ? quillmark::fetchLdapValue(address, limits)
-                   : client.open(quillmark::escapedAddress(address)) == 0 &&
-                           client.request({}, content, {}) == 0
-                       ? std::string(content.begin(), content.end())
-                       : std::string();
-        });
-    }
-    return known;
+    const auto fetch = [&](const quillmark::HttpLimits& limits) {
+        le::Bytes content;
+        le::HttpWinInet client(limits);
+        return !isWeb ? quillmark::fetchLdapValue(address, limits)
+               : client.open(quillmark::escapedAddress(address)) == 0 && client.request({}, content, {}) == 0
+                   ? std::string(content.begin(), content.end())
+                   : std::string();
+    };
+    return SharedEffort::current().ask(address, serverLimits().list, fetch);
 }
 
-quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer) {
+RevocationList readList(const std::string& der, const X509& issuer) {
     if (!isSignedList(der, issuer)) {
-        return nullptr;
+        return {};
     }
     const auto* start = reinterpret_cast<const unsigned char*>(der.data());
-    return quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())));
+    RevocationList list{
+        .head = quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())))};
+    STACK_OF(X509_REVOKED)* const entries = list.head ? X509_CRL_get_REVOKED(list.head.get()) : nullptr;
+    list.entries.reserve(static_cast<std::size_t>(std::max(sk_X509_REVOKED_num(entries), 0)));
+    while (
+        const quillmark::CryptoOwner<X509_REVOKED, X509_REVOKED_free> entry{sk_X509_REVOKED_pop(entries)}) {
+        const quillmark::CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> reason(
+            static_cast<ASN1_ENUMERATED*>(
+                X509_REVOKED_get_ext_d2i(entry.get(), NID_crl_reason, nullptr, nullptr)));
+        list.entries.push_back(
+            {.serial = serialOf(X509_REVOKED_get0_serialNumber(entry.get())),
+             .revocation = {.since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry.get())),
+                            .invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date),
+                            .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1}});
+    }
+    std::ranges::sort(list.entries, {}, &RevocationList::Entry::serial);
+    return list;
 }
 
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer, const RevocationTime& time) {
+ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X509& issuer,
+                   const RevocationTime& time) {
+    if (!known.head) {
+        return ListVerdict::useless;
+    }
+    const X509_CRL& list = *known.head;
     const auto& date = time.date;
     // The last list of an authority that has expired tells what happened before it was made. Of others an old
     // one may hide that a key had been stolen earlier than anybody knew.
@@ -201,26 +222,13 @@ ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer, 
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
-    const STACK_OF(X509_REVOKED)* entries = X509_CRL_get_REVOKED(&list);
-    bool isListed = false;
-    for (int index = 0; index < sk_X509_REVOKED_num(entries); ++index) {
-        const X509_REVOKED* entry = sk_X509_REVOKED_value(entries, index);
-        if (ASN1_INTEGER_cmp(X509_REVOKED_get0_serialNumber(entry), X509_get0_serialNumber(&certificate)) ==
-            0) {
-            isListed = true;
-            const quillmark::CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> reason(
-                static_cast<ASN1_ENUMERATED*>(
-                    X509_REVOKED_get_ext_d2i(entry, NID_crl_reason, nullptr, nullptr)));
-            const Revocation revocation{
-                .since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry)),
-                .invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date),
-                .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1};
-            if (revocation.countsAt(time)) {
-                return ListVerdict::revoked;
-            }
-        }
+    const auto found = std::ranges::equal_range(known.entries, serialOf(X509_get0_serialNumber(&certificate)),
+                                                {}, &RevocationList::Entry::serial);
+    if (std::ranges::any_of(found, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
+        return ListVerdict::revoked;
     }
-    return isListed || !date || remembers(list, certificate) ? ListVerdict::notRevoked : ListVerdict::useless;
+    return !found.empty() || !date || remembers(list, certificate) ? ListVerdict::notRevoked
+                                                                   : ListVerdict::useless;
 }
 
 }  // namespace PDF_DigSign

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "digsign/trust/revocationSources.h"
 #include "platform/cryptoObjects.h"
@@ -8,14 +9,27 @@
 // Certificate revocation lists: fetching, keeping and reading them.
 namespace PDF_DigSign {
 
+// What an issuer has signed. libcrypto's entries would take three times the memory.
+struct RevocationList {
+    struct Entry {
+        std::string serial;
+        Revocation revocation;
+    };
+
+    quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
+    std::vector<Entry> entries = {};         // by serial number
+    bool isFetched = false;                  // just now, rather than kept from before
+};
+
 // A folder with the lists of the last hours, each in a file named after its address. Without a folder there
 // is no cache: nothing is kept and nothing found.
 class ListCache {
 public:
     explicit ListCache(const char* folder);
 
-    // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise null.
-    quillmark::X509CrlOwner find(const std::string& address, const X509& issuer) const;
+    // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
+    // one.
+    RevocationList find(const std::string& address, const X509& issuer) const;
     void keep(const std::string& address, const std::string& content) const;
 
 private:
@@ -28,13 +42,14 @@ private:
 // failure.
 std::string fetchList(const std::string& address, bool allowLdap);
 
-// Null when the issuer hasn't soundly signed it.
-quillmark::X509CrlOwner readList(const std::string& der, const X509& issuer);
+// Empty when the issuer hasn't soundly signed it.
+RevocationList readList(const std::string& der, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
 // Whether the certificate is revoked, or was at that time. `useless`: outdated or not a complete list for
 // such a certificate.
-ListVerdict lookUp(const X509& certificate, X509_CRL& list, const X509& issuer, const RevocationTime& time);
+ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
+                   const RevocationTime& time);
 
 }  // namespace PDF_DigSign

@@ -1,6 +1,7 @@
 #include "digsign/trust/revocationSources.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "platform/asn1Values.h"
 #include "platform/hexText.h"
@@ -68,22 +69,30 @@ bool Revocation::countsAt(const RevocationTime& time) const {
     return !date || !since || *since <= *date || (invalid && *invalid <= *date);
 }
 
-std::string ocspAddressOf(const X509& certificate) {
-    const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
-        static_cast<AUTHORITY_INFO_ACCESS*>(
-            X509_get_ext_d2i(&certificate, NID_info_access, nullptr, nullptr)));
-    for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {
-        const ACCESS_DESCRIPTION* description = sk_ACCESS_DESCRIPTION_value(access.get(), index);
-        if (OBJ_obj2nid(description->method) == NID_ad_OCSP && description->location->type == GEN_URI) {
-            return quillmark::copyOfAsn1(description->location->d.uniformResourceIdentifier);
+RevocationSources respondersOf(const X509& certificate) {
+    constexpr std::string_view ocsp = "\x06\x08\x2B\x06\x01\x05\x05\x07\x30\x01";
+    RevocationSources result;
+    // There should be one such extension, but some authorities write two.
+    for (int place = -1; (place = X509_get_ext_by_NID(&certificate, NID_info_access, place)) >= 0;) {
+        X509_EXTENSION* const extension = X509_get_ext(&certificate, place);
+        const std::string content = quillmark::copyOfAsn1(X509_EXTENSION_get_data(extension));
+        result.areNamed |= content.find(ocsp) != content.npos;  // also in one that is damaged
+        const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
+            static_cast<AUTHORITY_INFO_ACCESS*>(X509V3_EXT_d2i(extension)));
+        for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {
+            const ACCESS_DESCRIPTION* description = sk_ACCESS_DESCRIPTION_value(access.get(), index);
+            if (OBJ_obj2nid(description->method) == NID_ad_OCSP && description->location->type == GEN_URI) {
+                result.addresses.push_back(
+                    quillmark::copyOfAsn1(description->location->d.uniformResourceIdentifier));
+            }
         }
     }
-    return {};
+    return result;
 }
 
-ListAddresses listAddressesOf(const X509& certificate, const std::string& directoryServers) {
-    ListAddresses result;
-    result.hasExtension = X509_get_ext_by_NID(&certificate, NID_crl_distribution_points, -1) >= 0;
+RevocationSources listsOf(const X509& certificate, const std::string& directoryServers) {
+    RevocationSources result;
+    result.areNamed = X509_get_ext_by_NID(&certificate, NID_crl_distribution_points, -1) >= 0;
     const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
         X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
     const std::vector<std::string> prefixes = prefixesOf(directoryServers);

@@ -32,16 +32,16 @@ struct Revocation {
     bool countsAt(const RevocationTime& time) const;
 };
 
-// The first OCSP responder; empty when there is none.
-std::string ocspAddressOf(const X509& certificate);
-
-struct ListAddresses {
-    bool hasExtension = false;  // the certificate wants its CRL to be looked at, even if none can be found
+struct RevocationSources {
+    bool areNamed = false;  // the certificate wants them to be looked at, even if none can be found
     std::vector<std::string> addresses;
 };
 
-// `directoryServers` are URL prefixes, separated by commas, under which the directory names among the
-// distribution points are looked up; without any they become "ldap:/CN=...".
-ListAddresses listAddressesOf(const X509& certificate, const std::string& directoryServers);
+// Those who answer by OCSP.
+RevocationSources respondersOf(const X509& certificate);
+
+// The revocation lists. `directoryServers` are URL prefixes, separated by commas, under which the directory
+// names among the distribution points are looked up; without any they become "ldap:/CN=...".
+RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
 }  // namespace PDF_DigSign

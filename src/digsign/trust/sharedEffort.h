@@ -1,5 +1,7 @@
 #pragma once
 
+#include <openssl/ocsp.h>
+
 #include <algorithm>
 #include <chrono>
 #include <ctime>
@@ -11,6 +13,7 @@
 #include <vector>
 
 #include "digsign/http/httpLimits.h"
+#include "digsign/trust/revocationLists.h"
 #include "platform/cryptoObjects.h"
 
 // What a CertificateEffort counts; only for this library's sources.
@@ -64,7 +67,14 @@ struct SharedEffort {
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
     std::set<std::string> silentServers;
-    std::map<std::string, std::string> lists;  // as they were fetched, by their addresses
+
+    // What has come in, so that it is fetched and read once for all signatures.
+    struct Answer {
+        quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
+        std::string reply;
+    };
+    std::map<std::string, Answer> answers;        // by the responder's address and the question
+    std::map<std::string, RevocationList> lists;  // by their address and the issuer
 
 private:
     std::optional<std::vector<quillmark::X509Owner>> own_;

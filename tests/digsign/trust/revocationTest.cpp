@@ -454,6 +454,45 @@ TEST(Revocation, RespondersAreAsked) {
     EXPECT_EQ(check(issueWith({{"authorityInfoAccess", nobody}})), notChecked);
 }
 
+TEST(Revocation, EveryResponderCounts) {
+    Responder responder;
+    const std::string address = responder.access().value,
+                      nobody = "OCSP;URI:http://127.0.0.1:" + std::to_string(freePort()) + "/";
+    const auto access = [](const std::string& value) { return TestExtension{"authorityInfoAccess", value}; };
+    const struct {
+        const char* what;
+        std::vector<TestExtension> extensions;
+        Verdict verdict;
+    } cases[] = {
+        {"the second", {access(nobody + "," + address)}, revokedByOcsp},
+        {"behind a directory", {access("OCSP;URI:ldap://127.0.0.1/," + address)}, revokedByOcsp},
+        {"in an extension of its own", {access("caIssuers;URI:http://a.b/"), access(address)}, revokedByOcsp},
+        {"without an address", {access("OCSP;DNS:a.b")}, notChecked},
+        {"damaged", {access("DER:300C300A06082B06010505073001")}, notChecked},
+        {"none", {access("caIssuers;URI:http://a.b/")}, {true, 0}},
+    };
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;
+    for (const auto& [what, extensions, verdict] : cases) {
+        EXPECT_EQ(check(issueWith(extensions)), verdict) << what;
+    }
+}
+
+// Hundreds of signatures by the same people.
+TEST(Revocation, ServersAreAskedOnceInAVerification) {
+    Responder responder;
+    ListServer server{.content = {.body = caList({{&TestPki::signer(), "250601000000Z"}})}};
+    const TestIdentity asked = issueWith({responder.access()}), listed = issueWith({lists(server.point())}),
+                       other = issueWith({lists(server.point())});
+    const PDF_DigSign::CertificateEffort effort;
+    for (const char* date : {"20250101000000Z", "20250701000000Z", ""}) {
+        EXPECT_EQ(check(asked, {.date = date}), goodByOcsp);
+        EXPECT_EQ(check(listed, {.date = date}), goodByList);
+        EXPECT_EQ(check(other, {.date = date}), goodByList);
+    }
+    EXPECT_EQ(responder.server.requests().size(), 1u);
+    EXPECT_EQ(server.server.requests().size(), 1u);
+}
+
 TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
     Responder responder;
     responder.sendsNonce = false;
