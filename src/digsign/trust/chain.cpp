@@ -36,7 +36,6 @@ struct Step {
     X509Owner certificate;
     std::vector<X509Owner> issuers = {};  // that may have issued it, by their names
     std::size_t next = 0;
-    int storesLeft = 2;  // to be read when these are not enough
 };
 
 // Some authorities may only certify the names of one organisation.
@@ -80,13 +79,6 @@ bool meetsPolicies(const std::vector<Step>& way) {
                        X509_policy_check(&tree, &isExplicit, chain.get(), accepted.get(), 0) > 0;
     X509_policy_tree_free(tree);
     return isMet;
-}
-
-// An intermediate authority has to say that it is one. Old roots don't.
-bool isAuthority(X509* certificate) {
-    constexpr int byConstraints = 1;
-    const int kind = X509_check_ca(certificate);
-    return kind == byConstraints || (kind != 0 && isSelfIssued(certificate));
 }
 
 class ChainSearch {
@@ -135,17 +127,41 @@ private:
         }
     }
 
+    // As in FoundChain; 0 for all that are no roots.
+    int verdictOfRoot(const X509& certificate) const {
+        return !isSelfIssued(&certificate)            ? 0
+               : roots_.contains(certificate)         ? 2
+               : isSignedBy(certificate, certificate) ? 1
+                                                      : 0;
+    }
+
+    // An intermediate authority has to say that it is one. Old roots don't.
+    bool isAuthority(X509* certificate) const {
+        constexpr int byConstraints = 1;
+        const int kind = X509_check_ca(certificate);
+        return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
+    }
+
+    // Roots first: others may have certified the same authority, and taken that back.
+    std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
+        std::vector<X509Owner> issuers;
+        takeNamed(candidates_, name, issuers);
+        takeNamed(own_, name, issuers);
+        std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(issuers));
+        std::stable_partition(  // clang 14 can't compile that of std::ranges
+            issuers.begin(), issuers.end(),
+            [](const X509Owner& issuer) { return isSelfIssued(issuer.get()); });
+        return issuers;
+    }
+
     void enter(std::vector<Step>& way, X509& certificate) {
         Step step{quillmark::shared(&certificate)};
         int verdict = 0;
-        const bool isAllowed = !whole_.isOver() && isStrong(certificate);
-        if (isAllowed && isSelfIssued(&certificate)) {
-            verdict = roots_.contains(certificate) ? 2 : isSignedBy(certificate, certificate) ? 1 : 0;
-        }
-        if (isAllowed && verdict == 0) {
-            takeNamed(candidates_, *X509_get_issuer_name(&certificate), step.issuers);
-        } else {
-            step.storesLeft = 0;  // the end of this way
+        if (!whole_.isOver() && isStrong(certificate)) {
+            verdict = verdictOfRoot(certificate);
+            if (verdict == 0) {
+                step.issuers = issuersNamed(*X509_get_issuer_name(&certificate));
+            }
         }
         way.push_back(std::move(step));
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
@@ -165,7 +181,7 @@ private:
     // Null when there is none, or none that there is time for.
     X509* nextIssuer(std::vector<Step>& way) {
         Step& last = way.back();
-        while (way.size() < longestChain && (last.next < last.issuers.size() || readStores(last))) {
+        while (way.size() < longestChain && last.next < last.issuers.size()) {
             X509* const candidate = last.issuers[last.next++].get();
             // Thousands of certificates of one name must not keep anybody busy.
             if (checks_ == 0 || time_.isOver()) {
@@ -179,22 +195,6 @@ private:
             }
         }
         return nullptr;
-    }
-
-    // First the user's own stores, then what the system trusts. True when there are more candidates than
-    // before.
-    bool readStores(Step& step) {
-        const std::size_t before = step.issuers.size();
-        const X509_NAME& name = *X509_get_issuer_name(step.certificate.get());
-        while (step.issuers.size() == before && step.storesLeft > 0 && storeReadings_ > 0) {
-            --storeReadings_;
-            if (--step.storesLeft == 0) {
-                std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(step.issuers));
-            } else {
-                takeNamed(own_, name, step.issuers);
-            }
-        }
-        return step.issuers.size() > before;
     }
 
     bool mayIssue(X509* candidate, const std::vector<Step>& way) const {
@@ -222,7 +222,7 @@ private:
     const TimeAllowance::Use time_{SharedEffort::current().computing,
                                    std::clamp<TimeAllowance::Time>(whole_.left(), TimeAllowance::Time::zero(),
                                                                    std::chrono::milliseconds(20))};
-    int checks_ = 2000, storeReadings_ = 200;
+    int checks_ = 2000;
 };
 
 // The certificate of a stranger must not make us call any address. What he says about revocation is unknown

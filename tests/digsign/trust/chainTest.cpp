@@ -137,6 +137,16 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(certified("a@example.com"), {&limited}), 2);
     EXPECT_EQ(judge(certified("a@example.org"), {&limited}), 0);
 
+    // Old roots don't say that they are authorities. Whoever got their name from them is none.
+    const TestExtension signsCertificates = {"keyUsage", "keyCertSign"};
+    const TestIdentity old =
+        issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {signsCertificates}});
+    const TestIdentity namesake =
+        issueCertificate({.subject = {{"CN", "Old"}}, .issuer = &old, .extensions = {signsCertificates}});
+    putInto("ROOT", old);
+    EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "A"}}, .issuer = &old}), {}), 2);
+    EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "B"}}, .issuer = &namesake}), {&namesake}), 0);
+
     // One's own certificate is no authority, and still the top of its chain.
     const TestIdentity own =
         issueCertificate({.subject = {{"CN", "Own"}}, .extensions = {{"basicConstraints", "CA:FALSE"}}});
@@ -206,6 +216,22 @@ TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     EXPECT_EQ(judge(user, {&own, &old, &crossed}), 2);
     EXPECT_TRUE(holds({&user, &crossed, &TestPki::root()}));
     EXPECT_EQ(judge(user, {&own, &old}), 1);
+}
+
+// Another authority has certified the root for those who don't know it yet, and may take that back.
+TEST_F(CertificateChain, EndsAtTheFirstTrustedRoot) {
+    putInto("ROOT", TestPki::root());
+    const TestIdentity root = issueCertificate({.subject = {{"CN", "New"}}, .extensions = {authority}});
+    TestIdentity crossed =
+        issueCertificate({.subject = {{"CN", "New"}}, .issuer = &TestPki::root(), .extensions = {authority}});
+    X509_set_pubkey(crossed.certificate.get(), root.key.get());
+    ASSERT_GT(X509_sign(crossed.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
+    const TestIdentity user = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &root});
+    EXPECT_EQ(judge(user, {&crossed, &root}), 2);
+    EXPECT_TRUE(holds({&user, &crossed, &TestPki::root()}));
+    putInto("ROOT", root);
+    EXPECT_EQ(judge(user, {&crossed}), 2);
+    EXPECT_TRUE(holds({&user, &root}));
 }
 
 // Two authorities that certify each other in many ways, and whose names must all be compared. Without a
