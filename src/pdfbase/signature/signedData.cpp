@@ -71,24 +71,43 @@ quillmark::BignumOwner numberOf(const EVP_PKEY& key, const char* name) {
     return quillmark::BignumOwner(number);
 }
 
-// Whoever chooses the numbers of a DSA key makes one that fits a signature which was there before. The usual
-// programs leave no choice: their generator comes from the number 2, and so do those of honest signers.
+using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
+
+// With a DSA key of any other kind, one value fits many texts.
+bool hasPrimeOrder(const EVP_PKEY& key) {
+    const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
+               generator = numberOf(key, OSSL_PKEY_PARAM_FFC_G);
+    const quillmark::BignumOwner power(BN_new());
+    const BignumContextOwner room(BN_CTX_new());
+    return prime && order && generator && power && room && !BN_is_one(generator.get()) &&
+           BN_mod_exp(power.get(), generator.get(), order.get(), prime.get(), room.get()) &&
+           BN_is_one(power.get()) && BN_check_prime(order.get(), room.get(), nullptr) == 1;
+}
+
+// Whoever chooses the generator of a DSA key makes one that fits a signature which was there before. The
+// usual programs leave no choice: theirs comes from the number 2.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
         return true;
     }
     const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
                generator = numberOf(key, OSSL_PKEY_PARAM_FFC_G);
-    const quillmark::BignumOwner two(BN_new()), less(BN_new()), power(BN_new()), rest(BN_new());
-    const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
-    return prime && order && generator && two && less && power && rest && room &&
-           !BN_is_one(generator.get()) && BN_set_word(two.get(), 2) &&
-           BN_sub(less.get(), prime.get(), BN_value_one()) &&
-           BN_div(power.get(), rest.get(), less.get(), order.get(), room.get()) && BN_is_zero(rest.get()) &&
-           BN_mod_exp(rest.get(), two.get(), power.get(), prime.get(), room.get()) &&
-           BN_cmp(rest.get(), generator.get()) == 0 &&
-           BN_check_prime(order.get(), room.get(), nullptr) == 1 &&
-           BN_check_prime(prime.get(), room.get(), nullptr) == 1;
+    const quillmark::BignumOwner two(BN_new()), power(BN_new()), usual(BN_new());
+    const BignumContextOwner room(BN_CTX_new());
+    return prime && order && generator && two && power && usual && room && BN_set_word(two.get(), 2) &&
+           BN_div(power.get(), nullptr, prime.get(), order.get(), room.get()) &&
+           BN_mod_exp(usual.get(), two.get(), power.get(), prime.get(), room.get()) &&
+           BN_cmp(usual.get(), generator.get()) == 0 && BN_check_prime(prime.get(), room.get(), nullptr) == 1;
+}
+
+// A short value was mostly made with a smaller key, and a large one computed from it.
+bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
+    constexpr std::ptrdiff_t mostZeros = 8;  // bytes; nobody ever gets so many by chance
+    const auto value = bytesOfAsn1(CMS_SignerInfo_get0_signature(const_cast<CMS_SignerInfo*>(&info)));
+    const auto start = std::ranges::find_if(value, [](unsigned char byte) { return byte != 0; });
+    const int kind = EVP_PKEY_get_base_id(&key);
+    return (kind == EVP_PKEY_RSA || kind == EVP_PKEY_RSA_PSS) &&
+           value.end() - start + mostZeros < EVP_PKEY_get_size(&key);
 }
 
 // What the signer says of the content's kind. Without signed attributes there is nothing to say.
@@ -126,7 +145,8 @@ bool mayFitForeignSignature(const EVP_PKEY& key) {
     const quillmark::BignumOwner exponent = numberOf(key, OSSL_PKEY_PARAM_RSA_E);
     int isOwnCurve = 0;
     EVP_PKEY_get_int_param(&key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS, &isOwnCurve);
-    return isOwnCurve || (exponent && BN_num_bits(exponent.get()) > longestExponent);
+    return isOwnCurve || (exponent && BN_num_bits(exponent.get()) > longestExponent) ||
+           (EVP_PKEY_get_base_id(&key) == EVP_PKEY_DSA && !hasPrimeOrder(key));
 }
 
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
@@ -263,7 +283,8 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
             isKnown |= isKnownKey(*certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
             // Some keys that nobody needs also take a hundred times as long.
-            if (key && !mayFitForeignSignature(*key) && hasSigned(info, *certificate, digests)) {
+            if (key && !mayFitForeignSignature(*key) && !isTooShort(info, *key) &&
+                hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
                 if (vouchesFor(info, *certificate, kind == SignedContent::TIME_STAMP)) {
                     return vouchesFor(info, *certificate, true) || hasUsualNumbers(*key)

@@ -33,8 +33,8 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // False also for a content that was made to have the same digest as another.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
-// Whether the key may have been computed from a signature that was there before: with an exponent or a curve
-// of his own choice, anybody finds one that fits. Nobody needs such keys.
+// Whether the key may have been computed from a signature that was there before: with an exponent, a curve or
+// a group of his own choice, anybody finds one that fits. Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that

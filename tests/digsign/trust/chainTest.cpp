@@ -14,6 +14,7 @@
 
 using PDF_DigSign::PDFCert;
 using PDF_DigSign::PDFCertWinStore;
+using namespace std::string_literals;
 
 namespace {
 
@@ -311,6 +312,15 @@ TEST_F(CertificateChain, HasNoWeakMember) {
         issueCertificate({.subject = {{"CN", "Own curve"}}, .issuer = &TestPki::root(), .curve = "P-256"});
     EVP_PKEY_set_utf8_string_param(ownCurve.key.get(), OSSL_PKEY_PARAM_EC_ENCODING, "explicit");
     X509_set_pubkey(ownCurve.certificate.get(), ownCurve.key.get());
+    ASSERT_GT(X509_sign(ownCurve.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
+    EXPECT_EQ(judge(ownCurve, {}), 0);
+    // Everybody can sign with the key that belongs to the point at infinity.
+    const std::string nowhere =
+        "\x30\x19\x30\x13\x06\x07\x2A\x86\x48\xCE\x3D\x02\x01"
+        "\x06\x08\x2A\x86\x48\xCE\x3D\x03\x01\x07\x03\x02\0\0"s;
+    const auto* start = reinterpret_cast<const unsigned char*>(nowhere.data());
+    const quillmark::KeyOwner noPoint(d2i_PUBKEY(nullptr, &start, static_cast<long>(nowhere.size())));
+    X509_set_pubkey(ownCurve.certificate.get(), noPoint.get());
     ASSERT_GT(X509_sign(ownCurve.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
     EXPECT_EQ(judge(ownCurve, {}), 0);
     // A trusted root needs no signature at all.

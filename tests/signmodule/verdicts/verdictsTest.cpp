@@ -110,12 +110,17 @@ constexpr char hiding[] = "282828282828282828282828";
 constexpr char blackPage[] =
     "\n))))))))))))))))))))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
-// A signature with another certificate in place of the signer's: neither is signed.
-std::string withCertificate(const std::string& signedData, const TestIdentity& other) {
+// A signature with another certificate in place of the signer's, and another value if there is one: neither
+// is signed.
+std::string withCertificate(const std::string& signedData, const TestIdentity& other,
+                            const std::string& value = {}) {
     const auto* start = reinterpret_cast<const unsigned char*>(signedData.data());
     const quillmark::Pkcs7Owner changed(d2i_PKCS7(nullptr, &start, static_cast<long>(signedData.size())));
-    PKCS7_ISSUER_AND_SERIAL& named =
-        *sk_PKCS7_SIGNER_INFO_value(PKCS7_get_signer_info(changed.get()), 0)->issuer_and_serial;
+    PKCS7_SIGNER_INFO& info = *sk_PKCS7_SIGNER_INFO_value(PKCS7_get_signer_info(changed.get()), 0);
+    if (!value.empty()) {
+        ASN1_STRING_set(info.enc_digest, value.data(), static_cast<int>(value.size()));
+    }
+    PKCS7_ISSUER_AND_SERIAL& named = *info.issuer_and_serial;
     X509_NAME_set(&named.issuer, X509_get_issuer_name(other.certificate.get()));
     ASN1_STRING_copy(named.serial, X509_get0_serialNumber(other.certificate.get()));
     PKCS7_add_certificate(changed.get(), other.certificate.get());
@@ -124,9 +129,24 @@ std::string withCertificate(const std::string& signedData, const TestIdentity& o
     return der.str();
 }
 
+using Numbers = std::vector<std::pair<const char*, const BIGNUM*>>;
+
+quillmark::KeyOwner keyOf(const char* kind, int selection, const Numbers& numbers) {
+    const quillmark::CryptoOwner<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
+    for (const auto& [name, number] : numbers) {
+        OSSL_PARAM_BLD_push_BN(builder.get(), name, number);
+    }
+    const quillmark::CryptoOwner<OSSL_PARAM, OSSL_PARAM_free> all(OSSL_PARAM_BLD_to_param(builder.get()));
+    const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
+        EVP_PKEY_CTX_new_from_name(nullptr, kind, nullptr));
+    EVP_PKEY* key = nullptr;
+    EXPECT_TRUE(EVP_PKEY_fromdata_init(context.get()) == 1 &&
+                EVP_PKEY_fromdata(context.get(), &key, selection, all.get()) == 1);
+    return quillmark::KeyOwner(key);
+}
+
 // A DSA key whose generator comes from this number.
 quillmark::KeyOwner dsaKeyFrom(unsigned long number) {
-    using namespace quillmark;
     constexpr char prime[] =
         "F4B25DB306331AA5507D0EDD92C19202C06CDA5857AB2790ED7E32676D4F8B98"
         "8B54F1D2229D10DE0755FE5B0534F0FA30C6DD586CE33EF5CA5015BD4D89602E"
@@ -136,27 +156,22 @@ quillmark::KeyOwner dsaKeyFrom(unsigned long number) {
     BIGNUM *p = nullptr, *q = nullptr;
     BN_hex2bn(&p, prime);
     BN_hex2bn(&q, order);
-    const BignumOwner ownedP(p), ownedQ(q), power(BN_dup(p)), g(BN_new());
-    const CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
+    const quillmark::BignumOwner ownedP(p), ownedQ(q), power(BN_new()), g(BN_new());
+    const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
     BN_set_word(g.get(), number);
-    BN_sub_word(power.get(), 1);
-    BN_div(power.get(), nullptr, power.get(), q, room.get());
+    BN_div(power.get(), nullptr, p, q, room.get());
     BN_mod_exp(g.get(), g.get(), power.get(), p, room.get());
-
-    const CryptoOwner<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
-    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_P, p);
-    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_Q, q);
-    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_FFC_G, g.get());
-    const CryptoOwner<OSSL_PARAM, OSSL_PARAM_free> numbers(OSSL_PARAM_BLD_to_param(builder.get()));
-    using ContextOwner = CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
-    const ContextOwner reader(EVP_PKEY_CTX_new_from_name(nullptr, "DSA", nullptr));
-    EVP_PKEY *parameters = nullptr, *key = nullptr;
-    EVP_PKEY_fromdata_init(reader.get());
-    EVP_PKEY_fromdata(reader.get(), &parameters, EVP_PKEY_KEY_PARAMETERS, numbers.get());
-    const KeyOwner owned(parameters);
-    const ContextOwner maker(EVP_PKEY_CTX_new_from_pkey(nullptr, parameters, nullptr));
+    const Numbers numbers = {
+        {OSSL_PKEY_PARAM_FFC_P, p}, {OSSL_PKEY_PARAM_FFC_Q, q}, {OSSL_PKEY_PARAM_FFC_G, g.get()}};
+    if (number == 1) {
+        return keyOf("DSA", EVP_PKEY_PUBLIC_KEY, {numbers[0], numbers[1], numbers[2], {"pub", g.get()}});
+    }
+    const quillmark::KeyOwner parameters = keyOf("DSA", EVP_PKEY_KEY_PARAMETERS, numbers);
+    const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> maker(
+        EVP_PKEY_CTX_new_from_pkey(nullptr, parameters.get(), nullptr));
+    EVP_PKEY* key = nullptr;
     EXPECT_TRUE(EVP_PKEY_keygen_init(maker.get()) == 1 && EVP_PKEY_generate(maker.get(), &key) == 1);
-    return KeyOwner(key);
+    return quillmark::KeyOwner(key);
 }
 
 // Another certificate over the key.
@@ -296,6 +311,53 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
         const auto change = isNamed ? vouchesFor(other, true) : nullptr;
         EXPECT_EQ(judge(signedWith(by({{other, {}, change}}))), expected) << what;
     }
+}
+
+// Nobody needs to know the private key of either.
+TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
+    const std::string file = signedWith([](const std::string& content) {
+        const TestIdentity other = twinOf(dsaKeyFrom(1).get());  // with it, this value fits every text
+        return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
+    });
+    EXPECT_EQ(judge(file).signature, WYN_VERIFY_INVALID);
+
+    // The cube of an RSA value, less what the signer would have to sign with a larger key, is the number of
+    // that key.
+    const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
+    const auto numberFrom = [](std::span<const unsigned char> bytes) {
+        return quillmark::BignumOwner(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
+    };
+    bool isMade = false;
+    const Make forge = [&](const std::string& content) {
+        constexpr int digestInfo = 51;  // bytes
+        const std::string own = by({{TestPki::signer()}})(content);
+        const auto value = numberFrom(PDF_Base::SignedData::read(own)->signatureValue());
+        BIGNUM *modulus = nullptr, *exponent = nullptr;
+        EVP_PKEY_get_bn_param(TestPki::signer().key.get(), "n", &modulus);
+        EVP_PKEY_get_bn_param(TestPki::signer().key.get(), "e", &exponent);
+        const quillmark::BignumOwner ownedModulus(modulus), ownedExponent(exponent), text(BN_new()),
+            number(BN_new()), three(BN_new());
+        BN_set_word(three.get(), 3);
+        BN_mod_exp(text.get(), value.get(), exponent, modulus, room.get());
+        BN_mask_bits(text.get(), 8 * digestInfo);
+        BN_exp(number.get(), value.get(), three.get(), room.get());
+        const auto size = static_cast<std::size_t>(BN_num_bytes(number.get()));
+        std::string padded =
+            "\1" + std::string(size - 3 - digestInfo, '\xFF') + std::string(1 + digestInfo, '\0');
+        BN_bn2binpad(text.get(), reinterpret_cast<unsigned char*>(&padded[padded.size() - digestInfo]),
+                     digestInfo);
+        BN_sub(number.get(), number.get(), numberFrom(bytesOf(padded)).get());
+        isMade = BN_is_odd(number.get()) && BN_num_bytes(number.get()) == static_cast<int>(size);
+        const auto key = keyOf("RSA", EVP_PKEY_PUBLIC_KEY, {{"n", number.get()}, {"e", three.get()}});
+        std::string longer(size, '\0');
+        BN_bn2binpad(value.get(), reinterpret_cast<unsigned char*>(longer.data()), static_cast<int>(size));
+        return withCertificate(own, twinOf(key.get()), longer);
+    };
+    std::string forged;
+    for (int place = 0; !isMade; ++place) {
+        forged = signedWith(forge, detachedEntries + ("/Location(" + std::to_string(place) + ")"));
+    }
+    EXPECT_EQ(judge(forged).signature, WYN_VERIFY_INVALID);
 }
 
 // Nobody signs what stands in the hole, and some notes show the text of another object.
