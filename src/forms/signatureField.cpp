@@ -25,9 +25,12 @@ using namespace PDF_Base;
 
 namespace {
 
-// Without what would end or turn the name where somebody reads it.
+// Without what would end or turn the name where somebody reads it. Certificates of strangers may hold books,
+// for which every installed font would be searched.
 std::u16string toText(const icu::UnicodeString& name) {
-    return quillmark::printableText({name.getBuffer(), static_cast<std::size_t>(name.length())});
+    constexpr std::int32_t longestName = 1000;
+    return quillmark::printableText(
+        {name.getBuffer(), static_cast<std::size_t>(name.getChar32Limit(longestName))});
 }
 
 // As hexadecimal digits, in which the key /Contents cannot appear: the filler takes the first one it finds.
