@@ -18,7 +18,12 @@ const char* orNull(const std::string& text) {
 
 CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags, const std::string& cacheFolder,
                             const std::string& servers) {
-    const unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
+    constexpr unsigned int known =
+        WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE | WYN_VERIFY_NO_LDAP;
+    unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
+    if (used != 0 && (used & known) == 0) {
+        used = ModuleSettings().vrfyFlag;  // something was to be checked
+    }
     return {used, used & WYN_VERIFY_CACHE ? orNull(cacheFolder) : nullptr, orNull(servers)};
 }
 

@@ -1,5 +1,6 @@
 #include "signmodule/settings/scrambledText.h"
 
+#include <algorithm>
 #include <array>
 
 #include "platform/hexText.h"
@@ -41,7 +42,10 @@ std::u16string scramble(std::u16string_view text) {
     return hexOf(record);
 }
 
-std::u16string unscramble(std::u16string_view scrambled) {
+std::optional<std::u16string> unscramble(std::u16string_view scrambled) {
+    if (!std::ranges::all_of(scrambled, [](char16_t c) { return quillmark::hexDigitValue(c) >= 0; })) {
+        return std::nullopt;
+    }
     std::string record = quillmark::bytesOfLooseHex(scrambled);
     unsigned char key = firstKey;
     for (char& byte : record) {
@@ -51,6 +55,9 @@ std::u16string unscramble(std::u16string_view scrambled) {
     }
     std::u16string text;
     const std::size_t padding = record.empty() ? 0 : static_cast<unsigned char>(record[0]);
+    if (padding > record.size()) {
+        return std::nullopt;
+    }
     for (std::size_t index = 1 + padding; index + 1 < record.size(); index += 2) {
         text += static_cast<char16_t>(static_cast<unsigned char>(record[index]) |
                                       static_cast<unsigned char>(record[index + 1]) << 8);

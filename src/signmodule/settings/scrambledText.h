@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -8,6 +9,7 @@ namespace PdfDigSigSub {
 // The form in which the settings file keeps passwords. It is no encryption: anybody with this source can read
 // them. The same text is scrambled differently each time.
 std::u16string scramble(std::u16string_view text);
-std::u16string unscramble(std::u16string_view scrambled);  // empty for what scramble() never makes
+// Nothing for a text in another form, such as a password that somebody has written himself.
+std::optional<std::u16string> unscramble(std::u16string_view scrambled);
 
 }  // namespace PdfDigSigSub

@@ -24,8 +24,9 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
-// A word or nothing in place of a number would count as 0, which signs, protects and checks nothing.
-struct WordForNumber {
+// A word or nothing in place of a number would count as 0, which signs, protects and checks nothing; a
+// readable password as another one.
+struct WrongValue {
     std::string reason;
 };
 
@@ -77,7 +78,12 @@ public:
     }
     void secret(const char* name, WynWString& value) const {
         if (const auto found = node_.attribute(name)) {
-            value = unscramble(*found).c_str();
+            const auto password = unscramble(*found);
+            if (!password) {
+                throw WrongValue{std::string(name) +
+                                 " isn't in the form in which WynSetting stores passwords."};
+            }
+            value = password->c_str();
         }
     }
     void secret(const char* name, const WynWString&, void (WynOutputInfo::*set)(const WynWString&),
@@ -90,8 +96,7 @@ public:
 private:
     static void refuseWord(const char* name, const std::u16string& value) {
         if (lacksNumber(value)) {
-            throw WordForNumber{std::string(name) + "=\"" + narrowOf(value.c_str()) +
-                                "\" has to be a number."};
+            throw WrongValue{std::string(name) + "=\"" + narrowOf(value.c_str()) + "\" has to be a number."};
         }
     }
 
@@ -296,8 +301,8 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std
     ModuleSettings found = settings;
     try {
         readAll(document->root(), found);
-    } catch (const WordForNumber& word) {
-        reason = word.reason;
+    } catch (const WrongValue& value) {
+        reason = value.reason;
         return SettingsFile::unusable;
     }
     settings = std::move(found);

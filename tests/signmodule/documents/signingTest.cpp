@@ -407,6 +407,7 @@ TEST_F(SignDocuments, JudgeTheSignersChain) {
         {"revoked by OCSP", withdrawn, WYN_VERIFY_CRL, -163, WYN_CERT_REVOKED_OCSP},
         {"no list", unknown, WYN_VERIFY_CRL, -160, WYN_CERT_REVOCATION_UNKNOWN},
         {"untrusted", stranger, WYN_VERIFY_TRUST, -161, WYN_CERT_UNTRUSTED},
+        {"flags without a meaning", stranger, 0x100, -161, WYN_CERT_UNTRUSTED},
         {"untrusted, not asked", stranger, WYN_VERIFY_DATE, 0, WYN_CERT_VALID},
         {"no issuer", orphan, WYN_VERIFY_TRUST, -162, WYN_CERT_NO_CHAIN},
     };

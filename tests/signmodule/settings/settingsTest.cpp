@@ -258,6 +258,10 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>",
          "vrfy-flag=\"trust crl\" has to be a number."},
         {"<vrfy-setting vrfy-flag=''/>", "vrfy-flag=\"\" has to be a number."},
+        {"<sign-settings><sign-setting name='a' ts-passwd='secret'/></sign-settings>",
+         "ts-passwd isn't in the form in which WynSetting stores passwords."},
+        {"<output-settings><output-setting name='a' user-passwd='1234'/></output-settings>",
+         "user-passwd isn't in the form in which WynSetting stores passwords."},
     };
     for (const auto& [wrong, reason] : words) {
         EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
