@@ -55,6 +55,10 @@ class SigningServer(http.server.ThreadingHTTPServer):
         else:
             self.run(session, "-sign", "-embed", "p7", "-x509-file", "user.cer", "-in", "waiting.pdf",
                      "-out", "signed.pdf")
+            # Anybody can make himself a certificate in any name.
+            verdicts = self.run(session, "-verify", "-all", "-in", "signed.pdf").decode().splitlines()
+            if not all(line.endswith(" : Valid.") for line in verdicts):
+                raise RuntimeError(verdicts)
             self.run(session, "-client", "-res-sign", self.address + "/done", "-out", "reply.xml")
         with open(os.path.join(path, "reply.xml"), "rb") as reply:
             return reply.read()

@@ -1,8 +1,10 @@
 #include "apps/axclient/ClientWindows.h"
 
 #include <QDesktopServices>
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QUrl>
+#include <algorithm>
 #include <cstdlib>
 
 #include "apps/axclient/CertSelectDialog.h"
@@ -42,6 +44,29 @@ void raiseNextDialog() {
         }
     });
 }
+
+// A page opens the question whenever it likes, and to answer it is to sign. Who is typing or clicking
+// elsewhere at that time does nothing here, until he has paused for a second.
+class Patience : public QObject {
+public:
+    Patience() { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        constexpr QEvent::Type answers[] = {QEvent::KeyPress, QEvent::Shortcut, QEvent::MouseButtonPress,
+                                            QEvent::MouseButtonDblClick};
+        const bool isAnswer = std::ranges::find(answers, event->type()) != std::end(answers);
+        const bool hasCome = event->type() == QEvent::WindowActivate && !quiet_.isValid();
+        hasPaused_ = hasPaused_ || (isAnswer && quiet_.isValid() && quiet_.hasExpired(1000));
+        if (hasCome || isAnswer) {
+            quiet_.start();
+        }
+        return isAnswer && !hasPaused_;
+    }
+
+    QElapsedTimer quiet_;
+    bool hasPaused_ = false;
+};
 
 }  // namespace
 
@@ -101,6 +126,7 @@ int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
         return noWindow;
     }
     start();
+    const Patience patience;
     raiseNextDialog();
     if (question.wantsPlainList) {
         CertSelectDialog dialog(question);

@@ -1,3 +1,5 @@
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QPlainTextEdit>
@@ -32,7 +34,13 @@ TEST_F(ClientWindowsTest, ChoosesFromEitherList) {
                          EXPECT_LT(dialog.width(), 900);
                          pressOk(dialog);
                      },
-                     [](QWidget& dialog) { pressCancel(dialog); },
+                     [](QWidget& dialog) {
+                         // Who is typing elsewhere signs nothing.
+                         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+                         QCoreApplication::sendEvent(&dialog, &enter);
+                         EXPECT_TRUE(dialog.isVisible());
+                         pressCancel(dialog);
+                     },
                      [](QWidget& dialog) {
                          EXPECT_EQ(layoutFaults(dialog), none);
                          EXPECT_LT(dialog.width(), 900);
