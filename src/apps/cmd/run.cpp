@@ -86,13 +86,15 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
         files.end()) {
         return true;
     }
-    files.push_back(input.empty() ? "/dev/stdin" : input);
     for (const char* option : {"embed", "x509-file", "file-path", "p12-file", "cert-file", "res-cert"}) {
-        for (const std::string& value : options.getAll(option)) {
-            files.insert(files.end(), {value, splitLeadingWord(value).rest});
-        }
+        const std::vector<std::string> values = options.getAll(option);
+        files.insert(files.end(), values.begin(), values.end());
     }
-    return std::ranges::any_of(files, [&](const std::string& file) { return isSameFile(file, outputPath); });
+    // A password may stand in front, in the settings by mistake.
+    return isSameFile(input.empty() ? "/dev/stdin" : input, outputPath) ||
+           std::ranges::any_of(files, [&](const std::string& file) {
+               return isSameFile(file, outputPath) || isSameFile(splitLeadingWord(file).rest, outputPath);
+           });
 }
 
 // Before anything is opened. Gives -1 after a printed error, otherwise 0.
@@ -162,6 +164,10 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     }
     if (result == 0 && command == Command::sign) {
         reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
+    }
+    if (const std::string hidden = command == Command::client ? "" : unreadableInKeyStore();
+        !hidden.empty()) {
+        reporter.warnOfResult("Certificates don't count, since this can't be read: " + hidden);
     }
     if (result < 0 || reporter.hasFailed()) {
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {

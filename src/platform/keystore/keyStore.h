@@ -26,6 +26,10 @@ enum class StoreKind {
 // Whether a file at the path would be one of a store, or takes the place of one that a store reads.
 bool belongsToKeyStore(const std::string& path);
 
+// The first folder or file of the stores that the user may not read, so that it counts for nothing; empty
+// when there is none.
+std::string unreadableInKeyStore();
+
 // One of the user's three certificate stores, a folder of files each. Private keys are used here and never
 // handed out.
 //

@@ -22,6 +22,7 @@ namespace quillmark {
 
 namespace {
 
+constexpr StoreKind allStores[] = {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots};
 constexpr const char* certificateEnding = ".crt";
 constexpr const char* keyEnding = ".key";
 
@@ -99,7 +100,7 @@ bool belongsToKeyStore(const std::string& path) {
     namespace fs = std::filesystem;
     std::error_code error;
     const fs::path place = FileReplacement::placeOf(path);
-    for (const StoreKind kind : {StoreKind::personal, StoreKind::addressBook, StoreKind::trustedRoots}) {
+    for (const StoreKind kind : allStores) {
         const std::string own = storeFolder(kind);
         if (own.empty()) {
             continue;
@@ -117,6 +118,25 @@ bool belongsToKeyStore(const std::string& path) {
         }
     }
     return fs::equivalent(systemRootsFile(), path, error);
+}
+
+std::string unreadableInKeyStore() {
+    for (const StoreKind kind : allStores) {
+        const std::string folder = storeFolder(kind);
+        if (folder.empty()) {
+            continue;
+        }
+        if (!isReadableFolder(folder)) {
+            return folder;
+        }
+        for (const std::string& name : namesIn(folder)) {
+            const std::string path = folder + '/' + name;
+            if (access(path.c_str(), R_OK) != 0 && errno == EACCES) {
+                return path;
+            }
+        }
+    }
+    return {};
 }
 
 bool isReadableFolder(const std::string& folder) {

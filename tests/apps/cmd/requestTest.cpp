@@ -401,17 +401,20 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
     const EnvironmentVariable trusted("SSL_CERT_FILE", roots);
     const std::string seal = user.file("seal.png"), reader = user.file("reader.crt");
     const std::string stored = p12("stored.p12", TestPki::signer(), {}).substr(7);
+    const std::string mistaken = user.file("mistaken.p12");  // the settings name it as the option does
+    writeFile(mistaken, readFile(stored));
     writeFile(seal, "picture");
     writeFile(reader, TestPki::signer().certificateDer());
     const std::string set = user.file("set.xml");
     writeFile(set, "<wyn-config version='2'><cert-settings selected='a'><cert-setting name='a' p12-file='" +
-                       stored + "' file-path='" + seal + "'/></cert-settings><output-settings selected='a'>" +
+                       stored + "' file-path='" + seal + "'/><cert-setting name='b' p12-file='secret " +
+                       mistaken + "'/></cert-settings><output-settings selected='a'>" +
                        "<output-setting name='a'><encrypt-cert cert-file='" + reader +
                        "'/></output-setting></output-settings></wyn-config>");
     ASSERT_EQ(user.run({"-sinfo", "-select", "default"}).exitCode, 0);
     const std::string own = user.file("config/QuillMark/WynModule/1.0/WynSettings.xml");
     for (const std::string& path :
-         {key, user.file("link"), stick, roots, seal, reader, stored, set, own, in}) {
+         {key, user.file("link"), stick, roots, seal, reader, stored, mistaken, set, own, in}) {
         const std::string before = readFile(path);
         for (const Words& words : {Words{"-sign", "-field", "-sf", "F1", "-out", path},
                                    {"-verify", "-all", "-out", path},

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "console.h"
 #include "digsign/verification/signedFile.h"
@@ -46,12 +47,17 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     }
 }
 
-TEST(VerifyCommand, TellsOfAKeyThatNoSettingNames) {
+TEST(VerifyCommand, TellsWhyKeysAreMissing) {
     const Console user;
     const std::string file = PdfBuilder::withPages(1).build();
     EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "mien"}, file).errors,
               "Warning : -mycert names a setting for certificates, and none is called \"mien\".\n");
     EXPECT_EQ(Console::run({"-verify", "-all", "-mycert", "default"}, file).errors, "");
+    const std::string store = user.stores.folder.file("ROOT");
+    std::filesystem::remove_all(store);
+    writeFile(store, "no folder");
+    EXPECT_EQ(Console::run({"-verify", "-all"}, file).errors,
+              "Warning : Certificates don't count, since this can't be read: " + store + "\n");
 }
 
 TEST(VerifyCommand, BlamesNoDocumentForABrokenDisk) {
