@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <set>
+#include <sstream>
 
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
@@ -105,9 +106,16 @@ void PreparedObjects::readTree() {
             const std::size_t inherited = node.inherited;
             open.push_back(enter(reference, *dictionary, inherited));
         } else if (part == PagePart::PAGE) {
-            addPage(node, reference, place);
+            addPage(node, reference, *dictionary, place);
         }
     }
+}
+
+std::size_t PreparedObjects::lengthOf(PDFObject& object) const {
+    std::ostringstream unused;
+    PDFWriter counter(unused, contents_, contents_.security(), {.onlyMeasures = true});
+    counter.writeObject(&object);
+    return static_cast<std::size_t>(counter.position());
 }
 
 PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDictionary& original,
@@ -142,7 +150,8 @@ std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
         if (!isPresent(reference ? (number ? contents_.load(*number).get() : nullptr) : value.get())) {
             continue;
         }
-        if (i == 0 && !reference) {  // one object for all pages
+        constexpr std::size_t longestBox = 200;
+        if (!reference && (i == 0 || lengthOf(*value) > longestBox)) {  // one object for all pages
             value = makeObject<PDFIndirect>(contents_.add(*value));
         }
         if (place == above) {
@@ -154,12 +163,15 @@ std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     return place;
 }
 
-void PreparedObjects::addPage(Node& node, const IndirectObj& reference, std::size_t place) {
+void PreparedObjects::addPage(Node& node, const IndirectObj& reference, PDFDictionary& page,
+                              std::size_t place) {
+    constexpr std::size_t memoryOfPage = 1000;
     const auto [known, isNew] = places_.try_emplace(reference, PagePlace{node.inherited, reference});
     if (isNew) {
         pages_.push_back(reference);
         return;
     }
+    contents_.repetition().take(memoryOfPage + lengthOf(page));
     const IndirectObj original = known->second.original;
     const IndirectObj second = contents_.add(*makeObject<PDFNull>());
     places_.emplace(second, PagePlace{node.inherited, original});

@@ -7,6 +7,7 @@
 
 #include "linearizer/optimized.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -49,6 +50,12 @@ PdfBuilder denseFile(int pages, int objects) {
     return builder;
 }
 
+PdfBuilder largeRotation() {
+    PdfBuilder builder = denseFile(3000, 1);
+    builder.objects[2].insert(2, "/Rotate[" + repeated("0 ", 100'000) + "]");
+    return builder;
+}
+
 PdfBuilder freeObjects() {
     PdfBuilder builder = PdfBuilder::withPages(2);
     builder.objects[1] =
@@ -66,6 +73,7 @@ TEST(HostileFiles, EndQuickly) {
     } cases[] = {{"a long article", longArticle},
                  {"a page tree in a circle", circularTree},
                  {"10,000 pages that reach 100,000 objects", [] { return denseFile(10'000, 100'000); }},
+                 {"3,000 pages that inherit 100,000 numbers", largeRotation},
                  {"references to free objects", freeObjects}};
     for (const auto& [what, make] : cases) {
         const std::string source = make().build();
@@ -80,6 +88,19 @@ TEST(HostileFiles, EndQuickly) {
             EXPECT_EQ(document.load(in), PDF_Base::LOAD_DONE);
             EXPECT_TRUE(document.isLinearized());
             EXPECT_GE(document.getPageNum(), 1);
+        }
+    }
+}
+
+TEST(HostileFiles, OnePageDoesNotBecomeGigabytes) {
+    for (const auto& [times, isWritten] : {std::pair(10, true), {5000, false}}) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[2] = "<</Type/Pages/Count 1/Kids[" + repeated("3 0 R ", times) + "]>>";
+        builder.objects[3] = "<</Type/Page/MediaBox[0 0 9 9]/X(" + std::string(100'000, 'x') + ")>>";
+        if (isWritten) {
+            EXPECT_GT(optimized(builder.build()).size(), 1'000'000);
+        } else {
+            EXPECT_THROW(optimized(builder.build()), std::runtime_error);
         }
     }
 }

@@ -56,6 +56,7 @@ public:
     const std::string& preamble() const;  // the bytes in front of that
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
+    UnpackingBudget& repetition() { return repetition_; }  // for what the file has more than once
     // Writes what load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
                std::string_view lastLineEnd = "\n");
@@ -78,8 +79,8 @@ private:
     std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
     std::optional<std::set<IndirectObj>> pageContents_;   // what a /Contents names; found when first needed
     XRefEntry* loaded_ = nullptr;                         // to be dropped again
-    bool isRepeated_ = false;     // the object loaded last only names another, and is written like that
-    UnpackingBudget repetition_;  // for the bytes of such objects
+    bool isRepeated_ = false;  // the object loaded last only names another, and is written like that
+    UnpackingBudget repetition_;
 };
 
 // The way in which the objects of a document become a file.
