@@ -6,6 +6,7 @@
 
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/certificates/pkcs12Work.h"
+#include "digsign/trust/certificateRules.h"
 #include "pdfbase/security/pkcsio.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
@@ -14,6 +15,24 @@
 namespace PDF_DigSign {
 
 namespace {
+
+// libcrypto takes the first key. Some authorities give out one for encryption and another for signatures.
+void preferSigningKey(Pkcs12Content& content, const PKCS12& container, const std::string& password) {
+    if (!content.certificate || maySign(*content.certificate)) {
+        return;
+    }
+    for (quillmark::KeyOwner& key : keysIn(container, password)) {
+        for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
+            X509* const other = sk_X509_value(content.others.get(), index);
+            if (maySign(*other) && EVP_PKEY_eq(X509_get0_pubkey(other), key.get()) == 1) {
+                sk_X509_set(content.others.get(), index, content.certificate.release());
+                content.certificate.reset(other);
+                content.key = std::move(key);
+                return;
+            }
+        }
+    }
+}
 
 // libcrypto takes the first certificate of the key. It may have been renewed since.
 void preferValidCertificate(Pkcs12Content& content) {
@@ -84,6 +103,7 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
             if (!content.key || !content.certificate) {
                 memoryLeft.throwIfShort();
             }
+            preferSigningKey(content, *container, *password);
             preferValidCertificate(content);
             return content;
         }

@@ -127,4 +127,28 @@ bool opensSoon(const PKCS12& container, const std::string& password) {
     return true;
 }
 
+std::vector<quillmark::KeyOwner> keysIn(const PKCS12& container, const std::string& password) {
+    const int length = static_cast<int>(password.size());
+    std::vector<quillmark::KeyOwner> keys;
+    const PartsOwner parts(PKCS12_unpack_authsafes(&container));
+    for (int place = 0; place < sk_PKCS7_num(parts.get()); ++place) {
+        PKCS7* const part = sk_PKCS7_value(parts.get(), place);
+        const BagsOwner bags(PKCS7_type_is_data(part)
+                                 ? PKCS12_unpack_p7data(part)
+                                 : PKCS12_unpack_p7encdata(part, password.c_str(), length));
+        for (int index = 0; index < sk_PKCS12_SAFEBAG_num(bags.get()); ++index) {
+            const PKCS12_SAFEBAG* const bag = sk_PKCS12_SAFEBAG_value(bags.get(), index);
+            const quillmark::CryptoOwner<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> decrypted(
+                PKCS12_SAFEBAG_get_nid(bag) == NID_pkcs8ShroudedKeyBag
+                    ? PKCS12_decrypt_skey(bag, password.c_str(), length)
+                    : nullptr);
+            const auto* const content = decrypted ? decrypted.get() : PKCS12_SAFEBAG_get0_p8inf(bag);
+            if (quillmark::KeyOwner key(content ? EVP_PKCS82PKEY(content) : nullptr); key) {
+                keys.push_back(std::move(key));
+            }
+        }
+    }
+    return keys;
+}
+
 }  // namespace PDF_DigSign

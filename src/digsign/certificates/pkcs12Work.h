@@ -3,11 +3,17 @@
 #include <openssl/pkcs12.h>
 
 #include <string>
+#include <vector>
+
+#include "platform/cryptoObjects.h"
 
 namespace PDF_DigSign {
 
 // Whether the container opens within a few seconds. It says itself how much work its password costs, which
 // may be hours.
 bool opensSoon(const PKCS12& container, const std::string& password);
+
+// All of them; libcrypto itself only gives the first.
+std::vector<quillmark::KeyOwner> keysIn(const PKCS12& container, const std::string& password);
 
 }  // namespace PDF_DigSign

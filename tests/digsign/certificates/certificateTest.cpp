@@ -56,6 +56,24 @@ std::string makeScryptPkcs12(const TestIdentity& identity, const char* password)
     return der;
 }
 
+// The container with one more key.
+std::string withKey(const std::string& container, const char* password, EVP_PKEY& key) {
+    const auto* start = reinterpret_cast<const unsigned char*>(container.data());
+    const quillmark::Pkcs12Owner all(d2i_PKCS12(nullptr, &start, static_cast<long>(container.size())));
+    STACK_OF(PKCS7)* parts = PKCS12_unpack_authsafes(all.get());
+    STACK_OF(PKCS12_SAFEBAG)* bags = nullptr;
+    PKCS12_add_key(&bags, &key, 0, 1000, NID_aes_256_cbc, password);
+    PKCS12_add_safe(&parts, bags, -1, 0, nullptr);
+    PKCS12_pack_authsafes(all.get(), parts);
+    PKCS12_set_mac(all.get(), password, -1, nullptr, 0, 1000, nullptr);
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
+    sk_PKCS7_pop_free(parts, PKCS7_free);
+    std::string bytes(static_cast<std::size_t>(i2d_PKCS12(all.get(), nullptr)), '\0');
+    auto* end = reinterpret_cast<unsigned char*>(bytes.data());
+    i2d_PKCS12(all.get(), &end);
+    return bytes;
+}
+
 }  // namespace
 
 TEST(Certificate, AnswersNothingWhenEmpty) {
@@ -279,6 +297,15 @@ TEST(Certificate, Pkcs12) {
     std::vector<std::string> types, names;
     certificate.getSubject(types, names);
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
+
+    // One key is for encryption, the other one for signatures.
+    const TestIdentity encryption = issueCertificate({.subject = {{"CN", "Encryption"}},
+                                                      .extensions = {{"keyUsage", "keyEncipherment"}},
+                                                      .storedKey = "secondSigner"});
+    const std::string two = withKey(makePkcs12(encryption, "secret", {&signer}), "secret", *signer.key);
+    ASSERT_TRUE(loadPkcs12(certificate, two, "secret"));
+    EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), signer.key.get()), 1);
+    EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificate.getX509()), signer.certificate.get()), 0);
 
     ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));
     EXPECT_TRUE(certificate.isWindowsCert());
