@@ -29,12 +29,6 @@ CertificateEffort::~CertificateEffort() {
     }
 }
 
-TimeAllowance::Time TimeAllowance::now() const {
-    timespec time{};
-    clock_gettime(clock_, &time);
-    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
-}
-
 SharedEffort& SharedEffort::current() {
     return *ofThread;
 }

@@ -2,9 +2,7 @@
 
 #include <openssl/ocsp.h>
 
-#include <algorithm>
 #include <chrono>
-#include <ctime>
 #include <functional>
 #include <map>
 #include <optional>
@@ -15,40 +13,12 @@
 #include "digsign/http/httpLimits.h"
 #include "digsign/trust/revocationLists.h"
 #include "platform/cryptoObjects.h"
+#include "platform/timeAllowance.h"
 
 // What a CertificateEffort counts; only for this library's sources.
 namespace PDF_DigSign {
 
-class TimeAllowance {
-public:
-    using Time = std::chrono::nanoseconds;
-
-    TimeAllowance(clockid_t clock, Time whole) : clock_(clock), left_(whole) {}
-
-    // Takes from the allowance as long as it exists; one at a time. The `free` time is not counted, so that
-    // many small uses don't add up.
-    class Use {
-    public:
-        explicit Use(TimeAllowance& allowance, Time free = Time::zero())
-            : allowance_(allowance), end_(allowance.now() + allowance.left_ + free) {}
-        ~Use() { allowance_.left_ = std::clamp(left(), Time::zero(), allowance_.left_); }
-        Use(const Use&) = delete;
-        Use& operator=(const Use&) = delete;
-
-        Time left() const { return end_ - allowance_.now(); }
-        bool isOver() const { return left() <= Time::zero(); }
-
-    private:
-        TimeAllowance& allowance_;
-        Time end_;
-    };
-
-private:
-    Time now() const;
-
-    clockid_t clock_;
-    Time left_;
-};
+using quillmark::TimeAllowance;
 
 struct SharedEffort {
     using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;

@@ -26,6 +26,10 @@
 #include "pdfbase/page/pageNumbers.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
+namespace quillmark {
+class TimeAllowance;
+}
+
 namespace PDF_Base {
 
 class PDFReader;
@@ -111,6 +115,7 @@ struct SourceState {
     std::int64_t judgedBytes = 0;     // that were read for signatures
     std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
     std::int64_t decodingCost = 0;    // of the signatures' contents
+    std::shared_ptr<quillmark::TimeAllowance> checkingTime;  // for their keys, once one was read
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.

@@ -290,11 +290,21 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     } else if (signature.range) {
         signature.kind.reset();
     }
+    auto& checkingTime = document.getDocImpl()->source.checkingTime;
+    if (!checkingTime) {
+        constexpr std::chrono::seconds enough(5);  // for 10,000 signatures
+        checkingTime = std::make_shared<quillmark::TimeAllowance>(CLOCK_THREAD_CPUTIME_ID, enough);
+    }
     if (signature.data) {
         const bool isToken = signature.kind == SignedContent::TIME_STAMP;
         const std::string token = isToken ? signature.data->encoding() : signature.data->timeStampToken();
         signature.timeStampToken.assign(token.begin(), token.end());
         signature.timeStamp = isToken ? nullptr : SignedData::read(token);
+    }
+    for (SignedData* const data : {signature.data.get(), signature.timeStamp.get()}) {
+        if (data) {
+            data->countTimeOn(checkingTime);
+        }
     }
     known.emplace(&dictionary, read);
     return read;

@@ -278,7 +278,14 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
     constexpr int mostAttempts = 10;  // each takes its time
     int attempts = 0;
     bool isKnown = false;
+    std::optional<quillmark::TimeAllowance::Use> time;
+    if (checking_) {
+        time.emplace(*checking_);
+    }
     for (const X509Owner& certificate : certificates_) {
+        if (time && time->isOver()) {
+            return SignatureVerdict::NOT_JUDGED;
+        }
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
             isKnown |= isKnownKey(*certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());

@@ -14,6 +14,7 @@
 
 #include "pdfbase/signature/byteRange.h"
 #include "platform/cryptoObjects.h"
+#include "platform/timeAllowance.h"
 
 namespace PDF_Base {
 
@@ -56,6 +57,10 @@ public:
     const EVP_MD* wantedDigest() const;
     // The same of a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
+    // For all signatures of a document. A key can take thousands of times as long as the usual ones.
+    void countTimeOn(std::shared_ptr<quillmark::TimeAllowance> allowance) {
+        checking_ = std::move(allowance);
+    }
 
     // The first signer, of whom nothing is sure; null when there is none.
     CMS_SignerInfo* signerInfo() const;
@@ -84,6 +89,7 @@ private:
     std::vector<quillmark::X509Owner> certificates_;
     bool hasTrailingBytes_;
     const EVP_MD_CTX* contentDigest_ = nullptr;
+    std::shared_ptr<quillmark::TimeAllowance> checking_;
     std::optional<SignatureVerdict> verdict_;
     X509* signer_ = nullptr;  // one of the certificates
 };

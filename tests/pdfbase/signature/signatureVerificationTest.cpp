@@ -58,6 +58,17 @@ std::string verify(const std::string& signature, const std::string& data = conte
 
 }  // namespace
 
+TEST(SignatureVerification, EndsWhenTheTimeIsOver) {
+    using namespace std::chrono_literals;
+    const std::string token = makeTimeStampToken(std::string(32, 'd'));
+    for (const auto& [time, verdict] :
+         {std::pair(60s, PDF_Base::SignatureVerdict::VALID), {0s, PDF_Base::SignatureVerdict::NOT_JUDGED}}) {
+        const auto data = PDF_Base::SignedData::read(token);
+        data->countTimeOn(std::make_shared<TimeAllowance>(CLOCK_THREAD_CPUTIME_ID, time));
+        EXPECT_EQ(data->judgeStamp(), verdict);
+    }
+}
+
 TEST(SignatureVerification, ReportsThePath) {
     const std::string report = verify(signatureBy(TestPki::signer(), {&TestPki::intermediate()}));
     EXPECT_THAT(report, testing::StartsWith("verify signature,build certificate path and data complete:\n"

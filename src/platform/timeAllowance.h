@@ -1,0 +1,47 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+
+namespace quillmark {
+
+// What work that strangers chose may take together.
+class TimeAllowance {
+public:
+    using Time = std::chrono::nanoseconds;
+
+    TimeAllowance(clockid_t clock, Time whole) : clock_(clock), left_(whole) {}
+
+    // Takes from the allowance as long as it exists; one at a time. The `free` time is not counted, so that
+    // many small uses don't add up.
+    class Use {
+    public:
+        explicit Use(TimeAllowance& allowance, Time free = Time::zero())
+            : allowance_(allowance), end_(allowance.now() + allowance.left_ + free) {}
+        ~Use() { allowance_.left_ = std::clamp(left(), Time::zero(), allowance_.left_); }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+
+        Time left() const { return end_ - allowance_.now(); }
+        bool isOver() const { return left() <= Time::zero(); }
+
+    private:
+        TimeAllowance& allowance_;
+        Time end_;
+    };
+
+private:
+    Time now() const {
+        timespec time{};
+        clock_gettime(clock_, &time);
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    }
+
+    clockid_t clock_;
+    Time left_;
+};
+
+}  // namespace quillmark
