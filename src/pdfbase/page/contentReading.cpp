@@ -141,6 +141,7 @@ void ContentReading::read(std::string_view part) {
         readWords(std::exchange(begun_, {}).append(" ").append(part));
     }
     lastWord_ = begun_.empty() ? unfinishedWordOf(part) : "";
+    isDifferent_ = isDifferent_ || lastWord_.size() >= longestKept;
 }
 
 // Some put nothing between the parts.

@@ -18,7 +18,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/contentReading.h"
-#include "pdfbase/page/statedShape.h"
+#include "pdfbase/page/statedValues.h"
 #include "platform/inflater.h"
 
 namespace PDF_Base {
@@ -35,6 +35,9 @@ constexpr std::string_view inGlyphs[] = {"/Resources", "/Font", "*", "/CharProcs
 constexpr std::string_view inMasks[] = {"/Resources", "/ExtGState", "*", "/SMask", "/G"};
 constexpr std::string_view inLooks[] = {"/Annots", "*", "/AP", "/N", "*"};
 constexpr std::string_view inPages[] = {"/Contents", "*"};
+
+// What leads on from annotations, fonts, masks and states, whose values count, too.
+constexpr std::string_view leadingOn[] = {"/AP", "/CharProcs", "/G", "/SMask"};
 
 // What streams may still be unpacked to.
 using Budget = std::atomic<std::int64_t>;
@@ -101,6 +104,7 @@ private:
     bool isNew(PDFObject* value, Path rest);
     void findForms(PDFObject* value, Path path);
     void findFormsOf(PDFDictionary* owner);
+    bool hasPlainLook(PDFDictionary& annotation);
     bool hidesInherited(PDFPage& page, PDFDictionary& dictionary) const;
     void checkPage(PDFPage& page);
     void checkContents(PDFObject* value);
@@ -139,11 +143,16 @@ void ContentsCheck::findForms(PDFObject* value, Path path) {
         return;
     }
     visit(value, [&](PDFObject* object) {
-        if (auto* const dictionary = objectAs<PDFDictionary>(object); dictionary && path[0] == "*") {
+        auto* const dictionary = objectAs<PDFDictionary>(object);
+        if (dictionary && path[0] == "*") {
             for (const auto& [name, element] : dictionary->entries()) {
                 findForms(element.get(), path.subspan(1));
             }
         } else if (dictionary) {
+            isAlike_ = isAlike_ &&
+                       (std::ranges::count(leadingOn, path[0]) == 0 ||
+                        hasPlainValues(*dictionary, document_.owner)) &&
+                       (path[0] != "/AP" || hasPlainLook(*dictionary));
             findForms(dictionary->getValueOf(PDFName(std::string(path[0]))), path.subspan(1));
         } else if (const auto* const list = objectAs<PDFObjectArray>(object)) {
             for (const auto& element : list->elements) {
@@ -155,6 +164,19 @@ void ContentsCheck::findForms(PDFObject* value, Path path) {
             findForms(object, path);
         }
     });
+}
+
+// Readers differ on the state of an annotation that has several looks and doesn't name one.
+bool ContentsCheck::hasPlainLook(PDFDictionary& annotation) {
+    bool hasStates = false;
+    visit(annotation.getValueOf("/AP"), [&](PDFObject* object) {
+        auto* const looks = followed<PDFDictionary>(object, document_.owner);
+        visit(looks ? looks->getValueOf("/N") : nullptr, [&](PDFObject* look) {
+            const auto* const states = followed<PDFDictionary>(look, document_.owner);
+            hasStates = states && !states->entries().empty();
+        });
+    });
+    return !hasStates || isPresent(entry(&annotation, "/AS", document_.owner));
 }
 
 void ContentsCheck::findFormsOf(PDFDictionary* owner) {
@@ -288,7 +310,7 @@ void ContentsCheck::checkPage(PDFPage& page) {
     isAlike_ = isAlike_ && !hidesInherited(page, *dictionary);
     for (PDFDictionary* node = dictionary; node && seenNodes_.insert(node).second;
          node = page.getParent(node)) {
-        isAlike_ = isAlike_ && hasPlainShape(*node, document_.owner);
+        isAlike_ = isAlike_ && hasPlainValues(*node, document_.owner);
         findFormsOf(node);  // some take what is missing from above
     }
     findForms(dictionary->getValueOf("/Annots"), Path(inLooks).subspan(1));
@@ -299,9 +321,9 @@ void ContentsCheck::checkForm(const IndirectObj& reference) {
         new PDFIndirect(reference.number, reference.generation, document_.owner));
     visit(value.get(), [this](PDFObject* object) {
         const auto* const stream = objectAs<PDFStream>(object);
+        isAlike_ = isAlike_ && (!stream || hasPlainValues(*stream->getParam(), document_.owner));
         if (stream && nameOf(stream->getParam(), "/Subtype", document_.owner).value_or("/Form") == "/Form") {
             checkStream(*stream);
-            isAlike_ = isAlike_ && hasPlainShape(*stream->getParam(), document_.owner);
             findFormsOf(stream->getParam());
         } else if (objectAs<PDFIndirect>(object)) {
             findForms(object, {});

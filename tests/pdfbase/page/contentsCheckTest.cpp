@@ -139,6 +139,54 @@ TEST(ContentsCheck, KnowsWhereReadersShowAnotherPart) {
     }
 }
 
+TEST(ContentsCheck, KnowsValuesThatReadersTakeForOthers) {
+    const std::string look = "/Rect[0 0 9 9]/AP<</N 20 0 R>>";
+    const std::string states = "/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</On 20 0 R>>>>";
+    const struct {
+        std::string place, entries;
+        bool isAlike;
+    } cases[] = {
+        {"page", "/Rotate -90/UserUnit 1.5", true},
+        {"page", "/Rotate 90.0", false},
+        {"page", "/Rotate 45", false},
+        {"page", "/UserUnit 0", false},
+        {"annotation", "/Subtype/Stamp/F 4" + look, true},
+        {"annotation", "/Subtype/Stamp/F 2.5" + look, false},
+        {"annotation", "/Subtype/Stamp/Rect[0 0 9]/AP<</N 20 0 R>>", false},
+        {"annotation", "/Subtype/Stamp/AP<</N 20 0 R>>", false},
+        {"annotation", look, false},
+        {"annotation", "/Subtype/Stamp/Rect[0 0 9 9]/AP 20 0 R", false},
+        {"annotation", states + "/AS/On", true},
+        {"annotation", states, false},
+        {"annotation", "/Subtype/Screen/Rect[0 0 9 9]/AP<</N<<>>>>", true},
+        {"font", "/Encoding<</Differences[49/M/I 60/K]>>/FirstChar 49/Widths[1 2.5]", true},
+        {"font", "/Encoding<</Differences[49.0/M]>>", false},
+        {"font", "/FirstChar 49.0", false},
+        {"font", "/Subtype/Type3", false},
+        {"state", "/ca .5/SMask<</S/Alpha/G 20 0 R>>", true},
+        {"state", "/SMask<</G 20 0 R>>", false},
+        {"picture", "/Width 1/Height 1/ImageMask true/Mask[0 0]/Decode[1 0.0]", true},
+        {"picture", "/Width 1.5/Height 1", false},
+        {"picture", "/ImageMask 1", false},
+        {"picture", "/Mask[0.0 0.5]", false},
+        {"pattern", "/PaintType 1/XStep 5/YStep 5.5", true},
+        {"pattern", "/PaintType 1/XStep 5", false},
+        {"pattern", "/PaintType 1/XStep 0/YStep 5", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.place + c.entries);
+        const auto at = [&c](std::string_view place) { return c.place == place ? c.entries : ""; };
+        PdfBuilder pdf =
+            withPage(at("page") + "/Annots[<</Type/Annot" + at("annotation") +
+                     ">>]/Resources<</Font<</F<</Type/Font" + at("font") + ">>>>/ExtGState<</G<<" +
+                     at("state") + ">>>>/XObject<</X 21 0 R>>/Pattern<</P 22 0 R>>>>");
+        pdf.objects[20] = streamObject("/Subtype/Form/BBox[0 0 9 9]", drawing);
+        pdf.objects[21] = streamObject("/Subtype/Image" + at("picture"), "");
+        pdf.objects[22] = streamObject("/PatternType 1/BBox[0 0 9 9]" + at("pattern"), drawing);
+        EXPECT_EQ(isReadAlike(pdf), c.isAlike);
+    }
+}
+
 TEST(ContentsCheck, FindsAllThatDraws) {
     const std::string odd = "endstream" + drawing;
     const struct {
@@ -198,5 +246,11 @@ TEST(ContentsCheck, LooksOnceAtWhatPagesShare) {
     pdf.objects[3] = "[" + parts + "]";
     pdf.objects[4] = streamObject("", drawing);
     pdf.objects[5] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "endstream" + drawing);
+    EXPECT_FALSE(isReadAlike(pdf));
+}
+
+TEST(ContentsCheck, GivesUpAWordWithoutAnEnd) {
+    PdfBuilder pdf = withPage("/Contents 20 0 R");
+    pdf.objects[20] = packed(std::string(9'000'000, 'a') + drawing);
     EXPECT_FALSE(isReadAlike(pdf));
 }

@@ -1,0 +1,130 @@
+#include "pdfbase/page/statedValues.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+enum class Kind {
+    FLAG,
+    WHOLE,
+    NUMBER,
+    FACTOR,  // not 0
+    TURN,    // by a quarter
+    NAME,
+    DICTIONARY,
+    STREAM,
+    NUMBERS,
+    BOX,
+    MATRIX,
+    MASK,
+};
+
+constexpr struct {
+    std::string_view key;
+    Kind kind;
+} kinds[] = {
+    {"/AP", Kind::DICTIONARY},   {"/AS", Kind::NAME},           {"/BBox", Kind::BOX},
+    {"/BaseFont", Kind::NAME},   {"/BC", Kind::NUMBERS},        {"/BitsPerComponent", Kind::WHOLE},
+    {"/CA", Kind::NUMBER},       {"/CropBox", Kind::BOX},       {"/Decode", Kind::NUMBERS},
+    {"/FirstChar", Kind::WHOLE}, {"/FontMatrix", Kind::MATRIX}, {"/G", Kind::STREAM},
+    {"/Height", Kind::WHOLE},    {"/ImageMask", Kind::FLAG},    {"/Interpolate", Kind::FLAG},
+    {"/LastChar", Kind::WHOLE},  {"/Mask", Kind::MASK},         {"/Matrix", Kind::MATRIX},
+    {"/MediaBox", Kind::BOX},    {"/PaintType", Kind::WHOLE},   {"/PatternType", Kind::WHOLE},
+    {"/Rect", Kind::BOX},        {"/Rotate", Kind::TURN},       {"/S", Kind::NAME},
+    {"/Subtype", Kind::NAME},    {"/TilingType", Kind::WHOLE},  {"/UserUnit", Kind::FACTOR},
+    {"/Widths", Kind::NUMBERS},  {"/Width", Kind::WHOLE},       {"/XStep", Kind::FACTOR},
+    {"/YStep", Kind::FACTOR},    {"/ca", Kind::NUMBER},
+};
+
+// What has the first, with this name if there is one, needs the last.
+constexpr struct {
+    std::string_view key, name, needed;
+} needs[] = {
+    {"/AP", "", "/Rect"},
+    {"/AP", "", "/Subtype"},
+    {"/G", "", "/S"},
+    {"/PaintType", "", "/XStep"},
+    {"/PaintType", "", "/YStep"},
+    {"/Subtype", "/Form", "/BBox"},
+    {"/Subtype", "/Type3", "/FontMatrix"},
+};
+
+// Whole numbers and names.
+bool areCodes(PDFObject* value, PDFDocument* document) {
+    const auto* const list = objectAs<PDFObjectArray>(value);
+    return objectAs<PDFArray<long>>(value) ||
+           (list && std::ranges::all_of(list->elements, [document](const auto& element) {
+                const PDFObject* const code = followed(element.get(), document);
+                return code && (code->isA(OBJ_INTEGER) || code->isA(OBJ_NAME));
+            }));
+}
+
+bool isOf(Kind kind, PDFObject* value, PDFDocument* document) {
+    const auto areNumbers = [&](std::size_t count) {
+        const auto numbers = numbersIn(value, document);
+        return numbers && (count == 0 || numbers->size() == count);
+    };
+    const PDFNumeric* const number = numberIn(value);
+    constexpr int quarter = 90;
+    switch (kind) {
+        case Kind::FLAG:
+            return value->isA(OBJ_BOOLEAN);
+        case Kind::WHOLE:
+            return value->isA(OBJ_INTEGER);
+        case Kind::NUMBER:
+            return number;
+        case Kind::FACTOR:
+            return number && number->getReal() != 0;
+        case Kind::TURN:
+            return value->isA(OBJ_INTEGER) && number->getInt() % quarter == 0;
+        case Kind::NAME:
+            return value->isA(OBJ_NAME);
+        case Kind::DICTIONARY:
+            return value->isA(OBJ_DICTIONARY);
+        case Kind::STREAM:
+            return value->isA(OBJ_STREAM);
+        case Kind::NUMBERS:
+            return areNumbers(0);
+        case Kind::BOX:
+            return areNumbers(4);
+        case Kind::MATRIX:
+            return areNumbers(6);
+        case Kind::MASK:
+            return value->isA(OBJ_STREAM) || areCodes(value, document);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool hasPlainValues(PDFDictionary& owner, PDFDocument* document) {
+    const auto valueOf = [&](std::string_view key) {
+        const auto place = owner.entries().find(key);
+        PDFObject* const value =
+            place == owner.entries().end() ? nullptr : followed(place->second.get(), document);
+        return isPresent(value) ? value : nullptr;
+    };
+    const auto isPlain = [&](const auto& row) {
+        PDFObject* const value = valueOf(row.key);
+        return !value || isOf(row.kind, value, document);
+    };
+    const auto isMet = [&](const auto& row) {
+        PDFObject* const value = valueOf(row.key);
+        const auto* const name = objectAs<PDFName>(value);
+        return !value || (!row.name.empty() && !(name && name->text() == row.name)) || valueOf(row.needed);
+    };
+    PDFObject* const codes = entry(objectAs<PDFDictionary>(valueOf("/Encoding")), "/Differences", document);
+    const PDFObject* const flags = valueOf("/Rect") ? valueOf("/F") : nullptr;
+    return std::ranges::all_of(kinds, isPlain) && std::ranges::all_of(needs, isMet) &&
+           (!isPresent(codes) || areCodes(codes, document)) && (!flags || flags->isA(OBJ_INTEGER));
+}
+
+}  // namespace PDF_Base

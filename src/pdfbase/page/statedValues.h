@@ -1,0 +1,14 @@
+#pragma once
+
+// For the library's own sources.
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocument;
+
+// Whether what decides how a page, form, picture, pattern, font, annotation or state is shown has values of
+// the usual kinds. Readers take other ones for something, or for nothing, and show another page.
+bool hasPlainValues(PDFDictionary& owner, PDFDocument* document);
+
+}  // namespace PDF_Base
