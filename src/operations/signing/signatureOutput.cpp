@@ -322,7 +322,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(size);
         if (isAnew) {
-            document.getDoc()->writePlainly();
+            document.getDoc()->compressAllStreams();
         }
         try {
             write(output, settings, recipients, isAnew);

@@ -309,7 +309,7 @@ void PDFDocument::setCheckAnnotation(bool check) {
     impl_->output.checkAnnotation = check;
 }
 
-void PDFDocument::writePlainly() {
+void PDFDocument::compressAllStreams() {
     impl_->output.compressesAll = true;
     impl_->source.preamble.clear();
 }

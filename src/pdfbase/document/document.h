@@ -164,7 +164,7 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    void writePlainly();  // whole files: all streams compressed, and nothing in front of the header
+    void compressAllStreams();  // whole files: all streams compressed, and nothing in front of the header
     // The same font for the same request; null when it cannot be had.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
