@@ -129,17 +129,27 @@ bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool must
     return isNamed;
 }
 
-bool holdDocument(const CMS_SignerInfo& signer) {
+std::string encodedAttributes(const CMS_SignerInfo& signer) {
+    std::string content;
     for (int index = 0; index < CMS_signed_get_attr_count(&signer); ++index) {
         X509_ATTRIBUTE* const attribute = CMS_signed_get_attr(&signer, index);
         std::string der(static_cast<std::size_t>(std::max(i2d_X509_ATTRIBUTE(attribute, nullptr), 0)), '\0');
         auto* end = reinterpret_cast<unsigned char*>(der.data());
-        if (der.empty() || i2d_X509_ATTRIBUTE(attribute, &end) <= 0 ||
-            der.find("%PDF-") != std::string::npos) {
-            return true;
+        if (der.empty() || i2d_X509_ATTRIBUTE(attribute, &end) <= 0) {
+            return {};
         }
+        content += der;
     }
-    return false;
+    const int length = static_cast<int>(content.size());
+    std::string header(static_cast<std::size_t>(ASN1_object_size(1, length, V_ASN1_SET) - length), '\0');
+    auto* end = reinterpret_cast<unsigned char*>(header.data());
+    ASN1_put_object(&end, 1, length, V_ASN1_SET, V_ASN1_UNIVERSAL);
+    return header + content;
+}
+
+bool holdDocument(const CMS_SignerInfo& signer) {
+    const std::string attributes = encodedAttributes(signer);
+    return attributes.empty() || attributes.find("%PDF-") != std::string::npos;
 }
 
 std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer) {

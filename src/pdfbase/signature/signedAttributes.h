@@ -34,7 +34,10 @@ PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPa
 // Another one may have the same key and tell something else about him.
 bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay);
 
-// Whether a PDF document stands in the signer's attributes.
+// The attributes as they are signed; empty when libcrypto fails.
+std::string encodedAttributes(const CMS_SignerInfo& signer);
+
+// Whether a PDF document stands in them.
 bool holdDocument(const CMS_SignerInfo& signer);
 
 }  // namespace PDF_Base

@@ -7,6 +7,7 @@
 #include <openssl/sha.h>
 
 #include <algorithm>
+#include <array>
 
 #include "pdfbase/signature/contentFeed.h"
 #include "pdfbase/signature/signedAttributes.h"
@@ -14,6 +15,7 @@
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
 #include "platform/digest.h"
+#include "platform/hexText.h"
 #include "platform/sha1Collisions.h"
 
 namespace PDF_Base {
@@ -53,15 +55,38 @@ bool isImprintOf(TS_TST_INFO* information, const GiveContent& content) {
                                  EVP_get_digestbyobj(TS_MSG_IMPRINT_get_algo(imprint)->algorithm), content);
 }
 
-bool isKnownKey(const X509& certificate) {
+bool hasAttributes(const CMS_SignerInfo& info) {
+    return CMS_signed_get_attr_count(&info) >= 0;
+}
+
+// Ed25519 signs attributes and not their digest, which libcrypto's CMS functions don't know.
+bool isEdwardsKey(const EVP_PKEY& key) {
+    return EVP_PKEY_get_base_id(&key) == EVP_PKEY_ED25519;
+}
+
+bool isKnownKey(const CMS_SignerInfo& info, const X509& certificate) {
     const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
-    return kind == EVP_PKEY_RSA || kind == EVP_PKEY_RSA_PSS || kind == EVP_PKEY_EC || kind == EVP_PKEY_DSA;
+    return kind == EVP_PKEY_RSA || kind == EVP_PKEY_RSA_PSS || kind == EVP_PKEY_EC || kind == EVP_PKEY_DSA ||
+           (key && isEdwardsKey(*key) && hasAttributes(info));
+}
+
+bool hasSignedAttributes(CMS_SignerInfo& info, EVP_PKEY& key) {
+    if (!isEdwardsKey(key)) {
+        return CMS_SignerInfo_verify(&info) == 1;
+    }
+    const std::string attributes = encodedAttributes(info);
+    const auto value = bytesOfAsn1(CMS_SignerInfo_get0_signature(&info));
+    const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
+    return context && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, &key) == 1 &&
+           EVP_DigestVerify(context.get(), value.data(), value.size(),
+                            reinterpret_cast<const unsigned char*>(attributes.data()),
+                            attributes.size()) == 1;
 }
 
 bool hasSigned(CMS_SignerInfo& info, X509& certificate, BIO& digests) {
     CMS_SignerInfo_set1_signer_cert(&info, &certificate);
-    return (CMS_signed_get_attr_count(&info) < 0 || CMS_SignerInfo_verify(&info) == 1) &&
+    return (!hasAttributes(info) || hasSignedAttributes(info, *X509_get0_pubkey(&certificate))) &&
            CMS_SignerInfo_verify_content(&info, &digests) == 1;
 }
 
@@ -69,6 +94,18 @@ quillmark::BignumOwner numberOf(const EVP_PKEY& key, const char* name) {
     BIGNUM* number = nullptr;
     EVP_PKEY_get_bn_param(&key, name, &number);
     return quillmark::BignumOwner(number);
+}
+
+// With the points of small order, too, one value fits many texts. Each begins with other bytes.
+bool hasSmallOrder(const EVP_PKEY& key) {
+    constexpr std::string_view starts[] = {"0000000000000000", "0100000000000000", "26e8958fc2b227b0",
+                                           "c7176a703d4dd84f", "ecffffffffffffff", "edffffffffffffff",
+                                           "eeffffffffffffff"};
+    std::array<unsigned char, 32> point{};
+    std::size_t size = point.size();
+    return EVP_PKEY_get_raw_public_key(&key, point.data(), &size) != 1 ||
+           std::ranges::count(starts,
+                              quillmark::hexText(std::span(point).first(8), quillmark::HexCase::lower)) > 0;
 }
 
 using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
@@ -112,7 +149,7 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
 
 // What the signer says of the content's kind. Without signed attributes there is nothing to say.
 bool statesType(const CMS_SignerInfo& info, int type) {
-    if (CMS_signed_get_attr_count(&info) < 0) {
+    if (!hasAttributes(info)) {
         return true;
     }
     const int position = CMS_signed_get_attr_by_NID(&info, NID_pkcs9_contentType, -1);
@@ -125,7 +162,7 @@ bool statesType(const CMS_SignerInfo& info, int type) {
 // without any mustn't become the attributes of another, nor attributes a document.
 bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveContent& content) {
     constexpr char startOfAttributes = 0x31;
-    if (CMS_signed_get_attr_count(&info) >= 0) {
+    if (hasAttributes(info)) {
         return holdDocument(info);
     }
     bool isTaken = false;
@@ -146,7 +183,8 @@ bool mayFitForeignSignature(const EVP_PKEY& key) {
     int isOwnCurve = 0;
     EVP_PKEY_get_int_param(&key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS, &isOwnCurve);
     return isOwnCurve || (exponent && BN_num_bits(exponent.get()) > longestExponent) ||
-           (EVP_PKEY_get_base_id(&key) == EVP_PKEY_DSA && !hasPrimeOrder(key));
+           (EVP_PKEY_get_base_id(&key) == EVP_PKEY_DSA && !hasPrimeOrder(key)) ||
+           (isEdwardsKey(key) && hasSmallOrder(key));
 }
 
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take) {
@@ -287,7 +325,7 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
             return SignatureVerdict::NOT_JUDGED;
         }
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
-            isKnown |= isKnownKey(*certificate);
+            isKnown |= isKnownKey(info, *certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
             // Some keys that nobody needs also take a hundred times as long.
             if (key && !mayFitForeignSignature(*key) && !isTooShort(info, *key) &&

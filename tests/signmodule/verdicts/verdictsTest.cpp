@@ -360,6 +360,46 @@ TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     EXPECT_EQ(judge(forged).signature, WYN_VERIFY_INVALID);
 }
 
+// Such keys sign the attributes themselves instead of their digest.
+TEST_F(Verdicts, OnEdwardsKeys) {
+    const auto signedBy = [](EVP_PKEY* key, const std::function<std::string(const std::string&)>& value) {
+        return signedWith([&](const std::string& content) {
+            const std::string der = by({{TestPki::signer(), {}, statesType(NID_pkcs7_data)}})(content);
+            const auto* start = reinterpret_cast<const unsigned char*>(der.data());
+            const quillmark::Pkcs7Owner parsed(d2i_PKCS7(nullptr, &start, static_cast<long>(der.size())));
+            const PKCS7_SIGNER_INFO& info =
+                *sk_PKCS7_SIGNER_INFO_value(PKCS7_get_signer_info(parsed.get()), 0);
+            unsigned char* encoded = nullptr;
+            const int size = ASN1_item_i2d(reinterpret_cast<ASN1_VALUE*>(info.auth_attr), &encoded,
+                                           ASN1_ITEM_rptr(PKCS7_ATTR_SIGN));
+            const std::string attributes(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(size));
+            OPENSSL_free(encoded);
+            return withCertificate(der, twinOf(key), value(attributes));
+        });
+    };
+    const quillmark::KeyOwner key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"));
+    const auto sign = [&](const std::string& attributes) {
+        const quillmark::DigestContextOwner context(EVP_MD_CTX_new());
+        std::string value(64, '\0');
+        std::size_t size = value.size();
+        EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get());
+        EXPECT_EQ(EVP_DigestSign(context.get(), reinterpret_cast<unsigned char*>(value.data()), &size,
+                                 bytesOf(attributes).data(), attributes.size()),
+                  1);
+        return value;
+    };
+    EXPECT_EQ(judge(signedBy(key.get(), sign)), Expected());
+    EXPECT_EQ(judge(signedBy(key.get(), [&](const std::string& text) { return sign(text + "x"); })).signature,
+              WYN_VERIFY_INVALID);
+    // With the neutral point for a key, this value fits every text.
+    const std::string neutral = "\1" + std::string(31, '\0');
+    const quillmark::KeyOwner none(
+        EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytesOf(neutral).data(), neutral.size()));
+    EXPECT_EQ(judge(signedBy(none.get(), [&](const std::string&) { return neutral + std::string(32, '\0'); }))
+                  .signature,
+              WYN_VERIFY_INVALID);
+}
+
 // Nobody signs what stands in the hole, and some notes show the text of another object.
 TEST_F(Verdicts, OnNotesThatShowTheValue) {
     const struct {
