@@ -147,6 +147,15 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
            value.end() - start + mostZeros < EVP_PKEY_get_size(&key);
 }
 
+// SHA-1 is usual and SHA-512 what this system also makes. People sign texts and the random numbers of servers
+// as well, and for a short text anybody finds a document with that digest.
+bool isLikelyDigest(std::span<const unsigned char> bytes) {
+    constexpr unsigned char firstLetter = ' ', lastLetter = '~';
+    return (bytes.size() == SHA_DIGEST_LENGTH || bytes.size() == SHA512_DIGEST_LENGTH) &&
+           !std::ranges::all_of(bytes,
+                                [](unsigned char byte) { return byte >= firstLetter && byte <= lastLetter; });
+}
+
 // What the signer says of the content's kind. Without signed attributes there is nothing to say.
 bool statesType(const CMS_SignerInfo& info, int type) {
     if (!hasAttributes(info)) {
@@ -307,7 +316,8 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
     const bool fits = kind == SignedContent::TIME_STAMP
                           ? !content || isImprintOf(timeStampInformation().get(), content)
                       : kind == SignedContent::DIGEST
-                          ? isDigestOf(embedded, quillmark::digestBySize(embedded.size()), content)
+                          ? isLikelyDigest(embedded) &&
+                                isDigestOf(embedded, quillmark::digestBySize(embedded.size()), content)
                           : false;
     return fits && feedContent(&digests, {reinterpret_cast<const char*>(embedded.data()), embedded.size()});
 }

@@ -141,9 +141,9 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
             return makeSignedData(content, Content::DETACHED, signers);
         };
     };
-    const auto embedded = [](std::size_t digestSize) {
-        return [digestSize](const std::string& content) {
-            return makeSignedData(sha256(content).substr(0, digestSize), Content::EMBEDDED,
+    const auto embedded = [](const EVP_MD* digest, std::size_t size = EVP_MAX_MD_SIZE) {
+        return [digest, size](const std::string& content) {
+            return makeSignedData(digestBy(digest, content).substr(0, size), Content::EMBEDDED,
                                   {{TestPki::signer()}});
         };
     };
@@ -172,9 +172,11 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
         {"no signer", detached({}), false},
         {"SHA-1", digestedWith(EVP_sha1()), true},
         {"MD5, of which anybody makes two documents", digestedWith(EVP_md5()), false},
-        {"embedded digest", embedded(32), true, ofDigest},
-        {"embedded part of a digest", embedded(20), false, ofDigest},
-        {"embedded digest in a detached signature", embedded(32), false},
+        {"embedded digest", embedded(EVP_sha1()), true, ofDigest},
+        {"the longest one", embedded(EVP_sha512()), true, ofDigest},
+        {"one of 32 bytes, which only servers want to be signed", embedded(EVP_sha256()), false, ofDigest},
+        {"embedded part of a digest", embedded(EVP_sha256(), 20), false, ofDigest},
+        {"embedded digest in a detached signature", embedded(EVP_sha1()), false},
         {"another text",
          [](const std::string&) { return makeSignedData("text", Content::DETACHED, {{TestPki::signer()}}); },
          false},

@@ -192,9 +192,13 @@ std::string hexDigits(const std::string& bytes) {
     return hexText(unsignedBytes(bytes), HexCase::upper);
 }
 
-std::string sha256(const std::string& text) {
-    const auto digest = digestOf(EVP_sha256(), unsignedBytes(text));
+std::string digestBy(const EVP_MD* algorithm, const std::string& text) {
+    const auto digest = digestOf(algorithm, unsignedBytes(text));
     return std::string(digest.begin(), digest.end());
+}
+
+std::string sha256(const std::string& text) {
+    return digestBy(EVP_sha256(), text);
 }
 
 std::string timeStampInfoIn(const std::string& token) {

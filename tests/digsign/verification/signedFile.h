@@ -76,6 +76,7 @@ enum class Content { DETACHED, EMBEDDED, TIME_STAMP };
 std::string makeSignedData(const std::string& content, Content kind, const std::vector<TestSigner>& signers);
 
 std::string hexDigits(const std::string& bytes);
+std::string digestBy(const EVP_MD* algorithm, const std::string& text);
 std::string sha256(const std::string& text);
 // What an RFC 3161 token holds.
 std::string timeStampInfoIn(const std::string& token);

@@ -87,7 +87,8 @@ std::string signedWith(const Make& make, const std::string& entries = detachedEn
 
 Make by(std::vector<TestSigner> signers, Content kind = Content::DETACHED) {
     return [signers, kind](const std::string& content) {
-        return makeSignedData(kind == Content::EMBEDDED ? sha256(content) : content, kind, signers);
+        return makeSignedData(kind == Content::EMBEDDED ? digestBy(EVP_sha1(), content) : content, kind,
+                              signers);
     };
 }
 
@@ -555,6 +556,13 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     }
     // Who signs such a file gets one without the header.
     EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
+    // The digest of the first one reads "&0&RPd`'<iH,Qnv^c>wF", which somebody may have signed as a text.
+    for (const auto& [text, verdict] : {std::pair("725529657", PDF_Base::SignatureVerdict::INVALID),
+                                        {"725529658", PDF_Base::SignatureVerdict::VALID}}) {
+        const auto data = PDF_Base::SignedData::read(by({{TestPki::signer()}}, Content::EMBEDDED)(text));
+        const auto content = [&](const PDF_Base::TakeBlock& take) { return take(text); };
+        EXPECT_EQ(data->judge(PDF_Base::SignedContent::DIGEST, content), verdict);
+    }
 }
 
 // The page as another reader shows it, beside the verdict: whoever sees another page must not read "Valid.".
