@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <set>
-#include <sstream>
 
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
@@ -111,13 +110,6 @@ void PreparedObjects::readTree() {
     }
 }
 
-std::size_t PreparedObjects::lengthOf(PDFObject& object) const {
-    std::ostringstream unused;
-    PDFWriter counter(unused, contents_, contents_.security(), {.onlyMeasures = true});
-    counter.writeObject(&object);
-    return static_cast<std::size_t>(counter.position());
-}
-
 PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDictionary& original,
                                              std::size_t inherited) {
     Node node{.reference = reference, .dictionary = {}, .kids = {}, .inherited = inherited};
@@ -150,8 +142,7 @@ std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
         if (!isPresent(reference ? (number ? contents_.load(*number).get() : nullptr) : value.get())) {
             continue;
         }
-        constexpr std::size_t longestBox = 200;
-        if (!reference && (i == 0 || lengthOf(*value) > longestBox)) {  // one object for all pages
+        if (!reference && (i == 0 || textLength(*value) > longestRepeated)) {  // one object for all pages
             value = makeObject<PDFIndirect>(contents_.add(*value));
         }
         if (place == above) {
@@ -171,7 +162,7 @@ void PreparedObjects::addPage(Node& node, const IndirectObj& reference, PDFDicti
         pages_.push_back(reference);
         return;
     }
-    contents_.repetition().take(memoryOfPage + lengthOf(page));
+    contents_.repetition().take(memoryOfPage + textLength(page));
     const IndirectObj original = known->second.original;
     const IndirectObj second = contents_.add(*makeObject<PDFNull>());
     places_.emplace(second, PagePlace{node.inherited, original});

@@ -38,7 +38,6 @@ private:
     void readTree();
     Node enter(const IndirectObj& reference, PDF_Base::PDFDictionary& original, std::size_t inherited);
     std::size_t inheritFrom(Node& node, std::size_t above);
-    std::size_t lengthOf(PDF_Base::PDFObject& object) const;  // as text
     void addPage(Node& node, const IndirectObj& reference, PDF_Base::PDFDictionary& page, std::size_t place);
     IndirectObj needObject(PDF_Base::PDFDictionary& holder, const IndirectObj& holderReference,
                            const char* key);

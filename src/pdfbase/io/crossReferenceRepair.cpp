@@ -319,13 +319,6 @@ std::set<unsigned> SourceScan::catalogs() const {
     return numbers;
 }
 
-class SameNumbers : public ReferenceNumbers {
-public:
-    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override {
-        return reference.getReference();
-    }
-};
-
 }  // namespace
 
 std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,

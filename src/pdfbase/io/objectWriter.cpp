@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -24,6 +25,10 @@
 namespace PDF_Base {
 
 ReferenceNumbers::~ReferenceNumbers() = default;
+
+std::optional<IndirectObj> SameNumbers::numberOf(const PDFIndirect& reference) const {
+    return reference.getReference();
+}
 
 namespace {
 
@@ -324,6 +329,15 @@ void PDFWriter::writeStream(PDFStream& stream) {
     }
     put(lineEnd);
     put("endstream");
+}
+
+std::size_t textLength(PDFObject& object) {
+    const SameNumbers numbers;
+    const OutputSecurity plain;
+    std::ostringstream unused;
+    PDFWriter counter(unused, numbers, plain, {.onlyMeasures = true});
+    counter.writeObject(&object);
+    return static_cast<std::size_t>(counter.position());
 }
 
 }  // namespace PDF_Base

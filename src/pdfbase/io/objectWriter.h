@@ -24,6 +24,12 @@ public:
     virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
 };
 
+// Each object keeps its number.
+class PDFCORE_EXPORT SameNumbers : public ReferenceNumbers {
+public:
+    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
+};
+
 // Whether the output has nothing for an element of an array.
 bool leadsNowhere(PDFObject* element, const ReferenceNumbers& numbers);
 
@@ -91,5 +97,11 @@ private:
     bool isCopy_ = false;
     std::optional<IndirectObj> current_;  // the numbered object being written; nothing else is encrypted
 };
+
+// The length of an object as text.
+PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
+
+// What pages inherit is repeated in each of them up to this length. Longer values become objects.
+inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

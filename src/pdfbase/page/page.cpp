@@ -211,9 +211,8 @@ PDFDictionary* PDFPage::getResource() {
 
 void PDFPage::keepInherited() {
     getPageInfo();
-    PDFObject* const mediaBox = readBox(MEDIA_BOX);
-    if (mediaBox && !readBox(CROP_BOX)) {
-        putObject("/CropBox", mediaBox->clone(true).get());
+    if (readBox(MEDIA_BOX) && !readBox(CROP_BOX)) {
+        putObject("/CropBox", getPageDic()->getValueOf("/MediaBox")->clone(true).get());
     }
     if (!numberIn(getObject("/Rotate", true))) {
         const auto* const rotation = getRotation();

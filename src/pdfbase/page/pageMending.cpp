@@ -6,6 +6,7 @@
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
@@ -117,6 +118,25 @@ ReferenceReading readingOfPages(PDFDocImpl& document) {
     return std::max(document.pages.treeReading, contents);
 }
 
+namespace {
+
+void shareInherited(PDFDocImpl& document) {
+    std::set<PDFDictionary*> seen;
+    for (const auto& page : document.pages.pageList) {
+        for (PDFDictionary* node = page->getOwnerParent(); node && seen.insert(node).second;
+             node = page->getParent(node)) {
+            for (const char* key : {"/Resources", "/MediaBox", "/CropBox"}) {
+                const PDFSmartPtr<PDFObject> value(node->getValueOf(key));
+                if (value && textLength(*value) > longestRepeated) {
+                    node->put(key, document.addObject(value.get()).get());
+                }
+            }
+        }
+    }
+}
+
+}  // namespace
+
 void mendPages(PDFDocImpl& document) {
     const auto& pages = document.pages.pageList;
     PartsCheck check(document);
@@ -131,6 +151,7 @@ void mendPages(PDFDocImpl& document) {
     }
     const PDFSmartPtr<PDFIndirect> root(needReference(document, "/Pages"));
     const auto kids = makeObject<PDFObjectArray>();
+    shareInherited(document);
     for (const auto& page : pages) {
         page->keepInherited();
         page->putObject("/Type", new PDFName("/Page"));

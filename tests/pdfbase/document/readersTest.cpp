@@ -120,6 +120,18 @@ TEST(Readers, SeeTheSamePages) {
     }
 }
 
+// Not in each page of a new tree.
+TEST(Readers, FindWhatPagesInheritOnce) {
+    const std::string large = "/X(" + std::string(100'000, 'x') + ")";
+    PdfBuilder pdf = PdfBuilder::withPages(50);
+    std::string& root = pdf.objects[2];
+    root.insert(root.find("/Resources<<") + 12, large);
+    root.replace(root.find("/Count 50"), 9, "/Count 51");
+    Opened source(pdf.build(), OpenedFor::UPDATING);
+    EXPECT_EQ(source.document.references(), ReferenceReading::ODD);
+    EXPECT_LT(saved(source.document.document(), false).size(), 3 * large.size());
+}
+
 // Otherwise it takes minutes.
 TEST(Readers, TakeAPageOnceThatComesOften) {
     constexpr int many = 20'000;
