@@ -89,6 +89,7 @@ struct SourceState {
     std::vector<DeletedObject> deletedObjects;
     // Where any cross-reference section, also an outdated one, says that an object or a section is.
     std::vector<std::int64_t> statedPositions;
+    std::vector<std::int64_t> sectionPositions;  // of the sections alone
     // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
     bool hasDoubtfulSections = false;
     // An object number was used again, and the older object is there, too.

@@ -114,6 +114,7 @@ bool CrossReferenceReader::readSection() {
     ++section_;
     subsections_.clear();
     document_.source.statedPositions.push_back(start);
+    document_.source.sectionPositions.push_back(start);
     const std::string keyword = readToken(cursor_);
     if (keyword == "xref") {
         const std::int64_t blanks = cursor_.position() - start - std::ssize(keyword);
@@ -222,6 +223,7 @@ bool CrossReferenceReader::readTrailer() {
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
         document_.source.statedPositions.push_back(beside + headerOffset_);
+        document_.source.sectionPositions.push_back(beside + headerOffset_);
         cursor_.seek(beside + headerOffset_);
         const auto number = readInteger(cursor_);
         isBesideTable_ = true;

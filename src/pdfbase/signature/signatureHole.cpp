@@ -27,7 +27,8 @@
 //   other sections    take /Pr#65v, or /XRefStm 9.0            hasDoubtfulSections
 //   other filter      know short names, undo escapes           isReadOtherwise()
 //   moved hole        (all: what is signed doesn't tell it)    isElsewhere()
-//   out of sight      look only near the end for references    hasFindableReferences()
+//   joined bytes      (all: they were signed without a hole)   isOtherWithoutHole()
+//   out of sight      look only near the end for references    startOfReferences()
 //   front section     begin with the references in front       beginsInFront()
 //   odd references    search for objects, take the last ones   readingOfReferences()
 //
@@ -574,25 +575,29 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     return extents;
 }
 
-// Some readers look for the cross references only at the very end of the file. Without them they search the
-// file for objects, and find others than everybody else. A line end may still come, see coversWholeInput().
-bool hasFindableReferences(PDFDocument& document, std::int64_t end) {
+// Where the references begin, as the end of the signed part says. Some readers look for that only at the very
+// end of the file. Without it they search the file for objects, and find others than everybody else. A line
+// end may still come, see coversWholeInput().
+std::optional<std::int64_t> startOfReferences(PDFDocument& document, const CheckedByteRange& range) {
     constexpr std::int64_t farthest = 1024 - 2;
     std::istream& file = *document.getIstream();
     std::string text;
-    const std::int64_t start = std::max<std::int64_t>(0, end - farthest);
-    const bool isRead = readRange(file, start, end - start, [&](std::string_view bytes) {
+    const std::int64_t start = std::max(range.offset2, range.end() - farthest);
+    const bool isRead = readRange(file, start, range.end() - start, [&](std::string_view bytes) {
         text += bytes;
         return true;
     });
     constexpr std::string_view word = "startxref";
     const std::size_t found = text.rfind(word);
     if (!isRead || found == std::string::npos) {
-        return false;
+        return std::nullopt;
     }
     ByteCursor cursor(std::string_view(text).substr(found + word.size()));
     const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
-    return !beginsInFront(file, header, end, readInteger(cursor).value_or(-1));
+    const std::int64_t stated = readInteger(cursor).value_or(-1);
+    const bool isForWeb = beginsInFront(file, header, range.end(), stated) ||
+                          beginsInFront(file, header, range.length1 + range.length2, stated);
+    return isForWeb ? std::nullopt : std::optional(header + stated);
 }
 
 }  // namespace
@@ -694,6 +699,52 @@ bool isElsewhere(const StatedHole& hole, const CheckedByteRange& range) {
            (hole.start != range.length1 || hole.end != range.offset2);
 }
 
+// The digest is also that of the joined bytes as a file of their own, which somebody may have signed as such.
+// What follows the hole stands elsewhere there, so that the same numbers may lead to other references, or to
+// other objects. In honest files nothing comes behind the references, but for the way to them.
+bool isOtherWithoutHole(PDFDocument& document, const CheckedByteRange& range, std::int64_t references,
+                        const std::vector<std::int64_t>& positions) {
+    std::istream& file = *document.getIstream();
+    const FoundParts& found = partsOf(document, file);
+    const std::int64_t end = range.end(), hole = range.offset2 - range.length1;
+    const bool areInFront = references < range.length1;  // of a file for the web, which has more at its end
+    std::int64_t section = areInFront ? end : references;
+    for (const std::int64_t other : document.getDocImpl()->source.sectionPositions) {
+        section = areInFront && other >= range.length1 ? std::min(section, other) : section;
+    }
+    constexpr std::int64_t usual = 2;  // the section, and "startxref"
+    ByteCursor cursor(file);
+    std::int64_t parts =
+        std::ranges::upper_bound(found.tables, end) - std::ranges::upper_bound(found.tables, section);
+    for (auto object = std::ranges::upper_bound(found.objects, section, {}, &FoundObject::start);
+         object != found.objects.end() && object->start < end && parts <= usual; ++object) {
+        cursor.seek(object->start);
+        const int next = cursor.peek();  // compressed data may hold the keyword by chance
+        parts += object->head >= 0 || next == '<' || next == '%' || isWhite(next) ? 1 : 0;
+    }
+    std::int64_t budget = 4 * lengthOf(file) + 1'000'000;  // many may lead to the same blanks
+    const auto partAt = [&](std::int64_t position) -> std::optional<std::int64_t> {
+        constexpr std::int64_t table = -1;
+        cursor.seek(position);
+        const auto number = readInteger(cursor);
+        const bool isObject = number && readInteger(cursor);
+        const std::string word = readToken(cursor);
+        budget -= cursor.position() - position;
+        return isObject && word == "obj"   ? number
+               : !number && word == "xref" ? std::optional(table)
+                                           : std::nullopt;
+    };
+    if (parts > usual || (section < end - hole && partAt(section + hole))) {
+        return true;
+    }
+    return areInFront &&
+           std::any_of(std::ranges::lower_bound(positions, range.length1),
+                       std::ranges::lower_bound(positions, end - hole), [&](std::int64_t position) {
+                           const auto other = partAt(position + hole);
+                           return budget < 0 || (other && partAt(position).value_or(*other) == *other);
+                       });
+}
+
 }  // namespace
 
 bool hasDoubtfulContents(PDFDocument& document) {
@@ -750,8 +801,9 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
         return extent.start <= range.length1 && extent.end > range.length1 && extent.lengthAt < range.end();
     };
     const auto own = std::ranges::find_if(known.stated, reachesHole);
-    if (!known.isComplete || known.references == ReferenceReading::DIFFERENT ||
-        !hasFindableReferences(document, range.end()) || own == known.stated.end() ||
+    const auto references = startOfReferences(document, range);
+    if (!known.isComplete || known.references == ReferenceReading::DIFFERENT || !references ||
+        isOtherWithoutHole(document, range, *references, known.positions) || own == known.stated.end() ||
         std::any_of(own + 1, known.stated.end(), reachesHole) ||
         std::ranges::any_of(known.others, reachesHole) ||
         std::ranges::any_of(known.holes, [&](const StatedHole& hole) { return isElsewhere(hole, range); })) {

@@ -808,6 +808,37 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(moved.bytes).signature, difference ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
     }
 
+    // "joined bytes": as a file of their own, they begin with the references that stand behind the others.
+    for (const auto& [behind, verdict] : {std::pair("% nothing\n", WYN_VERIFY_VALID),
+                                          {"xref\n0 0\ntrailer<<>>\n", WYN_VERIFY_INVALID},
+                                          {"20 0 obj<</Type/XRef>>endobj\n", WYN_VERIFY_INVALID}}) {
+        SignedFile joined;
+        joined.addField();
+        joined.bytes.insert(joined.bytes.rfind("startxref"), behind);
+        signWhole(joined);
+        EXPECT_EQ(judge(joined.bytes).signature, verdict) << behind;
+    }
+    // Or the references stand in front of the hole, and only there lead to an object behind it.
+    for (const auto& [difference, verdict] : {std::pair(0, WYN_VERIFY_INVALID), {1, WYN_VERIFY_VALID}}) {
+        SignedFile joined;
+        joined.addField();
+        const std::size_t value = joined.bytes.rfind("11 0 obj"), behind = joined.bytes.rfind("\nxref") + 1;
+        const std::string references = joined.bytes.substr(behind, joined.bytes.rfind("startxref") - behind);
+        const std::size_t own = references.find("11 1\n"), trailer = references.find("trailer");
+        const auto row = [](std::size_t place) {
+            return std::to_string(10'000'000'000 + place).substr(1) + " 00000 n \n";
+        };
+        const std::size_t size = references.size() + row(0).size() + 4;
+        joined.bytes.resize(behind);
+        joined.bytes.insert(value, references.substr(0, own) + "11 1\n" + row(value + size) + "9 1\n" +
+                                       row(behind + size + difference) + references.substr(trailer));
+        joined.bytes += std::string(holeSize, '\n') + "9 0 obj null endobj\nstartxref\n" +
+                        std::to_string(value) + "\n%%EOF\n";
+        joined.hole += size;
+        signWhole(joined);
+        EXPECT_EQ(judge(joined.bytes).signature, verdict) << difference;
+    }
+
     // "front section": the first object says how long the file is, or will be behind a line end, which nobody
     // signs.
     for (const auto& [extra, verdict] : {std::pair(-1, WYN_VERIFY_VALID),
