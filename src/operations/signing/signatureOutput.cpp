@@ -308,7 +308,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (references > PDF_Base::ReferenceReading::ODD) {
         throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
     }
-    if (!state_.isSigned && !PDF_Base::haveSameCommands(*document.getDoc())) {
+    if (!PDF_Base::haveSameCommands(*document.getDoc())) {
         throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
     }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place

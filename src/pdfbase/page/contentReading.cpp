@@ -127,7 +127,7 @@ std::string_view unfinishedWordOf(std::string_view part) {
 
 bool ContentReading::isFresh() const {
     return open_.empty() && begun_.empty() && lastWord_.empty() && !hasOperands_ && !hasPath_ &&
-           !isPicture_ && !isOdd_ && !isDifferent_;
+           !isPicture_ && !hasDrawn_ && !isOdd_ && !isDifferent_;
 }
 
 void ContentReading::read(std::string_view part) {
@@ -173,6 +173,8 @@ void ContentReading::readWords(std::string_view contents) {
                 } else if (word == "ID" && isPicture_) {
                     isPicture_ = !words.skipPicture();
                     begun_ = isPicture_ ? word : "";  // what its data held doesn't matter
+                    isBehindPicture_ = !isPicture_;
+                    hasDrawn_ = false;
                     hasOperands_ = false;
                 } else {
                     takeOperator(word);
@@ -228,6 +230,9 @@ void ContentReading::takeOperator(std::string_view word) {
     } else {  // a command only for those who find it at the start of a word, or in a bracket left open
         isDifferent_ = (use == Use::SHOWING && hasOperands_) || (use == Use::PAINTING && hasPath_);
     }
+    // For some the picture only ends here.
+    isDifferent_ = isDifferent_ || (hasDrawn_ && word == "EI");
+    hasDrawn_ = hasDrawn_ || (isBehindPicture_ && (use == Use::SHOWING || use == Use::PAINTING));
     hasPath_ = isKnown && use == Use::PATH;
     isPicture_ = word == "BI";
     if (open_.empty()) {

@@ -39,7 +39,9 @@ private:
     bool hasOperands_ = false;
     bool hasPath_ = false;
     bool isPicture_ = false;  // its entries
-    bool isOdd_ = false;      // something was, which matters only if something is drawn afterwards
+    bool isBehindPicture_ = false;
+    bool hasDrawn_ = false;  // since the last picture
+    bool isOdd_ = false;     // something was, which matters only if something is drawn afterwards
     bool isDifferent_ = false;
 };
 

@@ -97,6 +97,8 @@ TEST(ContentsCheck, ReadsPartsAsOne) {
         {"/X", "Y Do", false},
         {"/X", "gs (a)Tj", true},
         {"%", "( \n1 g endstream (a)Tj %)", false},
+        {"BI/W 9/H 9 ID 1 EI (a)Tj", "EI Q", false},
+        {"BI/W 9/H 9 ID 1 EI q", "EI Q", true},
         {"BI/W 9/H 9 ID \xFF", "\xFF ( \nEI Q endstream (a)Tj", false},
         {"endstream", "0 g", true},  // nothing is drawn afterwards
         {"(a)Tj [", "", true},
