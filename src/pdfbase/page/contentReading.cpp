@@ -31,14 +31,18 @@ constexpr std::size_t placeOf(std::uint32_t code) {
     return (code * 0x9E3779B1U) >> 24U;
 }
 
+// What stands in front of an operator: one character for each operand, in the order of a file.
+constexpr char aNumber = 'n', aName = '/', aText = '(', anArray = '[', another = '?';
+
 struct Operator {
     std::uint32_t code = 0;
     Use use = Use::NONE;
+    std::string_view operands;  // empty where any will do
 };
 
 constexpr auto operators = [] {
     std::array<Operator, 256> places;  // more than twice as many: most are where they are looked for first
-    const auto add = [&places](std::string_view words, Use use) {
+    const auto add = [&places](std::string_view words, Use use, std::string_view operands = "") {
         while (!words.empty()) {
             const std::string_view word = words.substr(0, words.find(' '));
             words.remove_prefix(std::min(word.size() + 1, words.size()));
@@ -46,28 +50,53 @@ constexpr auto operators = [] {
             while (places[place].code != 0) {
                 place = (place + 1) % places.size();
             }
-            places[place] = {codeOf(word), use};
+            places[place] = {codeOf(word), use, operands};
         }
     };
-    add("Tj TJ ' \" Do", Use::SHOWING);
+    add("Tj '", Use::SHOWING, "(");
+    add("TJ", Use::SHOWING, "[");
+    add("\"", Use::SHOWING, "nn(");
+    add("Do", Use::SHOWING, "/");
     add("f F f* B B* b b* S s sh", Use::PAINTING);
     add("m l c v y h re W W*", Use::PATH);
-    add("BT ET Td TD Tm T* Tc Tw Tz TL Tr Ts Tf q Q cm w J j M d i ri gs g G rg RG k K cs CS sc SC scn SCN",
-        Use::STATE);
-    add("n BMC BDC EMC MP DP BX EX d0 d1 BI ID EI", Use::STATE);
+    add("gs ri cs CS", Use::STATE, "/");
+    add("Tf", Use::STATE, "/n");
+    add("Tc Tw Tz TL Tr Ts w J j M i g G", Use::STATE, "n");
+    add("Td TD", Use::STATE, "nn");
+    add("rg RG", Use::STATE, "nnn");
+    add("k K", Use::STATE, "nnnn");
+    add("Tm", Use::STATE, "nnnnnn");
+    add("BT ET T* q Q cm d sc SC scn SCN n BMC BDC EMC MP DP BX EX d0 d1 BI ID EI", Use::STATE);
     return places;
 }();
 
-Use useOf(std::string_view word) {
+const Operator& operatorOf(std::string_view word) {
+    static constexpr Operator none;
     if (word.empty() || word.size() > longestOperator) {
-        return Use::NONE;
+        return none;
     }
     const std::uint32_t code = codeOf(word);
     std::size_t place = placeOf(code);
     while (operators[place].code != code && operators[place].code != 0) {
         place = (place + 1) % operators.size();
     }
-    return operators[place].use;
+    return operators[place];
+}
+
+Use useOf(std::string_view word) {
+    return operatorOf(word).use;
+}
+
+// Some find several operators in one word. "Qq" changes nothing for them.
+bool areOperators(std::string_view word) {
+    unsigned reached = 1;  // one bit for each of the next places
+    for (std::size_t at = 0; at < word.size(); ++at, reached >>= 1U) {
+        for (std::size_t length = 1; (reached & 1U) != 0 && length <= longestOperator; ++length) {
+            const bool isThere = at + length <= word.size() && useOf(word.substr(at, length)) != Use::NONE;
+            reached |= isThere ? 1U << length : 0;
+        }
+    }
+    return reached != 0 && word != "Qq";
 }
 
 // Some pass over what isn't hexadecimal, others take it for a digit.
@@ -102,6 +131,19 @@ bool isMeantNumber(std::string_view word) {
     return word.empty() || (word[0] != '-' && word[0] != '+');
 }
 
+// Some show a text although more stands in front of the operator, or something else.
+bool areUsual(std::string_view operands, const Operator& known) {
+    return operands.empty() || known.operands.empty() || operands == known.operands ||
+           (known.use != Use::SHOWING && operands.size() <= known.operands.size());
+}
+
+// Some take the delimiter behind it for a digit.
+bool endsInEscape(std::string_view name) {
+    constexpr std::size_t escapeSize = 3;
+    const std::size_t sign = name.rfind('#');
+    return sign != std::string_view::npos && sign + escapeSize > name.size();
+}
+
 constexpr std::size_t longestKept = std::size_t{1} << 22;  // no real text is longer
 
 constexpr char inArray = '[', beforeKey = 'k', beforeValue = 'v';
@@ -125,9 +167,15 @@ std::string_view unfinishedWordOf(std::string_view part) {
 
 }  // namespace
 
+void ContentReading::startAnew() {
+    constexpr int unknown = 1 << 20;
+    *this = {};
+    savedStates_ = unknown;
+}
+
 bool ContentReading::isFresh() const {
-    return open_.empty() && begun_.empty() && lastWord_.empty() && !hasOperands_ && !hasPath_ &&
-           !isPicture_ && !hasDrawn_ && !isOdd_ && !isDifferent_;
+    return open_.empty() && begun_.empty() && lastWord_.empty() && operands_.empty() && !hasPath_ &&
+           savedStates_ == 0 && !isPicture_ && !hasDrawn_ && !isOdd_ && !isDifferent_;
 }
 
 void ContentReading::read(std::string_view part) {
@@ -166,23 +214,24 @@ void ContentReading::readWords(std::string_view contents) {
             case ContentWords::REGULAR:
                 if (isNumberLike(word)) {
                     isOdd_ = isOdd_ || !isMeantNumber(word);
-                    addOperand();
-                } else if (word == "true" || word == "false" || word == "null" || word == "nan" ||
-                           word == "inf") {
-                    addOperand();
+                    addOperand(aNumber);
+                } else if (word == "nan" || word == "inf") {
+                    addOperand(aNumber);
+                } else if (word == "true" || word == "false" || word == "null") {
+                    addOperand(another);
                 } else if (word == "ID" && isPicture_) {
                     isPicture_ = !words.skipPicture();
                     begun_ = isPicture_ ? word : "";  // what its data held doesn't matter
                     isBehindPicture_ = !isPicture_;
                     hasDrawn_ = false;
-                    hasOperands_ = false;
+                    operands_.clear();
                 } else {
                     takeOperator(word);
                 }
                 break;
             case ContentWords::ARRAY:
             case ContentWords::DICTIONARY:
-                addOperand();
+                addOperand(kind == ContentWords::ARRAY ? anArray : another);
                 open_ += kind == ContentWords::ARRAY ? inArray : beforeKey;
                 isDifferent_ = open_.size() > longestKept;
                 break;
@@ -196,23 +245,30 @@ void ContentReading::readWords(std::string_view contents) {
                 [[fallthrough]];
             case ContentWords::STRAY:
                 // All pass over one behind a command, but for that of a text.
-                isOdd_ = isOdd_ || hasOperands_ || word == ")";
+                isOdd_ = isOdd_ || !operands_.empty() || word == ")";
                 break;
             case ContentWords::BROKEN:
                 begun_ = word[0] == '%' ? word.substr(0, 1) : word;
                 isDifferent_ = begun_.size() > longestKept;
                 break;
             default:
-                isOdd_ = isOdd_ || (kind == ContentWords::HEX_TEXT && !isHexText(word));
-                addOperand(kind == ContentWords::NAME);
+                isOdd_ = isOdd_ || (kind == ContentWords::HEX_TEXT && !isHexText(word)) ||
+                         (kind == ContentWords::NAME && endsInEscape(word));
+                addOperand(kind == ContentWords::NAME     ? aName
+                           : kind == ContentWords::NUMBER ? aNumber
+                                                          : aText);
         }
     }
 }
 
-void ContentReading::addOperand(bool isName) {
-    hasOperands_ = true;
-    if (!open_.empty() && open_.back() != inArray) {  // what can't be a key is passed over
-        open_.back() = open_.back() == beforeKey && isName ? beforeValue : beforeKey;
+void ContentReading::addOperand(char kind) {
+    constexpr std::size_t mostOperands = 8;  // more are as good as that
+    if (open_.empty()) {
+        operands_.append(operands_.size() < mostOperands ? 1 : 0, kind);
+    } else if (open_.back() != inArray) {  // what can't be a key is passed over
+        open_.back() = open_.back() == beforeKey && kind == aName ? beforeValue : beforeKey;
+    } else if (open_.size() == 1 && kind != aNumber && kind != aText && !operands_.empty()) {
+        operands_.back() = another;  // no array of texts
     }
 }
 
@@ -220,15 +276,21 @@ void ContentReading::takeOperator(std::string_view word) {
     // Some stop at the first three. The last one is left when a picture ended before.
     isOdd_ =
         isOdd_ || isPicture_ || word == "endstream" || word == "endobj" || word == "stream" || word == "EI";
-    Use use = useOf(word);
+    const Operator& known = operatorOf(word);
+    Use use = known.use;
     const bool isKnown = use != Use::NONE;
+    if (open_.empty()) {
+        const bool isEnd = word == "Q" && savedStates_ == 0;  // for some
+        isOdd_ = isOdd_ || isEnd || (isKnown ? !areUsual(operands_, known) : areOperators(word));
+        savedStates_ += word == "q" ? 1 : word == "Q" && !isEnd ? -1 : 0;
+    }
     for (std::size_t length = longestOperator; length > 0 && use == Use::NONE; --length) {
         use = useOf(word.substr(0, length));
     }
     if (isKnown && open_.empty()) {
         isDifferent_ = isOdd_ && (use == Use::SHOWING || use == Use::PAINTING);
     } else {  // a command only for those who find it at the start of a word, or in a bracket left open
-        isDifferent_ = (use == Use::SHOWING && hasOperands_) || (use == Use::PAINTING && hasPath_);
+        isDifferent_ = (use == Use::SHOWING && !operands_.empty()) || (use == Use::PAINTING && hasPath_);
     }
     // For some the picture only ends here.
     isDifferent_ = isDifferent_ || (hasDrawn_ && word == "EI");
@@ -236,9 +298,9 @@ void ContentReading::takeOperator(std::string_view word) {
     hasPath_ = isKnown && use == Use::PATH;
     isPicture_ = word == "BI";
     if (open_.empty()) {
-        hasOperands_ = false;
+        operands_.clear();
     } else {
-        addOperand();
+        addOperand(another);
     }
 }
 

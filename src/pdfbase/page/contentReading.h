@@ -14,11 +14,14 @@ namespace PDF_Base {
 // for some, others leave it out. That matters only if something is drawn afterwards.
 //
 // What honest programs write by mistake passes, although readers may differ: numbers such as "3e-05" or
-// "1,5", too many or too few operands, "Q" without "q", unknown words.
+// "1,5", too few operands, a last "Q" without "q", unknown words.
 class ContentReading {
 public:
     // The contents, or their next part.
     void read(std::string_view part);
+
+    // Behind a part that was lost.
+    void startAnew();
 
     // How many bytes will be read again with the next part.
     std::size_t unfinished() const { return begun_.size(); }
@@ -29,14 +32,15 @@ public:
 
 private:
     void readWords(std::string_view contents);
-    void addOperand(bool isName = false);
+    void addOperand(char kind);
     void joinWords(const std::string& last, std::string_view next);
     void takeOperator(std::string_view word);
 
     std::string open_;      // one character for each bracket
     std::string begun_;     // a text, picture or comment that goes on in the next part
     std::string lastWord_;  // one that may go on there
-    bool hasOperands_ = false;
+    std::string operands_;  // one character for each
+    int savedStates_ = 0;
     bool hasPath_ = false;
     bool isPicture_ = false;  // its entries
     bool isBehindPicture_ = false;

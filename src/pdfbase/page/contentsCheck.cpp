@@ -199,6 +199,7 @@ bool ContentsCheck::isPlainFlate(const PDFStream& stream) const {
 void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading) {
     const ByteView bytes = stream.bytes();
     bool isWhole = true;
+    isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
     take(budget_, bytes.size());  // much of it may stand for nothing
     if (isPlainFlate(stream)) {
         isWhole = readFlate(reading, bytes, budget_);
@@ -216,7 +217,7 @@ void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading)
     // What readers make of damaged data differs anyway, and is nobody's intention: the next part is read for
     // itself.
     if (!isWhole && !reading.isDifferent()) {
-        reading = ContentReading();
+        reading.startAnew();
     }
 }
 
@@ -243,6 +244,7 @@ void ContentsCheck::readPart(PDFObject* value, ContentReading& reading) {
 void ContentsCheck::checkStream(const PDFStream& stream) {
     constexpr std::size_t large = std::size_t{1} << 16, mostThreads = 4;
     const ByteView bytes = stream.bytes();
+    isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
     if (bytes.size() < large || !isPlainFlate(stream)) {
         ContentReading reading;
         readStream(stream, reading);
@@ -297,7 +299,7 @@ bool ContentsCheck::hidesInherited(PDFPage& page, PDFDictionary& dictionary) con
     const auto box = numbersOf(&dictionary, "/MediaBox", document_.owner);
     const bool isEmpty = box && box->size() == 4 && ((*box)[0] == (*box)[2] || (*box)[1] == (*box)[3]);
     PDFObject* const resources = dictionary.getValueOf("/Resources");
-    const bool isLost = resources && !followed(resources, document_.owner);
+    const bool isLost = resources && !isPresent(followed(resources, document_.owner));
     return (isEmpty && isAbove("/MediaBox")) || (isLost && isAbove("/Resources"));
 }
 

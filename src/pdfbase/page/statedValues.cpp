@@ -103,7 +103,36 @@ bool isOf(Kind kind, PDFObject* value, PDFDocument* document) {
     return false;
 }
 
+constexpr std::string_view parameters[] = {"/BitsPerComponent", "/Colors", "/Columns", "/EarlyChange"};
+
+bool arePlainParameters(PDFObject* value, PDFDocument* document) {
+    constexpr int known[] = {1, 2, 10, 11, 12, 13, 14, 15};
+    auto* const dictionary = followed<PDFDictionary>(value, document);
+    const auto isWhole = [&](std::string_view key) {
+        const PDFObject* const number = entry(dictionary, PDFName(std::string(key)), document);
+        return !isPresent(number) || number->isA(OBJ_INTEGER);
+    };
+    return !isPresent(followed(value, document)) ||
+           (dictionary && isWhole("/Predictor") && std::ranges::all_of(parameters, isWhole) &&
+            std::ranges::count(known, integerOf(dictionary, "/Predictor", document).value_or(1)) > 0);
+}
+
 }  // namespace
+
+bool hasPlainPacking(PDFDictionary& contents, PDFDocument* document) {
+    constexpr std::string_view others[] = {"/Metadata", "/ObjStm", "/XRef"};  // which some don't decrypt
+    PDFObject* const value = entry(&contents, "/DecodeParms", document);
+    const auto* const filters = entry<PDFObjectArray>(&contents, "/Filter", document);
+    const auto* const list = objectAs<PDFObjectArray>(value);
+    const bool arePlain =
+        !isPresent(value) ||
+        (filters ? list && list->elements.size() == filters->elements.size() &&
+                       std::ranges::all_of(
+                           list->elements,
+                           [&](const auto& element) { return arePlainParameters(element.get(), document); })
+                 : arePlainParameters(value, document));
+    return arePlain && std::ranges::count(others, nameOf(&contents, "/Type", document).value_or("")) == 0;
+}
 
 bool hasPlainValues(PDFDictionary& owner, PDFDocument* document) {
     const auto valueOf = [&](std::string_view key) {

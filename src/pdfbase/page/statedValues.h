@@ -11,4 +11,7 @@ class PDFDocument;
 // the usual kinds. Readers take other ones for something, or for nothing, and show another page.
 bool hasPlainValues(PDFDictionary& owner, PDFDocument* document);
 
+// The same for how contents are packed, and what they call themselves.
+bool hasPlainPacking(PDFDictionary& contents, PDFDocument* document);
+
 }  // namespace PDF_Base

@@ -46,11 +46,11 @@ TEST(ContentsCheck, KnowsWhatReadersDisagreeOn) {
     } cases[] = {
         {"1 0 0 1 -.5 +2. cm 0 g % endstream\n[(a\\)(b)endstream)-20<4 1>]TJ", true},
         {"/Span<</A[1<</B/C>>]/D(>>)>>BDC EMC /P/Q BDC EMC [1 2]0 d", true},
-        {"BI/W 1/H 1/F[/Fl]ID \xFF[ endstream 5-3 re\nEI Q", true},
+        {"BI/W 1/H 1/F[/Fl]ID \xFF[ endstream 5-3 re\nEI q", true},
         // Mistakes of honest programs.
-        {"7 unknown 3.05e-05 --2 Td Q 1 2/X Do -17041269709199021965312.00 0 0 rg 1E+4 0,5 1.2.3 . 0.-26 w",
+        {"7 unknown 3.05e-05 --2 Td /X Do -17041269709199021965312.00 0 0 rg 1E+4 0,5 1.2.3 . 0.-26 cm",
          true},
-        {"0 0 9 9re 0 0 m 1 1 lineto stroke -1.#IND nan -nan 0.00000-35 l 1 0 g 0 rg Qq", true},
+        {"0 0 9 9re 0 0 m 1 1 lineto stroke -1.#IND nan -nan 0.00000-35 l 0 g 0 rg Qq", true},
         {"pageresources<<##1>> x[m] n >>", true},
         {"(a)Tj endstream", false},
         {"endobj", false},
@@ -65,6 +65,13 @@ TEST(ContentsCheck, KnowsWhatReadersDisagreeOn) {
         {"5-3 g", false},
         {"+-3 g", false},
         {"(a)TjX", false},
+        {"(a) 0 Tj", false},
+        {"[(a)null 5 (b)]TJ", false},
+        {"[(a)-5.5<41>]TJ q 1 w Q", true},
+        {"(a) 1 1 1 rg", false},
+        {"ETBT", false},
+        {"Q", false},
+        {"/A#2(b)MP", false},
         {"0 0 9 9 re fX", false},
         {"BI/W 1/H 1", false},
         {"BI/W 9/H 1 ID 1 EI 0 0 9 9 re f\nEI Q", false},
@@ -100,6 +107,7 @@ TEST(ContentsCheck, ReadsPartsAsOne) {
         {"BI/W 9/H 9 ID 1 EI (a)Tj", "EI Q", false},
         {"BI/W 9/H 9 ID 1 EI q", "EI Q", true},
         {"BI/W 9/H 9 ID \xFF", "\xFF ( \nEI Q endstream (a)Tj", false},
+        {"q", "(a)Tj Q Q", true},
         {"endstream", "0 g", true},  // nothing is drawn afterwards
         {"(a)Tj [", "", true},
     };
@@ -127,6 +135,7 @@ TEST(ContentsCheck, KnowsWhereReadersShowAnotherPart) {
         {"", "", false},
         {"/MediaBox[0 0 0 0]", "/BBox[0 0 9 9]", false},
         {"/Resources 99 0 R", "/BBox[0 0 9 9]", false},
+        {"/Resources null", "/BBox[0 0 9 9]", false},
         {"", "/BBox[0 0 9 9 9]", false},
         {"", "/BBox[0 0 9 9]/Matrix[1 0 0 1 0]", false},
     };
@@ -208,6 +217,11 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         {"/Contents[22 0 R]", streamObject("", odd), false},
         {"/Resources<</XObject<</X 22 0 R>>>>", streamObject("", odd), false},
         {"/Other 20 0 R", streamObject("/Subtype/Form/BBox[0 0 9 9]", odd), true},
+        {"/Contents 20 0 R", streamObject("/Filter/ASCIIHexDecode/DecodeParms<<>>", "71>"), true},
+        {"/Contents 20 0 R", streamObject("/Filter[/ASCIIHexDecode]/DecodeParms<<>>", "71>"), false},
+        {"/Contents 20 0 R", streamObject("/Filter/ASCIIHexDecode/DecodeParms<</Predictor 16>>", "71>"),
+         false},
+        {"/Contents 20 0 R", streamObject("/Type/Metadata", "q"), false},
         // Readers differ on damaged data whatever it holds.
         {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
     };
