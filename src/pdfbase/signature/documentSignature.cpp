@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <istream>
+#include <iterator>
 #include <utility>
 
 #include "pdfbase/document/documentState.h"
@@ -14,6 +15,7 @@
 #include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signatureHole.h"
+#include "pdfbase/syntax/characterClass.h"
 #include "platform/decodingCost.h"
 
 namespace PDF_Base {
@@ -216,6 +218,19 @@ bool isMail(const std::string& beforeDocument) {
     return header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0;
 }
 
+// The same goes for a letter that quotes it, and for an archive that holds it. But some put a line of their
+// own in front of all their documents.
+bool isLetterOrData(const std::string& beforeDocument) {
+    constexpr char escape = '\x1B';  // in front of what printers get, and in Japanese
+    std::string text;
+    std::ranges::copy_if(beforeDocument, std::back_inserter(text),
+                         [](char c) { return c == '\n' || !isWhite(static_cast<unsigned char>(c)); });
+    const std::size_t emptyLine = text.find("\n\n", text.find_first_not_of('\n'));
+    return emptyLine < text.find_last_not_of('\n') || std::ranges::any_of(text, [](char c) {
+               return static_cast<unsigned char>(c) < ' ' && c != '\n' && c != escape;
+           });
+}
+
 // Each signature covers most of the file, and a small one has room for thousands. Of what honest ones cover,
 // nearly all was read for those before them.
 bool mayJudge(PDFDocument& document, std::int64_t bytesToRead) {
@@ -317,8 +332,9 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(const PDFAcrofo
 }
 
 bool DocumentSignature::isInPlace(PDFDocument& document) const {
-    return range && !isMail(document.getDocImpl()->source.preamble) && !isReadAsContent(document, *range) &&
-           saysWhatWasSigned(document, *this) &&
+    const std::string& beforeDocument = document.getDocImpl()->source.preamble;
+    return range && !isMail(beforeDocument) && !isLetterOrData(beforeDocument) &&
+           !isReadAsContent(document, *range) && saysWhatWasSigned(document, *this) &&
            !(reference && shownObjects(document).contains(reference->number));
 }
 

@@ -547,6 +547,9 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         {"", "%PDF-1.7", WYN_VERIFY_INVALID},
         {"Content-Type: text/plain\r\n\r\nYou wrote:\r\n", "of a PDF", WYN_VERIFY_INVALID},
         {"Content-Type: application/pdf\r\n\r\n", "of a PDF", WYN_VERIFY_VALID},
+        {"\xEF\xBB\xBFOur company\r\nDocument 7\r\n\r\n", "", WYN_VERIFY_VALID},
+        {"Dear Eve,\r\n\r\nI don't agree to this:\r\n", "", WYN_VERIFY_INVALID},
+        {"PK\x03\x04", "", WYN_VERIFY_INVALID},
     };
     for (const auto& [text, attribute, verdict] : cases) {
         SignedFile file = beginningWith(text);
