@@ -19,6 +19,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/security/cryptFilters.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/keySearch.h"
 
@@ -321,6 +322,7 @@ int PDFReader::openSecurity() {
     if (!dictionary) {
         return LOAD_UNSUPPORTED_SECURITY;
     }
+    state.isAmbiguous |= integerIn(dictionary->getValueOf("/V")) == 4 && !hasPlainFilters(*dictionary);
     security.initParams(ids[0]);
     security.setDictionary(dictionary);
     const SourceSecurity& found = security.source();
