@@ -124,8 +124,6 @@ struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
     ReferenceReading treeReading = ReferenceReading::PLAIN;  // of the source's page tree, once loaded
-    bool hasSplitContents = false;                           // likewise: some page has an array of them
-    std::vector<PDFSmartPtr<PDFObject>> lostKids;            // likewise: those that name nothing
     int pageCount = 0;  // what setPageNum() said, until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;

@@ -19,6 +19,7 @@ struct XRefEntry {
     bool isPaid = false;                 // counted among what was read or unpacked
     bool isMisplaced = false;            // another object stands there, which was read in its place
     bool isBesideTable = false;          // known from a stream that readers of tables don't see
+    bool isFreeInTable = false;          // which some believe
     std::uint16_t section = 0;           // that knows it, the newest being 1
     std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream

@@ -343,6 +343,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             const std::int64_t location = field(widths[1]);
             const std::int64_t last = field(widths[2]);
             const bool isInFile = kind == XRefEntry::AT_OFFSET && location > 0;
+            isOdd_ |= kind == XRefEntry::AT_OFFSET && location == 0;
             const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestNumber;
             addRow(nearby(index[pair]) + i, kind == XRefEntry::AT_OFFSET ? last : 0,
                    isInFile || isInStream ? static_cast<int>(kind) : XRefEntry::FREE, location, last);
@@ -374,9 +375,9 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     if (kind < 0 || deleted_.contains(number)) {
         return;
     }
-    // Some believe the table that calls it free.
-    source.hasHiddenUpdate |= isBesideTable_ && kind > 0 && std::ranges::binary_search(freed_, number);
     XRefEntry entry;
+    entry.isFreeInTable = isBesideTable_ && kind > 0 && std::ranges::binary_search(freed_, number);
+    source.hasHiddenUpdate |= entry.isFreeInTable;
     entry.kind = static_cast<XRefEntry::Kind>(kind);
     entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);
     entry.location = location;

@@ -91,8 +91,6 @@ public:
                            dictionary->size() == 0 || dictionary->getValueOf("/Kids") ||
                            inheritsOtherwise(*dictionary);
                 isOdd_ = isOdd;
-                hasSplitContents_ =
-                    hasSplitContents_ || objectAs<PDFObjectArray>(dictionary->getValueOf("/Contents"));
                 ++found_;
                 return kid;
             }
@@ -101,9 +99,6 @@ public:
                 continue;
             }
             isBroken_ = true;
-            if (!dictionary) {
-                lostKids_.emplace_back(kid);
-            }
             // Pages that come again count for some. A node among its own kids has none for anybody.
             differs_ = differs_ || (part == PagePart::NODE && dictionary != open_.back().dictionary);
         }
@@ -116,12 +111,6 @@ public:
         return differs_ ? ReferenceReading::DIFFERENT
                         : (isOdd_ || isBroken_ ? ReferenceReading::ODD : ReferenceReading::PLAIN);
     }
-
-    // Whether a page has an array of contents.
-    bool hasSplitContents() const { return hasSplitContents_; }
-
-    // Those that name nothing.
-    std::vector<PDFSmartPtr<PDFObject>>& lostKids() { return lostKids_; }
 
 private:
     struct Node {
@@ -173,8 +162,6 @@ private:
     bool isOdd_ = false;     // the last page
     bool isBroken_ = false;  // something that isn't a part of the tree was passed, or a wrong number
     bool differs_;
-    bool hasSplitContents_ = false;
-    std::vector<PDFSmartPtr<PDFObject>> lostKids_;
 };
 
 // Of a page held directly there is no reference.
@@ -337,8 +324,6 @@ bool loadPageTree(PDFDocImpl& document) {
         pages.documentPages.emplace(referenceOf(page), &document);
     }
     pages.treeReading = walk.reading();
-    pages.hasSplitContents = walk.hasSplitContents();
-    pages.lostKids = std::move(walk.lostKids());
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
     document.outline.pageNumbers.forget();

@@ -9,7 +9,7 @@
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/signature/foundParts.h"
+#include "pdfbase/signature/rebuiltReferences.h"
 
 namespace PDF_Base {
 
@@ -43,7 +43,9 @@ public:
 
     // The page's contents if they have such a part.
     PDFObjectArray* oddContents(PDFDictionary* page) {
-        auto* const parts = page ? objectAs<PDFObjectArray>(page->getValueOf("/Contents")) : nullptr;
+        PDFObject* const contents = page ? page->getValueOf("/Contents") : nullptr;
+        auto* const parts =
+            isStream(contents) ? nullptr : followed<PDFObjectArray>(contents, document_.owner);
         const auto isFound = [this](const auto& part) { return isStream(part.get()); };
         return parts && !std::ranges::all_of(parts->elements, isFound) ? parts : nullptr;
     }
@@ -65,56 +67,27 @@ private:
     std::map<IndirectObj, bool> known_;
 };
 
-// Those of the value's references that the cross references don't know.
-void addLost(PDFObject* value, const XRefEntries& known, std::set<unsigned>& lost) {
-    if (const auto* const parts = objectAs<PDFObjectArray>(value)) {
-        for (const auto& part : parts->elements) {
-            addLost(part.get(), known, lost);
-        }
-    }
-    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
-        const auto entry = known.find(reference->getReference());
-        if (entry == known.end() || entry->second.kind == XRefEntry::FREE) {
-            lost.insert(reference->getNumber());
-        }
-    }
-}
-
-// Whether a page, or something that pages need, is in the file, where some readers search for it, although
-// the cross references don't know it.
-bool hasHiddenParts(PDFDocImpl& document) {
-    std::set<unsigned> lost;
-    for (const auto& kid : document.pages.lostKids) {
-        addLost(kid.get(), document.source.xrefEntries, lost);
-    }
-    for (PDFDictionary* const dictionary : dictionariesOf(document)) {
-        if (dictionary) {
-            for (const char* key : {"/Contents", "/Resources"}) {
-                addLost(dictionary->getValueOf(key), document.source.xrefEntries, lost);
-            }
-        }
-    }
-    return !lost.empty() &&
-           std::ranges::any_of(partsOf(*document.owner, *document.getIstream()).objects,
-                               [&](const FoundObject& object) { return lost.contains(object.number); });
-}
-
 }  // namespace
 
 ReferenceReading readingOfPages(PDFDocImpl& document) {
-    if (hasHiddenParts(document)) {
+    if (haveDoubtfulParts(*document.owner, *document.getIstream())) {
         return ReferenceReading::DIFFERENT;
-    }
-    if (!document.pages.hasSplitContents) {
-        return document.pages.treeReading;
     }
     const std::set<PDFDictionary*> pages = dictionariesOf(document);
     PartsCheck check(document);
-    const auto odd =
-        std::ranges::count_if(pages, [&](PDFDictionary* page) { return check.oddContents(page) != nullptr; });
-    const ReferenceReading contents = odd == 0                   ? ReferenceReading::PLAIN
-                                      : odd == std::ssize(pages) ? ReferenceReading::ODD
-                                                                 : ReferenceReading::DIFFERENT;
+    std::ptrdiff_t odd = 0;
+    bool showsOthers = false;  // the notes and fields of a page that seems to have no contents
+    for (PDFDictionary* const page : pages) {
+        if (check.oddContents(page)) {
+            ++odd;
+            const auto* const notes = entry<PDFObjectArray>(page, "/Annots", document.owner);
+            showsOthers = showsOthers || (notes && !notes->elements.empty());
+        }
+    }
+    const ReferenceReading contents = odd == 0 ? ReferenceReading::PLAIN
+                                      : odd == std::ssize(pages) && !showsOthers
+                                          ? ReferenceReading::ODD
+                                          : ReferenceReading::DIFFERENT;
     return std::max(document.pages.treeReading, contents);
 }
 

@@ -11,6 +11,8 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/signature/signatureHole.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/tokens.h"
@@ -176,6 +178,42 @@ bool hasOlderPackedObjects(const XRefEntries& entries, std::istream& file) {
     });
 }
 
+// Objects in the file that some readers know and others don't: the references call them free, or don't name
+// them, or do so only beside a table that calls them free.
+std::set<unsigned> doubtfulNumbers(const std::vector<FoundObject>& objects, const XRefEntries& entries) {
+    std::set<unsigned> numbers;
+    for (const FoundObject& object : objects) {
+        const XRefEntry* const entry = entryOf(object.number, entries);
+        if (object.head >= 0 && (!entry || entry->kind == XRefEntry::FREE)) {
+            numbers.insert(object.number);
+        }
+    }
+    for (const auto& [reference, entry] : entries) {
+        if (entry.isFreeInTable) {
+            numbers.insert(reference.number);
+        }
+    }
+    return numbers;
+}
+
+void addReferences(PDFObject* value, std::vector<IndirectObj>& references) {
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        references.push_back(reference->getReference());
+    } else if (const auto* const list = objectAs<PDFObjectArray>(value)) {
+        for (const auto& element : list->elements) {
+            addReferences(element.get(), references);
+        }
+    } else {
+        const auto* const stream = objectAs<PDFStream>(value);
+        const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
+        for (const auto& [key, part] : dictionary ? dictionary->entries() : PDFDictionary::Entries()) {
+            if (key != "/Length") {  // nobody sees that
+                addReferences(part.get(), references);
+            }
+        }
+    }
+}
+
 }  // namespace
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
@@ -189,19 +227,11 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
     });
     const std::set<unsigned> lost =
         later.empty() && deleted.empty() ? std::set<unsigned>() : lostNumbers(source, file, found.used);
-    if (found.isMisled) {
-        return ReferenceReading::DIFFERENT;
-    }
     const bool isPlain = found.isExact && !source.hasOddSections;
-    if (!areInStreams(later, found, document, file, objects)) {
-        // Some don't see what stands beside a table.
-        const bool isHidden = std::ranges::any_of(later, [&source](const FoundObject* object) {
-            const XRefEntry* const entry = entryOf(object->number, source.xrefEntries);
-            return entry && entry->isBesideTable;
-        });
-        return isPlain && lost.empty() && !isHidden ? ReferenceReading::ODD : ReferenceReading::DIFFERENT;
-    }
-    if (!isPlain && hasOlderPackedObjects(source.xrefEntries, file)) {
+    // There are more reasons to search than anybody knows, and a document written anew would have lost what
+    // the signer saw.
+    if (found.isMisled || !areInStreams(later, found, document, file, objects) ||
+        (!isPlain && (!later.empty() || hasOlderPackedObjects(source.xrefEntries, file)))) {
         return ReferenceReading::DIFFERENT;
     }
     const bool comesBack = std::ranges::any_of(
@@ -226,6 +256,37 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) 
     }
     return std::max(source.hasHiddenUpdate ? ReferenceReading::ODD : ReferenceReading::PLAIN,
                     readingOfReferences(document, file, found.objects));
+}
+
+bool haveDoubtfulParts(PDFDocument& document, std::istream& file) {
+    SourceState& source = document.getDocImpl()->source;
+    PDFDictionary* const catalog = document.getCatalog();
+    const std::set<unsigned> doubtful = doubtfulNumbers(partsOf(document, file).objects, source.xrefEntries);
+    if (doubtful.empty() || !catalog) {
+        return false;
+    }
+    const bool wasAmbiguous = source.isAmbiguous;  // much of what is read matters to nobody else
+    std::vector<IndirectObj> next;
+    addReferences(catalog->getValueOf("/Pages"), next);
+    std::set<IndirectObj> seen;
+    bool isFound = false;
+    while (!next.empty() && !isFound) {
+        const IndirectObj reference = next.back();
+        next.pop_back();
+        isFound = doubtful.contains(reference.number);
+        const auto entry = source.xrefEntries.find(reference);
+        if (!seen.insert(reference).second || entry == source.xrefEntries.end()) {
+            continue;
+        }
+        const bool wasLoaded{entry->second.object};
+        document.getDocImpl()->parseIndirectObj(reference);
+        addReferences(entry->second.object.get(), next);
+        if (!wasLoaded) {  // nothing that is only looked at stays in memory
+            entry->second.object = nullptr;
+        }
+    }
+    source.isAmbiguous = wasAmbiguous;
+    return isFound;
 }
 
 bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences) {

@@ -22,6 +22,10 @@ bool hasLostReferences(PDFDocument& document, std::istream& file, const std::vec
 // Searches for the objects, too.
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 
+// Whether pages lead to an object that only some readers know: the references don't name it, call it free, or
+// know it only from beside a table that calls it free.
+bool haveDoubtfulParts(PDFDocument& document, std::istream& file);
+
 // For a document whose references are of no use, so that everybody searches: whether all find the same
 // objects. Some choose by generations, others look into contents, such as attached documents, or still use
 // what they can (`mayUseReferences`).

@@ -530,7 +530,9 @@ void sortOut(auto& values) {
 ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ObjectExtents extents;
     const FoundParts& found = partsOf(document, file);
-    extents.references = readingOfReferences(document, file, found.objects);
+    extents.references = haveDoubtfulParts(document, file)
+                             ? ReferenceReading::DIFFERENT
+                             : readingOfReferences(document, file, found.objects);
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);

@@ -91,6 +91,16 @@ TEST(Readers, SeeTheSamePages) {
          {{5, page("/Mark/B/Contents[4 0 R 2 0 R]")}},
          odd,
          "B"},
+        {"contents elsewhere that lack a part",
+         "/Kids[5 0 R]/Count 1",
+         {{5, page("/Mark/B/Contents 10 0 R")}, {10, "[4 0 R 2 0 R]"}},
+         odd,
+         "B"},
+        {"a note beside contents that lack a part",
+         "/Kids[5 0 R]/Count 1",
+         {{5, page("/Mark/B/Contents[4 0 R null]/Annots[4 0 R]")}},
+         different,
+         "B"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -306,6 +316,18 @@ TEST(Readers, FindTheSameObjects) {
     PdfBuilder reference = plain;
     reference.objects[20] = "[<</A 21 0 R>>]";
     reference.objects[21] = "<</A 1>>";
+    PdfBuilder form = plain;
+    form.objects[3] = page("/Contents 4 0 R/Annots[<</AP<</N 20 0 R>>>>]");
+    form.objects[20] = streamObject("/Subtype/Form", "0 g");
+    const std::string withForm = form.build();
+    const std::string formRow = rowOf(withForm, 20) + " 00000 ";
+    PdfBuilder twice = plain;
+    twice.objects[10] = "1\nendobj\n3 0 obj\n" + page("/Mark/B");
+    PdfBuilder attaching = plain;
+    attaching.objects[10] = streamObject("", "\n3 0 obj\n" + page("/Mark/B") + "\nendobj\n");
+    attaching.objects[20] = "1";
+    const std::string attachment = attaching.build(PdfBuilder::XREF_STREAM);
+    attaching.wrongOffsets[20] = -static_cast<int>(attachment.find("20 0 obj"));
     PdfBuilder otherGeneration = plain;
     otherGeneration.objects[20] = "<</A 4 1 R>>";
     PdfBuilder optimised = plain;
@@ -341,6 +363,10 @@ TEST(Readers, FindTheSameObjects) {
         {"a page that is free, and the last one",
          replaced(twoPages, pageRow + " 00000 n", pageRow + " 00001 f")},
         {"contents that only searching finds", hiding.build()},
+        {"a page that only searching finds", twice.build()},
+        {"a form that is free", replaced(withForm, formRow + "n", formRow + "f")},
+        {"an attached page", attachment, true},
+        {"an attached page, and an object at the file's start", attaching.build(PdfBuilder::XREF_STREAM)},
         {"no references", withoutStart(file), true},
         {"no references, and two catalogs", withoutStart(twoCatalogs.build())},
         {"another document, found by searching only",
@@ -362,10 +388,16 @@ TEST(Readers, FindTheSameObjects) {
     const Opened hybrid(later.update(file, PdfBuilder::HYBRID), OpenedFor::UPDATING);
     EXPECT_EQ(hybrid.document.references(), ReferenceReading::ODD);
     // Others believe the table when it calls an object free.
-    const std::string beside = plain.build(PdfBuilder::HYBRID);
-    const std::string hidden = replaced(beside, "xref\n0 1", "xref\n3 1\n0000000000 00000 f \n0 1");
+    PdfBuilder structured = plain;
+    structured.objects[20] = "<</Type/StructElem>>";
+    const std::string beside = structured.build(PdfBuilder::HYBRID);
     EXPECT_EQ(Opened(beside, OpenedFor::UPDATING).document.references(), ReferenceReading::PLAIN);
-    EXPECT_EQ(Opened(hidden, OpenedFor::UPDATING).document.references(), ReferenceReading::ODD);
+    for (const auto& [number, reading] :
+         {std::pair("20", ReferenceReading::ODD), {"3", ReferenceReading::DIFFERENT}}) {
+        const std::string hidden =
+            replaced(beside, "xref\n0 1", std::string("xref\n") + number + " 1\n0000000000 00000 f \n0 1");
+        EXPECT_EQ(Opened(hidden, OpenedFor::UPDATING).document.references(), reading);
+    }
 }
 
 // And nothing else, also where a save writes everything anew.

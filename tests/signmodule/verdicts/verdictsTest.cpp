@@ -575,19 +575,20 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict);
     };
 
-    // "out of sight": nothing refers to the second contents, until nobody finds the cross references any
-    // more.
+    // "out of sight": the second contents are in an attached file, until nobody finds the cross references
+    // any more.
+    const std::string black = "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
     SignedFile file;
-    file.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
+    PdfBuilder attachment;
+    attachment.objects[9] = streamObject("", "\n" + black);
+    file.bytes = attachment.update(file.bytes);
     file.sign();
     EXPECT_EQ(judge(file.bytes), Expected());
     EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
     expectForged(file.bytes + std::string(40000, ' '), file.bytes, WYN_VERIFY_MODIFIED);
 
     // "odd references": some readers find the second contents already now.
-    for (const auto& [catalog, trailer, verdict] : {std::tuple("", "", WYN_VERIFY_VALID),
-                                                    {"", "/Prev 0", WYN_VERIFY_INVALID},
-                                                    {"/Outlines 99 0 R", "", WYN_VERIFY_INVALID}}) {
+    for (const auto& [catalog, trailer] : {std::pair("", ""), {"", "/Prev 0"}, {"/Outlines 99 0 R", ""}}) {
         for (const bool isHiding : {true, false}) {
             PdfBuilder builder = PdfBuilder::withPages(1);
             builder.objects[9] = "<<" + std::string(catalog) + ">>";
@@ -595,11 +596,11 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
             SignedFile odd;
             odd.bytes = builder.build();
             if (isHiding) {
-                odd.bytes += "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
+                odd.bytes += black;
             }
             odd.addField();
             signWhole(odd);
-            EXPECT_EQ(judge(odd.bytes).signature, isHiding ? verdict : WYN_VERIFY_VALID)
+            EXPECT_EQ(judge(odd.bytes).signature, isHiding ? WYN_VERIFY_INVALID : WYN_VERIFY_VALID)
                 << catalog << trailer;
         }
     }
@@ -743,7 +744,6 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     // "packed twice": the first object of a number, or the one that the references name. "other filter":
     // whoever undoes escapes, or knows short names, reads other references and objects.
     // "odd references", too: rows are missing, or their end.
-    const std::string lost = "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
     const std::string end = "stream\nendobj\nstartxref";
     const struct {
         std::string from, to;  // of the same length
@@ -752,8 +752,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         std::string behind = "";
     } packings[] = {
         {"", "", "", WYN_VERIFY_VALID},
-        {"", "", "", WYN_VERIFY_VALID, lost},
-        {" 1 ]", " 9 ]", "", WYN_VERIFY_INVALID, lost},
+        {"", "", "", WYN_VERIFY_INVALID, black},
         {"end" + end, "END" + end, ""},
         {" 5 ", " 6 ", ""},
         {"/Type/ObjStm", "/DP  /ObjStm", ""},
