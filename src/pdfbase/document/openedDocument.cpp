@@ -34,13 +34,6 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
     return document;
 }
 
-// Whether the references are sound, but know no pages. Not all readers search then.
-bool leadsNowhere(const PDFDocImpl& document) {
-    const auto isSound = [](const auto& row) { return !row.second.isMisplaced && !row.second.unreadable; };
-    return document.source.loadResult == LOAD_DONE &&
-           std::ranges::all_of(document.source.xrefEntries, isSound);
-}
-
 // A strict validator might take a settled object for a change of what was signed.
 void leaveOddities(PDFDocImpl& document) {
     document.source.settlesOddities = false;
@@ -97,8 +90,8 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                     references_ = readingOfReferences(*document, *repaired);
                 }
                 const bool wasBroken = foundNoDocument(result_) || !document_->getPage(1);
-                if (use == OpenedFor::UPDATING && wasBroken &&
-                    !isFoundAlike(*document, *repaired, leadsNowhere(*document_->getDocImpl()))) {
+                if (use == OpenedFor::UPDATING && (hasObjectsTwice(*document_, source) ||
+                                                   (wasBroken && !isFoundAlike(*document, *repaired)))) {
                     references_ = ReferenceReading::DIFFERENT;
                 }
                 document_ = std::move(document);

@@ -81,9 +81,10 @@ bool isEscapedKey(std::string_view name) {
 // such as /Group, /ProcSet or /AcroForm.
 bool isDecisive(const PDFName& name) {
     constexpr std::string_view decisive[] = {
-        "/Annots", "/Contents", "/Count",  "/CropBox",  "/DecodeParms",  "/Encrypt", "/F",
-        "/Filter", "/Kids",     "/Length", "/MediaBox", "/OCProperties", "/Pages",   "/Parent",
-        "/Prev",   "/Root",     "/Rotate", "/Size",     "/UserUnit",     "/XRefStm"};
+        "/AP",           "/AS",       "/Annots",  "/Contents", "/Count",     "/CropBox",  "/DecodeParms",
+        "/Encrypt",      "/F",        "/Filter",  "/Kids",     "/Length",    "/MediaBox", "/N",
+        "/OCProperties", "/Pages",    "/Parent",  "/Prev",     "/Resources", "/Root",     "/Rotate",
+        "/Size",         "/UserUnit", "/XObject", "/XRefStm"};
     return std::ranges::find(decisive, name.text()) != std::end(decisive);
 }
 
@@ -314,7 +315,8 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
             if (earlier && !isEqual(earlier, value.get())) {
                 repeating_ = true;
                 unsettled_ = unsettled_ || !isHarmless(name);
-                ambiguous_ = ambiguous_ || isDecisive(name);
+                const bool areOthers = objectAs<PDFIndirect>(earlier) && objectAs<PDFIndirect>(value.get());
+                ambiguous_ = ambiguous_ || isDecisive(name) || (areOthers && !isHarmless(name));
             }
             dictionary->store(name, value.get());
         }

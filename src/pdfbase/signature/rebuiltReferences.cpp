@@ -289,27 +289,28 @@ bool haveDoubtfulParts(PDFDocument& document, std::istream& file) {
     return isFound;
 }
 
-bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences) {
+bool hasObjectsTwice(PDFDocument& document, std::istream& file) {
+    std::set<unsigned> numbers;
+    return std::ranges::any_of(partsOf(document, file).objects, [&numbers](const FoundObject& object) {
+        return object.head >= 0 && !numbers.insert(object.number).second;
+    });
+}
+
+bool isFoundAlike(PDFDocument& document, std::istream& file) {
     const FoundParts& found = partsOf(document, file);
-    if (!found.isComplete || hasSeveralCatalogs(file)) {
-        return false;
-    }
-    std::map<unsigned, const FoundObject*> last;
+    std::map<unsigned, std::int64_t> places;
     for (const FoundObject& object : found.objects) {
         if (object.head >= 0) {
-            const FoundObject*& known = last[object.number];
-            if (known && (mayUseReferences || known->generation > object.generation)) {
-                return false;
-            }
-            known = &object;
+            places[object.number] = object.head;
         }
     }
-    return std::ranges::all_of(document.getDocImpl()->source.xrefEntries, [&last](const auto& row) {
-        const auto& [reference, entry] = row;
-        const auto object = last.find(reference.number);
-        return entry.kind != XRefEntry::AT_OFFSET || object == last.end() ||
-               object->second->head == entry.location;
-    });
+    return found.isComplete && !hasSeveralCatalogs(file) &&
+           std::ranges::all_of(document.getDocImpl()->source.xrefEntries, [&places](const auto& row) {
+               const auto& [reference, entry] = row;
+               const auto place = places.find(reference.number);
+               return entry.kind != XRefEntry::AT_OFFSET || place == places.end() ||
+                      place->second == entry.location;
+           });
 }
 
 bool hasTwoSections(PDFDocument& document, std::istream& file) {

@@ -26,10 +26,12 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file);
 // know it only from beside a table that calls it free.
 bool haveDoubtfulParts(PDFDocument& document, std::istream& file);
 
-// For a document whose references are of no use, so that everybody searches: whether all find the same
-// objects. Some choose by generations, others look into contents, such as attached documents, or still use
-// what they can (`mayUseReferences`).
-bool isFoundAlike(PDFDocument& document, std::istream& file, bool mayUseReferences);
+// For a document whose references were damaged: whether a number belongs to several objects. Some readers use
+// what they can of the references, and show the older one, others search, also in attached documents.
+bool hasObjectsTwice(PDFDocument& document, std::istream& file);
+
+// For one whose references are of no use, so that everybody searches: whether all find the same objects.
+bool isFoundAlike(PDFDocument& document, std::istream& file);
 
 // Whether readers may begin with different cross references. In a file that doesn't begin with its header,
 // some count places from there, others from the first byte. Some ignore what was added without a last

@@ -178,6 +178,8 @@ TEST(Readers, TakeTheSameValues) {
         {"<</A#1 1/B# 2/C#G 3>>", true},
         {"<</#5z 1>>", false},
         {"<</A#0 1>>", false},
+        {"<</A 4 0 R/A 2 0 R>>", false},
+        {"<</AS/A/AS/B>>", false},
         {"<</A 4 0>>", false},
         {"<</A +4 0 R>>", false},
         {"<</A 4.0 0 R>>", false},

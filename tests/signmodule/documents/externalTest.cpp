@@ -319,6 +319,7 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
                  {"a filter that some know", contentsWith("/F/AHx"), false},
                  {"its parameters", contentsWith("/DP<</Columns 2>>"), false},
                  {"contents in another file", contentsWith("/F(other.txt)"), false},
+                 {"contents that nothing leads to", later.update(plain + objectWith("other")), false},
                  {"two catalogs", twoRoots.build(), false}};
     for (const auto& [what, file, isSigned] : cases) {
         SCOPED_TRACE(what);
@@ -327,13 +328,6 @@ TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
         EXPECT_EQ(written.bytes.starts_with(file), isSigned);
         EXPECT_EQ(makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes.empty(), !isSigned);
     }
-
-    // Contents that nothing leads to: in what was signed not even readers that search find them.
-    Written anew =
-        add(later.update(plain + objectWith("other")), SigningJob(certificateOf(TestPki::signer())));
-    EXPECT_EQ(anew.code, 0);
-    anew.bytes.replace(anew.bytes.rfind("startxref"), 9, "lost     ");
-    EXPECT_THAT(shownBy(anew.bytes), testing::Each(testing::Not(testing::HasSubstr("other"))));
 }
 
 // What real authorities give out needs more than the usual room.
