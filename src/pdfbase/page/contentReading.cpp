@@ -254,6 +254,9 @@ void ContentReading::readWords(std::string_view contents) {
             default:
                 isOdd_ = isOdd_ || (kind == ContentWords::HEX_TEXT && !isHexText(word)) ||
                          (kind == ContentWords::NAME && endsInEscape(word));
+                // Then a text behind it holds commands.
+                isDifferent_ =
+                    kind == ContentWords::NAME && endsInEscape(word) && words.rest().starts_with('(');
                 addOperand(kind == ContentWords::NAME     ? aName
                            : kind == ContentWords::NUMBER ? aNumber
                                                           : aText);

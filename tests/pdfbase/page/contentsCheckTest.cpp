@@ -108,6 +108,7 @@ TEST(ContentsCheck, ReadsPartsAsOne) {
         {"BI/W 9/H 9 ID 1 EI q", "EI Q", true},
         {"BI/W 9/H 9 ID \xFF", "\xFF ( \nEI Q endstream (a)Tj", false},
         {"q", "(a)Tj Q Q", true},
+        {"/A#2(0 0 9 9 re f)MP", "", false},
         {"endstream", "0 g", true},  // nothing is drawn afterwards
         {"(a)Tj [", "", true},
     };
