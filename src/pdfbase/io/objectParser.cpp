@@ -50,9 +50,24 @@ bool isEqual(PDFObject* first, PDFObject* second) {
         const auto* const other = objectAs<PDFName>(second);
         return other && other->text() == name->text();
     }
+    if (const auto* const text = objectAs<PDFString>(first)) {
+        const auto* const other = objectAs<PDFString>(second);
+        return other && other->bytes() == text->bytes();
+    }
+    if (const auto* const flag = objectAs<PDFBoolean>(first)) {
+        const auto* const other = objectAs<PDFBoolean>(second);
+        return other && other->getValue() == flag->getValue();
+    }
     if (const auto* const number = numberIn(first)) {
         const auto* const other = numberIn(second);
         return other && other->getReal() == number->getReal();
+    }
+    if (const auto* const dictionary = objectAs<PDFDictionary>(first)) {
+        const auto* const other = objectAs<PDFDictionary>(second);
+        return other &&
+               std::ranges::equal(dictionary->entries(), other->entries(), [](const auto& a, const auto& b) {
+                   return a.first == b.first && isEqual(a.second.get(), b.second.get());
+               });
     }
     const auto* const array = objectAs<PDFObjectArray>(first);
     const auto* const other = objectAs<PDFObjectArray>(second);
@@ -80,12 +95,13 @@ bool isEscapedKey(std::string_view name) {
 // Whether somebody sees another document who takes the earlier of two entries. Many programs repeat others,
 // such as /Group, /ProcSet or /AcroForm.
 bool isDecisive(const PDFName& name) {
-    constexpr std::string_view decisive[] = {
-        "/AP",           "/AS",       "/Annots",  "/Contents", "/Count",     "/CropBox",  "/DecodeParms",
-        "/Encrypt",      "/F",        "/Filter",  "/Kids",     "/Length",    "/MediaBox", "/N",
-        "/OCProperties", "/Pages",    "/Parent",  "/Prev",     "/Resources", "/Root",     "/Rotate",
-        "/Size",         "/UserUnit", "/XObject", "/XRefStm"};
-    return std::ranges::find(decisive, name.text()) != std::end(decisive);
+    constexpr std::string_view decisive =
+        " /AP /AS /Annots /BBox /CharProcs /Contents /Count /CropBox /DecodeParms "
+        "/DescendantFonts /Encoding /Encrypt /F /Filter /Font /FontDescriptor /FontFile "
+        "/FontFile2 /FontFile3 /Kids /Length /Matrix /MediaBox /N /OC /OCProperties /Pages "
+        "/Parent /Pattern /Prev /Rect /Resources /Root /Rotate /SMask /Size /Subtype "
+        "/UserUnit /XObject /XRefStm ";
+    return decisive.find(" " + name.text() + " ") != std::string_view::npos;
 }
 
 // Whether nobody sees another document who takes the earlier of two entries. Programs repeat these.

@@ -173,6 +173,8 @@ TEST(Readers, TakeTheSameValues) {
         {"<</A 1/B 2/A 3>>", true},
         {"<</Length 1/B 2/Length 3>>", false},
         {"<</A<</Filter/B/Filter/C>>>>", false},
+        {"<</Resources<</A 1>>/Resources<</A 2>>>>", false},
+        {"<</Resources<</A(b)/C true>>/Resources<</A(b)/C true>>>>", true},
         {"<</#41 1>>", false},
         {"<</A\x80 1>>", false},
         {"<</A#1 1/B# 2/C#G 3>>", true},
