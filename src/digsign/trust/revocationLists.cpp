@@ -222,13 +222,14 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
-    const auto found = std::ranges::equal_range(known.entries, serialOf(X509_get0_serialNumber(&certificate)),
-                                                {}, &RevocationList::Entry::serial);
-    if (std::ranges::any_of(found, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
+    const std::string serial = serialOf(X509_get0_serialNumber(&certificate));
+    const auto first = std::ranges::lower_bound(known.entries, serial, {}, &RevocationList::Entry::serial);
+    const auto last = std::ranges::upper_bound(known.entries, serial, {}, &RevocationList::Entry::serial);
+    if (std::any_of(first, last, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
         return ListVerdict::revoked;
     }
-    return !found.empty() || !date || remembers(list, certificate) ? ListVerdict::notRevoked
-                                                                   : ListVerdict::useless;
+    return first != last || !date || remembers(list, certificate) ? ListVerdict::notRevoked
+                                                                  : ListVerdict::useless;
 }
 
 }  // namespace PDF_DigSign
