@@ -52,11 +52,10 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
     EXPECT_EQ(complaintsAbout(once, 1), "");
     EXPECT_EQ(verifyAll(once), WYN_VERIFY_VALID);
 
-    // Who looks for the objects finds the earlier signature, too.
-    const std::string twice = sign(damaged(once), u"Second", TestPki::secondSigner());
-    EXPECT_TRUE(twice.starts_with(damaged(once)));
-    EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
-    EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
+    // Some readers then show what was there before the update.
+    SigningJob second = job();
+    second.settings.sigField = visibleField(u"Second");
+    EXPECT_EQ(add(damaged(once), second).code, WYN_ERROR_SIGN_DATA);
 
     // Other readers undo the escape: what they show must not become something else.
     EXPECT_EQ(add(replaced(plain, "/Root", "/#52oot"), job()).code, WYN_ERROR_SIGN_INPUT);
