@@ -252,11 +252,11 @@ void ContentReading::readWords(std::string_view contents) {
                 isDifferent_ = begun_.size() > longestKept;
                 break;
             default:
-                isOdd_ = isOdd_ || (kind == ContentWords::HEX_TEXT && !isHexText(word)) ||
-                         (kind == ContentWords::NAME && endsInEscape(word));
-                // Then a text behind it holds commands.
-                isDifferent_ =
-                    kind == ContentWords::NAME && endsInEscape(word) && words.rest().starts_with('(');
+                if (kind == ContentWords::NAME && endsInEscape(word)) {
+                    isOdd_ = true;
+                    isDifferent_ = words.rest().starts_with('(');  // for some the text holds commands
+                }
+                isOdd_ = isOdd_ || (kind == ContentWords::HEX_TEXT && !isHexText(word));
                 addOperand(kind == ContentWords::NAME     ? aName
                            : kind == ContentWords::NUMBER ? aNumber
                                                           : aText);

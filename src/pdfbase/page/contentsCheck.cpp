@@ -244,13 +244,13 @@ void ContentsCheck::readPart(PDFObject* value, ContentReading& reading) {
 void ContentsCheck::checkStream(const PDFStream& stream) {
     constexpr std::size_t large = std::size_t{1} << 16, mostThreads = 4;
     const ByteView bytes = stream.bytes();
-    isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
     if (bytes.size() < large || !isPlainFlate(stream)) {
         ContentReading reading;
         readStream(stream, reading);
         isAlike_ = isAlike_ && !reading.isDifferent();
         return;
     }
+    isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
     if (begun_.size() == mostThreads) {
         finishOldest();
     }
