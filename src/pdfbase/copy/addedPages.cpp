@@ -121,7 +121,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         if (&from == this) {
             clone->remove("/Parent");
         } else {
-            from.merge.pageClones.insert(cloned->getReference());
+            from.merge.lentObjects.insert(cloned->getReference());
         }
         page = makeObject<PDFPage>(from.owner, cloned.get(), 0, 0);
     }

@@ -210,7 +210,9 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
         numbers_.emplace(key, numbers_.at(first->second));
         return;
     }
-    const auto equal = from.inResources ? equalDocuments_.find(&source) : equalDocuments_.end();
+    // What each of the two was given since has the same numbers, too.
+    const bool isShared = from.inResources && source.source.xrefEntries.contains(key.reference);
+    const auto equal = isShared ? equalDocuments_.find(&source) : equalDocuments_.end();
     if (equal == equalDocuments_.end()) {
         addCopy(key, object, source, from.inResources);
         return;

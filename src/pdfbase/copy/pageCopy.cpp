@@ -2,6 +2,7 @@
 
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -47,9 +48,19 @@ bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target)
     return page && target.outline.pageNumbers.find(target, page->getReference(), &source) == 0;
 }
 
+// Thousands of pages may inherit a large value. For other documents it is an object.
+PDFSmartPtr<PDFObject> sharedValue(PDFObject& value, PDFDocImpl& source) {
+    const auto [known, isNew] = source.merge.inheritedValues.try_emplace(&value);
+    if (isNew && textLength(value) > longestRepeated) {
+        known->second = source.addObject(&value);
+        source.merge.lentObjects.insert(known->second->getReference());
+    }
+    return known->second ? known->second->clone(true) : value.clone(true);
+}
+
 }  // namespace
 
-PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page) {
+PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited) {
     PDFDictionary* const original = page.getPageDic();
     if (!original) {
         return nullptr;
@@ -57,7 +68,9 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> copy(original->clone(true).get());
     for (const char* key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {
         if (PDFObject* const value = inheritedEntry(original, key, page.getOwner())) {
-            copy->put(key, value->clone(true));
+            const bool isShared = sharesInherited && value != original->getValueOf(key);
+            copy->put(key,
+                      isShared ? sharedValue(*value, *page.getOwner()->getDocImpl()) : value->clone(true));
         }
     }
     if (!copy->getValueOf("/Resources")) {
@@ -70,7 +83,7 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page) {
 }
 
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent, bool checkLinks) {
-    const PDFSmartPtr<PDFDictionary> copy = completeCopy(page);
+    const PDFSmartPtr<PDFDictionary> copy = completeCopy(page, true);
     if (!copy) {
         return nullptr;
     }

@@ -163,8 +163,9 @@ struct MergeState {
     CFileKey fileKey;  // found out when first asked for
     bool fileKeyKnown = false;
     std::string sourceDigest;
-    // Second copies of pages, which belong to the documents that they were added to.
-    std::set<IndirectObj> pageClones;
+    // Second copies of pages and what pages inherit, which belong to the documents that these were added to.
+    std::set<IndirectObj> lentObjects;
+    std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small ones
 };
 
 // What callers set, and where the document opens.

@@ -75,7 +75,7 @@ std::vector<FileContents::Object> FileContents::objects() const {
         objects.push_back({{number, 0}});
     }
     for (const auto& [reference, object] : source.objectMap) {
-        if (object && !isLeftOut(reference) && !document_.merge.pageClones.contains(reference)) {
+        if (object && !isLeftOut(reference) && !document_.merge.lentObjects.contains(reference)) {
             objects.push_back({reference, true});
         }
     }
@@ -133,7 +133,7 @@ PDFSmartPtr<PDFObject> FileContents::loadWhole(const IndirectObj& reference) {
     }
     const auto added = document_.source.objectMap.find(reference);
     if (added != document_.source.objectMap.end()) {
-        return document_.merge.pageClones.contains(reference) ? nullptr : added->second;
+        return document_.merge.lentObjects.contains(reference) ? nullptr : added->second;
     }
     return loadFromSource(reference);
 }

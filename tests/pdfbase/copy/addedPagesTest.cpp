@@ -27,6 +27,17 @@ TEST(AddedPages, ShareWhatTheSameFileHas) {
         EXPECT_EQ(countOf(file, "/Type /Font"), c.fonts);
         EXPECT_EQ(wordsOf(file), "A1 A2 A1 A2 ");
     }
+    // What each was given since has the same number, and is its own.
+    LoadedFile copies[] = {LoadedFile(first.build()), LoadedFile(first.build())};
+    PDFDocument both;
+    for (LoadedFile& copy : copies) {
+        const auto seal = makeObject<PDFDictionary>(PDFName(&copy == copies ? "/Mine" : "/Yours"));
+        copy.document.getPage(1)->getResource()->put("/Seal", copy.document.addObject(seal.get()).get());
+        addPages(both, copy.document);
+    }
+    const std::string file = saved(both, false);
+    EXPECT_EQ(countOf(file, "/Mine"), 1);
+    EXPECT_EQ(countOf(file, "/Yours"), 1);
     // New documents have nothing in common, however alike.
     PDFDocument a;
     PDFDocument b;

@@ -262,6 +262,19 @@ TEST(Merging, InheritedValuesComeAlong) {
     }
 }
 
+TEST(Merging, LargeInheritedValuesComeOnce) {
+    const std::string large = "/X(" + std::string(100'000, 'x') + ")";
+    PdfBuilder pdf = textPages("A", 3);
+    pdf.objects[2].insert(pdf.objects[2].find("/Font"), large);
+    LoadedFile source(pdf.build());
+    PDFDocument target;
+    addPages(target, source.document);
+    const std::string file = saved(target, false);
+    EXPECT_LT(file.size(), 2 * large.size());
+    EXPECT_EQ(wordsOf(file), "A1 A2 A3 ");
+    EXPECT_LT(saved(source.document, true).size(), 2 * large.size());
+}
+
 TEST(Merging, FieldsGetNamesOfTheirOwn) {
     const std::string japanese = "<FEFF6C0F540D>";
     LoadedFile first(richFile("A", japanese).build());
