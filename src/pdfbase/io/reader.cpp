@@ -193,14 +193,15 @@ private:
 // goes back there. Otherwise it stays, for the next object is often close by.
 class CursorUse {
 public:
-    CursorUse(ByteCursor& cursor, bool& inUse)
-        : cursor_(cursor),
-          inUse_(inUse),
-          wasInUse_(std::exchange(inUse, true)),
-          position_(cursor.position()) {}
+    CursorUse(ByteCursor& cursor, int& uses) : cursor_(cursor), uses_(uses), position_(cursor.position()) {
+        constexpr int deepest = 32;  // each takes its part of the stack
+        if (uses_ == deepest) {
+            throw Failure(Failure::READING, "The document's objects need each other without an end");
+        }
+        ++uses_;
+    }
     ~CursorUse() {
-        inUse_ = wasInUse_;
-        if (wasInUse_) {
+        if (--uses_ > 0) {
             cursor_.seek(position_);
         }
     }
@@ -209,8 +210,7 @@ public:
 
 private:
     ByteCursor& cursor_;
-    bool& inUse_;
-    bool wasInUse_;
+    int& uses_;
     std::int64_t position_;
 };
 
@@ -264,7 +264,7 @@ int PDFReader::readDocument() {
         return LOAD_NO_PDF;
     }
     {
-        const CursorUse use(*cursor_, cursorInUse_);
+        const CursorUse use(*cursor_, cursorUses_);
         const int result = CrossReferenceReader(*cursor_, document_, headerOffset_, sourceLength_).read();
         if (result != LOAD_DONE) {
             return result;
@@ -356,7 +356,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
         return slot.get();
     }
     const LoadingMark mark(entry);
-    const CursorUse use(*cursor_, cursorInUse_);
+    const CursorUse use(*cursor_, cursorUses_);
     if (entry.kind == XRefEntry::AT_OFFSET) {
         slot = readAtOffset(reference, entry, decrypt);
     } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
@@ -393,6 +393,7 @@ void PDFReader::loadDoubtfulObjects() {
             }
         }
     }
+    UnpackingBudget passing(sourceLength_);  // what is dropped again has taken its time
     for (const auto& [number, rows] : containers) {
         const bool wasLoaded = objectStreams_.contains(number);
         const UnpackingBudget budget = source.unpacking;
@@ -410,6 +411,7 @@ void PDFReader::loadDoubtfulObjects() {
         }
         if (!wasLoaded && doubtful.empty()) {
             objectStreams_.erase(number);
+            passing.take(budget.left() - source.unpacking.left());
             source.unpacking = budget;
         }
     }
@@ -474,18 +476,16 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
     cursor_->seek(offset);
     const auto number = readInteger(*cursor_);
     entry.isMisplaced = number != reference.number;
-    if (!number || !readInteger(*cursor_)) {
-        return nullptr;
-    }
-    for (std::string token = readToken(*cursor_); token != "obj"; token = readToken(*cursor_)) {
-        if (token.empty() || cursor_->position() > offset + farthestKeyword) {
-            return nullptr;
-        }
+    std::string token = number && readInteger(*cursor_) ? readToken(*cursor_) : "";
+    while (!token.empty() && token != "obj" && cursor_->position() <= offset + farthestKeyword) {
+        token = readToken(*cursor_);
     }
     SourceState& source = document_.source;
     auto object =
-        readFileObject(*cursor_, document_.owner, nullptr,
-                       source.isOutdated(reference) ? nullptr : &source.isAmbiguous, Spelling::MEANT);
+        token != "obj"
+            ? nullptr
+            : readFileObject(*cursor_, document_.owner, nullptr,
+                             source.isOutdated(reference) ? nullptr : &source.isAmbiguous, Spelling::MEANT);
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
     checkPassed(passed_);
     auto* const dictionary = objectAs<PDFDictionary>(object.get());

@@ -66,7 +66,7 @@ private:
     std::int64_t passed_ = 0;    // bytes that objects were read from, each of them once
     std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
     std::unique_ptr<ByteCursor> cursor_;
-    bool cursorInUse_ = false;
+    int cursorUses_ = 0;
     std::unique_ptr<SourceContents> contents_;
     std::map<unsigned, std::unique_ptr<ObjectStream>> objectStreams_;  // decoded; null for unusable ones
 };

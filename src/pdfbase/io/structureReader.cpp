@@ -15,6 +15,7 @@
 #include "pdfbase/io/linearizationData.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -28,6 +29,7 @@ PDFDictionary* pageTreeRoot(PDFDocImpl& document) {
 // Walks a tree of dictionaries with /Kids in the order of the file, without recursion.
 class TreeWalk {
 public:
+    explicit TreeWalk(PDFDocument* document) : document_(document) {}
     TreeWalk(PDFDocument* document, PDFDictionary* root) : document_(document) { enter(root); }
 
     // The next kid as it stands in its array; null at the end.
@@ -47,6 +49,12 @@ public:
         PDFSmartPtr<PDFObjectArray> kids(node->getParsedValueOf(document_, "/Kids"));
         const bool isNew = kids && visited_.insert(node).second;
         if (isNew) {
+            constexpr std::size_t mostRepeated = 100'000;  // thousands of nodes may share thousands of kids
+            repeated_ += visited_.insert(kids.get()).second ? 0 : kids->elements.size();
+            if (repeated_ > mostRepeated) {
+                throw Failure(Failure::READING,
+                              "The branches of a tree in the document are the same again and again");
+            }
             open_.push_back({std::move(kids), 0});
         }
         return isNew;
@@ -63,7 +71,8 @@ private:
 
     PDFDocument* document_;
     std::vector<Level> open_;
-    std::set<const PDFDictionary*> visited_;
+    std::set<const PDFObject*> visited_;  // nodes, and their lists of kids
+    std::size_t repeated_ = 0;
 };
 
 // Steps from page to page, and watches where readers go another way: some believe /Count and /Type, some
@@ -72,7 +81,7 @@ class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)
         : document_(document), walk_(document, root), differs_(nameOf(root, "/Type", document) == "/Page") {
-        open_.push_back({root});
+        open_.push_back({root, 0, false, passesOn(*root)});
     }
 
     // As it stands in its node, normally a reference; null behind the last page.
@@ -95,7 +104,7 @@ public:
                 return kid;
             }
             if (part == PagePart::NODE && walk_.enter(dictionary)) {
-                open_.push_back({dictionary, found_, isOdd});
+                open_.push_back({dictionary, found_, isOdd, open_.back().passesOn || passesOn(*dictionary)});
                 continue;
             }
             isBroken_ = true;
@@ -117,8 +126,15 @@ private:
         PDFDictionary* dictionary;
         std::int64_t pagesBefore = 0;
         bool isOdd = false;
+        bool passesOn = false;       // this one, or one above
         IndirectObj reference = {};  // by which its pages name it
     };
+
+    static bool states(PDFDictionary& node, const char* key) { return isPresent(node.getValueOf(key)); }
+    static bool passesOn(PDFDictionary& node) {
+        return states(node, "/Resources") || states(node, "/MediaBox") || states(node, "/CropBox") ||
+               states(node, "/Rotate");
+    }
 
     void leaveNodes() {
         for (; open_.size() > walk_.depth(); open_.pop_back()) {
@@ -142,17 +158,9 @@ private:
         if (reference && parent == open_.back().dictionary) {
             open_.back().reference = reference->getReference();
         }
-        const auto states = [](PDFDictionary& node, const char* key) {
-            return isPresent(node.getValueOf(key));
-        };
-        const auto passesOn = [&states](const Node& node) {
-            constexpr const char* inherited[] = {"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
-            return std::ranges::any_of(inherited,
-                                       [&](const char* key) { return states(*node.dictionary, key); });
-        };
         return parent != open_.back().dictionary &&
                !(states(page, "/Resources") && states(page, "/MediaBox")) &&
-               (parent || std::ranges::any_of(open_, passesOn));
+               (parent || open_.back().passesOn);
     }
 
     PDFDocument* document_;
@@ -200,22 +208,6 @@ void readNames(PDFDocImpl& document, const PDFObjectArray& names) {
     }
 }
 
-void readNameTree(PDFDocImpl& document, PDFDictionary* root) {
-    const auto readNode = [&document](PDFDictionary* node) {
-        if (const auto* names = entry<PDFObjectArray>(node, "/Names", document.owner)) {
-            readNames(document, *names);
-        }
-    };
-    readNode(root);
-    TreeWalk walk(document.owner, root);
-    while (PDFObject* const kid = walk.next()) {
-        if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
-            readNode(node);
-            walk.enter(node);
-        }
-    }
-}
-
 // All trees fill one map.
 void readNameTrees(PDFDocImpl& document) {
     if (document.outline.namesRead) {
@@ -226,9 +218,17 @@ void readNameTrees(PDFDocImpl& document) {
     if (!trees) {
         return;
     }
-    for (const auto& [name, value] : trees->entries()) {
-        if (auto* const root = followed<PDFDictionary>(value.get(), document.owner)) {
-            readNameTree(document, root);
+    TreeWalk walk(document.owner);
+    std::set<const PDFObjectArray*> known;
+    for (const auto& [name, root] : trees->entries()) {
+        for (PDFObject* kid = root.get(); kid; kid = walk.next()) {
+            if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
+                const auto* const names = entry<PDFObjectArray>(node, "/Names", document.owner);
+                if (names && known.insert(names).second) {
+                    readNames(document, *names);
+                }
+                walk.enter(node);
+            }
         }
     }
 }

@@ -8,6 +8,8 @@
 
 #include "objectJson.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -232,6 +234,30 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
     const std::string good = PdfBuilder::withPages(1).build();
     EXPECT_THROW(Loaded(good + "20 0 obj" + section + "endobj startxref " + std::to_string(good.size())),
                  std::runtime_error);
+}
+
+// Before signing, all objects are looked at, and dropped again.
+TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
+    std::string content = "20 0 " + std::string(50'000'000, ' ') + "0";
+    for (int i = 0; i < 2; ++i) {
+        const auto packed =
+            packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()}, 1);
+        content.assign(packed->begin(), packed->end());
+    }
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    for (int i = 0; i < 8; ++i) {
+        builder.objects[10 + i] =
+            streamObject("/Type/ObjStm/N 1/First 5/Filter[/FlateDecode/FlateDecode]", content);
+        builder.objects[20 + i] = "(elsewhere)";
+    }
+    std::string file = builder.build(PdfBuilder::XREF_STREAM);
+    for (std::size_t i = 0; i < 8; ++i) {
+        const std::string row =
+            bigEndian(1, 1) + bigEndian(file.find(std::to_string(20 + i) + " 0 obj"), 4) + bigEndian(0, 2);
+        file = replaced(file, row, bigEndian(2, 1) + bigEndian(10 + i, 4) + bigEndian(0, 2));
+    }
+    std::istringstream source(file);
+    EXPECT_THROW(OpenedDocument(source, DocumentKey(), OpenedFor::UPDATING), Failure);
 }
 
 // Each of these texts goes on to the end of the file, so that reading them all would take for ever.

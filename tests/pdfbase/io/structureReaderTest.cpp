@@ -7,6 +7,7 @@
 #include "pdfbase/document/articleThreads.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/failure.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -207,4 +208,35 @@ TEST(Structure, EndsOnLargeAndCircularTrees) {
     EXPECT_THAT(pageObjects(document.document), ElementsAre(depth));
     needNamedDestinations(*document.document.getDocImpl());
     EXPECT_EQ(document->outline.namedDests.size(), depth - 10U);
+}
+
+// Each would take gigabytes or minutes.
+TEST(Structure, EndsOnBranchesThatAreShared) {
+    constexpr int many = 20'000;
+    PdfBuilder builder = withCatalog("/Names<</Dests<</Kids 5 0 R>>>>");
+    std::string nodes, pages, names;
+    for (int i = 10; i < 10 + many; ++i) {
+        builder.objects[i] = "<</Type/Pages/Kids 6 0 R>>";
+        nodes += std::to_string(i) + " 0 R ";
+        pages += "7 0 R ";
+        names += "(a) 1 ";
+    }
+    builder.objects[2] = "<</Type/Pages/Kids[" + nodes + "]>>";
+    builder.objects[5] = builder.objects[6] = "[" + pages + "]";
+    builder.objects[7] = "<</Type/Page/Names[" + names + "]>>";
+    LoadedDocument document(builder.build());
+    needNamedDestinations(*document.document.getDocImpl());
+    EXPECT_EQ(document->outline.namedDests.size(), 1U);
+    EXPECT_THROW(document.document.getPageNum(), Failure);
+}
+
+TEST(Structure, EndsOnLengthsThatHaveLengths) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    for (int i = 10; i < 30'000; ++i) {
+        builder.objects[i] = "<</Length " + std::to_string(i + 1) + " 0 R>>stream\n\nendstream";
+    }
+    LoadedDocument document(builder.build());
+    PDFIndirect first(IndirectObj(10, 0)), contents(IndirectObj(4, 0));
+    EXPECT_THROW(document.document.parseIndirectObj(&first), Failure);
+    EXPECT_NE(document.document.parseIndirectObj(&contents), nullptr);
 }
