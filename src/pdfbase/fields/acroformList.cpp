@@ -112,6 +112,11 @@ void PDFAcroformList::init() {
             field->above_.fullName = makeObject<PDFString>();
             field->above_.state = 2;
         }
+        // Its kind may stand further above, or in another object.
+        if (field->getAcroformType() == FIELD_UNKNOWN &&
+            entry(followed<PDFDictionary>(field->getContents("/V"), document_), "/ByteRange", document_)) {
+            field->above_.fieldType = FIELD_SIGNATURE;
+        }
         field->getParent();
         field->setAcroformIndirect(&reference);
         InsertTcontentsSet(field.get());
@@ -144,10 +149,8 @@ void PDFAcroformList::init() {
             return true;
         }
         auto* const above = entry<PDFDictionary>(field.get(), "/Parent", document_);
-        if (known.contains(above)) {
-            return true;
-        }
-        if (holdsSignature(*document_, *field) || (above && holdsSignature(*document_, *above))) {
+        if (holdsSignature(*document_, *field) ||
+            (above && !known.contains(above) && holdsSignature(*document_, *above))) {
             add(*reference, *field, above ? contentOf(document_, *above, {}) : PDFAcroform::KidsContent());
         }
         return true;

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -36,7 +37,8 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
         if (!field) {
             continue;
         }
-        if (auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document)) {
+        auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document);
+        if (kids && !(kids->elements.empty() && holdsSignature(document, *field))) {
             goesOn = enter(field.get(), *kids);
         } else if (visitor.field) {
             visitor.field(*reference, *field, level);

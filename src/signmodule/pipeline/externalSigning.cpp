@@ -31,7 +31,9 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
     const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
-        if (!opened.find(wanted)) {
+        // One that we can't read may be the newest, and have signed the hole of this one.
+        if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
+                                     !opened.signature.coversWholeInput())) {
             return failure;
         }
         const auto range = opened.signedRange();

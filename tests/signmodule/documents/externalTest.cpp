@@ -202,6 +202,10 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     const Written changed = addTimeStamp(replaced(signedFile, "/Reason", "/Season"), server.address());
     EXPECT_EQ(changed.code, WYN_ERROR_ADD_TIME_STAMP);
     EXPECT_TRUE(changed.bytes.empty());
+    // The stamp would break a later signature, which stands in a field of the wrong kind.
+    std::string twice = sign(signedFile, u"Second");
+    twice.replace(twice.rfind("/FT /Sig"), 8, "/FT /Btn");
+    EXPECT_EQ(addTimeStamp(twice, server.address()).code, WYN_ERROR_ADD_TIME_STAMP);
 
     // Not every signer names his certificate by its number.
     SigningJob job{WynCertInfo()};
