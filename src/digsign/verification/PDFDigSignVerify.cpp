@@ -166,8 +166,7 @@ bool PDFDigSignVerify::isDocumentTimeStamp() const {
 
 bool PDFDigSignVerify::coversWholeInput() const {
     const ParsedSignature& state = impl_->state;
-    return state.isSigned() && state.value->range &&
-           PDF_Base::coversWholeInput(*state.document->getIstream(), *state.value->range);
+    return state.isSigned() && state.value->isLast(*state.document);
 }
 
 bool PDFDigSignVerify::getSignedVerPdf(std::ostream& out) const {

@@ -89,6 +89,7 @@ struct SourceState {
     std::vector<DeletedObject> deletedObjects;
     // Where any cross-reference section, also an outdated one, says that an object or a section is.
     std::vector<std::int64_t> statedPositions;
+    std::vector<PackedRow> packedRows;           // of all sections, also those that newer ones replace
     std::vector<std::int64_t> sectionPositions;  // of the sections alone
     // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
     bool hasDoubtfulSections = false;

@@ -12,6 +12,7 @@
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/rebuiltReferences.h"
 
 namespace PDF_Base {
@@ -82,7 +83,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                                                  : SignedDocuments::LEFT_ALONE);
         }
         if (!missing.empty()) {
-            auto repaired = std::make_unique<ExtendedSource>(source, std::move(missing));
+            auto repaired = std::make_unique<ExtendedSource>(source, lengthOf(source), std::move(missing));
             auto document = documentFor(key, use, loadOptions);
             const int result = document->getDocImpl()->load(*repaired);
             if (!foundNoDocument(result)) {

@@ -28,6 +28,12 @@ struct XRefEntry {
     PDFSmartPtr<PDFObject> storedObject = {};
 };
 
+// A row that leads into an object stream.
+struct PackedRow {
+    unsigned number, container, index;
+    auto operator<=>(const PackedRow&) const = default;
+};
+
 using XRefEntries = std::map<IndirectObj, XRefEntry>;
 
 // An object of the source that the writer leaves out: a cross-reference stream, or what went with a deleted

@@ -8,6 +8,7 @@
 #include <iterator>
 #include <limits>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
@@ -322,6 +323,16 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             index.push_back(integerIn(element.get()).value_or(0));
         }
     }
+    // Each reader makes other rows of anything else.
+    const auto areCounts = [&dictionary](const char* key) {
+        const auto* const array = objectAs<PDFObjectArray>(dictionary.getValueOf(key));
+        return !dictionary.getValueOf(key) ||
+               (array && std::ranges::all_of(array->elements, [](const auto& element) {
+                    const std::int64_t count = integerIn(element.get()).value_or(-1);
+                    return count >= 0 && std::in_range<std::int32_t>(count);
+                }));
+    };
+    document_.source.hasDoubtfulSections |= !areCounts("/W") || !areCounts("/Index") || index.size() % 2 != 0;
     if (index.size() < 2) {
         index = {0, integerIn(dictionary.getValueOf("/Size")).value_or(0)};
     }
@@ -345,6 +356,8 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             const bool isInFile = kind == XRefEntry::AT_OFFSET && location > 0;
             isOdd_ |= kind == XRefEntry::AT_OFFSET && location == 0;
             const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestNumber;
+            document_.source.hasDoubtfulSections |=
+                !std::in_range<std::int32_t>(kind) || (kind == XRefEntry::IN_OBJECT_STREAM && !isInStream);
             addRow(nearby(index[pair]) + i, kind == XRefEntry::AT_OFFSET ? last : 0,
                    isInFile || isInStream ? static_cast<int>(kind) : XRefEntry::FREE, location, last);
             ++found;
@@ -367,10 +380,16 @@ void CrossReferenceReader::addSubsection(std::int64_t first, std::int64_t count)
 // A kind below 0 only counts the number as used.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
+    SourceState& source = document_.source;
     if (number < 0 || number > highestNumber) {
+        source.hasDoubtfulSections |=
+            kind > 0 && !std::in_range<std::int32_t>(number);  // for some it starts again
         return;
     }
-    SourceState& source = document_.source;
+    if (kind == XRefEntry::IN_OBJECT_STREAM) {
+        source.packedRows.push_back({static_cast<unsigned>(number), static_cast<unsigned>(location),
+                                     static_cast<unsigned>(genOrIndex)});
+    }
     source.nextObjectNumber = std::max(source.nextObjectNumber, static_cast<unsigned>(number) + 1);
     if (kind < 0 || deleted_.contains(number)) {
         return;

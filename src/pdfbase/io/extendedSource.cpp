@@ -8,12 +8,8 @@ namespace PDF_Base {
 
 class ExtendedSource::Buffer : public std::streambuf {
 public:
-    Buffer(std::istream& source, std::string rest)
-        : source_(source), rest_(std::move(rest)), area_(64 * 1024) {
-        source_.clear();
-        source_.seekg(0, std::ios::end);
-        length_ = std::max<off_type>(source_.tellg(), 0);
-    }
+    Buffer(std::istream& source, std::int64_t length, std::string rest)
+        : source_(source), rest_(std::move(rest)), length_(std::max<off_type>(length, 0)), area_(64 * 1024) {}
 
 protected:
     int_type underflow() override {
@@ -60,13 +56,13 @@ private:
 
     std::istream& source_;
     const std::string rest_;
-    off_type length_ = 0;  // of the source
-    off_type start_ = 0;   // where the area begins
+    const off_type length_;  // of what the source gives
+    off_type start_ = 0;     // where the area begins
     std::vector<char> area_;
 };
 
-ExtendedSource::ExtendedSource(std::istream& source, std::string rest)
-    : std::istream(nullptr), buffer_(std::make_unique<Buffer>(source, std::move(rest))) {
+ExtendedSource::ExtendedSource(std::istream& source, std::int64_t length, std::string rest)
+    : std::istream(nullptr), buffer_(std::make_unique<Buffer>(source, length, std::move(rest))) {
     rdbuf(buffer_.get());
 }
 

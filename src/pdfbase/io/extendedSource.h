@@ -1,16 +1,20 @@
 #pragma once
 
+// For the project's own sources; not installed.
+
+#include <cstdint>
 #include <istream>
 #include <memory>
 #include <string>
 
+#include "pdfbase/export.h"
+
 namespace PDF_Base {
 
-// A source that goes on behind its end with other bytes. It is neither copied nor changed, and must outlive
-// this.
-class ExtendedSource : public std::istream {
+// The first bytes of a source, and then others. It is neither copied nor changed, and must outlive this.
+class PDFCORE_EXPORT ExtendedSource : public std::istream {
 public:
-    ExtendedSource(std::istream& source, std::string rest);
+    ExtendedSource(std::istream& source, std::int64_t length, std::string rest = {});
     ~ExtendedSource() override;
 
 private:

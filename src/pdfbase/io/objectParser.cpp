@@ -94,14 +94,17 @@ bool isEscapedKey(std::string_view name) {
 
 // Whether somebody sees another document who takes the earlier of two entries. Many programs repeat others,
 // such as /Group, /ProcSet or /AcroForm.
-bool isDecisive(const PDFName& name) {
+bool isDecisive(const PDFName& name, PDFObject* earlier) {
     constexpr std::string_view decisive =
         " /AP /AS /Annots /BBox /CharProcs /Contents /Count /CropBox /DecodeParms "
         "/DescendantFonts /Encoding /Encrypt /F /Filter /Font /FontDescriptor /FontFile "
-        "/FontFile2 /FontFile3 /Kids /Length /Matrix /MediaBox /N /OC /OCProperties /Pages "
+        "/FontFile2 /FontFile3 /Index /Kids /Length /Matrix /MediaBox /N /OC /OCProperties /Pages "
         "/Parent /Pattern /Prev /Rect /Resources /Root /Rotate /SMask /Size /Subtype "
         "/UserUnit /XObject /XRefStm ";
-    return decisive.find(" " + name.text() + " ") != std::string_view::npos;
+    const auto* const widths =
+        name == "/W" ? objectAs<PDFObjectArray>(earlier) : nullptr;  // of cross references
+    return (widths && widths->elements.size() == 3) ||
+           decisive.find(" " + name.text() + " ") != std::string_view::npos;
 }
 
 // Whether nobody sees another document who takes the earlier of two entries. Programs repeat these.
@@ -332,7 +335,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
                 repeating_ = true;
                 unsettled_ = unsettled_ || !isHarmless(name);
                 const bool areOthers = objectAs<PDFIndirect>(earlier) && objectAs<PDFIndirect>(value.get());
-                ambiguous_ = ambiguous_ || isDecisive(name) || (areOthers && !isHarmless(name));
+                ambiguous_ = ambiguous_ || isDecisive(name, earlier) || (areOthers && !isHarmless(name));
             }
             dictionary->store(name, value.get());
         }

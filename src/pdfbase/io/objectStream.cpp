@@ -9,6 +9,7 @@
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/keySearch.h"
 
 namespace PDF_Base {
@@ -54,6 +55,7 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
     budget.take(result->data_.size());
     // The table ends where the first object starts; /N is sometimes wrong.
     const std::int64_t first = integerIn(dictionary->getValueOf("/First")).value_or(0);
+    result->first_ = first;
     const auto size = static_cast<std::int64_t>(result->data_.size());
     ByteCursor cursor(textOf(result->data_));
     while (first <= 0 || cursor.position() < first) {
@@ -100,6 +102,26 @@ bool ObjectStream::isFoundBy(const std::vector<Row>& rows) const {
             return textAt(place.second) == textAt(start->second);
         });
     });
+}
+
+bool ObjectStream::isPlain() const {
+    const auto startsNoLater = [](const Place& one, const Place& next) { return next.second <= one.second; };
+    if (table_.empty() || first_ <= 0 || table_.front().second != first_ ||
+        table_.back().second >= std::ssize(data_) ||
+        std::ranges::adjacent_find(table_, startsNoLater) != table_.end()) {
+        return false;
+    }
+    const std::string_view table = textOf(data_).substr(0, static_cast<std::size_t>(first_));
+    return table.find_first_not_of("0123456789 \r\n") == table.npos &&
+           !(isDecimalDigit(table.back()) && isDecimalDigit(data_[table.size()]));
+}
+
+std::string_view ObjectStream::textAt(unsigned index) const {
+    constexpr std::int64_t longestNumber = 32;
+    const std::int64_t start = table_[index].second;
+    const std::int64_t end = hasIndex(index + 1) ? table_[index + 1].second : std::ssize(data_);
+    return textOf(data_).substr(static_cast<std::size_t>(start),
+                                static_cast<std::size_t>(end - start + longestNumber));
 }
 
 std::vector<unsigned> ObjectStream::numbers() const {

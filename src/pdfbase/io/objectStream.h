@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -37,6 +38,11 @@ public:
     // Whether the objects stand where the cross references say, and no others with their numbers elsewhere.
     bool isFoundBy(const std::vector<Row>& rows) const;
 
+    // Whether the table is nothing but numbers, and leads through the objects from the first to the last.
+    bool isPlain() const;
+    // Of a plain one. It goes a little beyond the start of the next object, as some readers do.
+    std::string_view textAt(unsigned index) const;
+
     bool hasIndex(unsigned index) const { return index < table_.size(); }
     std::vector<unsigned> numbers() const;  // by index
     // Of the objects that the search finds doubtful, or of all.
@@ -47,6 +53,7 @@ private:
 
     std::vector<std::uint8_t> data_;
     std::vector<Place> table_;
+    std::int64_t first_ = 0;
     mutable std::map<unsigned, std::size_t> places_;  // in the table, once an index was wrong
 };
 

@@ -78,6 +78,10 @@ bool mayReadHole(PDFDocument& document, std::int64_t start, std::int64_t end) {
     return read <= std::max(always, mostTimes * length);
 }
 
+// Behind what is signed. More than that may push "startxref" out of the part where other readers look for it.
+// They then find objects of their own choice.
+constexpr std::int64_t longestLineEnd = 2;
+
 }  // namespace
 
 std::int64_t lengthOf(std::istream& file) {
@@ -169,19 +173,25 @@ std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDicti
     return range && range->hole == contents ? std::move(range) : std::nullopt;
 }
 
-bool coversWholeInput(std::istream& file, const CheckedByteRange& range) {
-    // More than that may push "startxref" out of the part where other readers look for it. They then find
-    // objects of their own choice.
-    constexpr std::int64_t longestLineEnd = 2;
-    const std::int64_t rest = lengthOf(file) - range.end();
+std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length) {
     std::string text;
-    return rest >= 0 && rest <= longestLineEnd &&
-           readRange(file, range.end(), rest,
-                     [&](std::string_view bytes) {
-                         text += bytes;
-                         return true;
-                     }) &&
-           (text.empty() || text == "\r" || text == "\n" || text == "\r\n");
+    const bool isRead = readRange(file, offset, length, [&text](std::string_view bytes) {
+        text += bytes;
+        return true;
+    });
+    return isRead ? std::optional(text) : std::nullopt;
+}
+
+std::string signedEnd(std::istream& file, const CheckedByteRange& range) {
+    constexpr std::int64_t farthest = 1024 - longestLineEnd;
+    const std::int64_t start = std::max(range.offset2, range.end() - farthest);
+    return textAt(file, start, range.end() - start).value_or("");
+}
+
+bool coversWholeInput(std::istream& file, const CheckedByteRange& range) {
+    const std::int64_t rest = lengthOf(file) - range.end();
+    const auto text = rest <= longestLineEnd ? textAt(file, range.end(), rest) : std::nullopt;
+    return text == "" || text == "\r" || text == "\n" || text == "\r\n";
 }
 
 }  // namespace PDF_Base

@@ -61,6 +61,12 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& doc
                                                                 PDFDictionary& signature,
                                                                 std::string_view contents);
 
+// Nothing when they can't all be read.
+std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length);
+
+// The last signed bytes: as many as all readers look at for the end of a file, also when a line end follows.
+std::string signedEnd(std::istream& file, const CheckedByteRange& range);
+
 // True when at most one line end follows the second range: nobody has changed the document after signing.
 PDFCORE_EXPORT bool coversWholeInput(std::istream& file, const CheckedByteRange& range);
 

@@ -55,9 +55,13 @@ const std::set<unsigned>& shownObjects(PDFDocument& document) {
     }
     known.emplace();
     std::vector<PDFSmartPtr<PDFObject>> shown;
+    std::set<const PDFDictionary*> taken;
     const auto take = [&](PDFObject* object) {
         const auto* const note = followed<PDFDictionary>(object, &document);
-        for (const auto& [key, value] : note ? note->entries() : PDFDictionary::Entries()) {
+        if (!note || !taken.insert(note).second) {
+            return;
+        }
+        for (const auto& [key, value] : note->entries()) {
             if (isReadAs(key, "/IRT") || isReadAs(key, "/Parent") || isReadAs(key, "/Popup")) {
                 shown.push_back(value);
             }
@@ -125,7 +129,7 @@ private:
                    std::ranges::equal(
                        dictionary->entries(), other->entries(), [this](const auto& a, const auto& b) {
                            // What is protected may change: the pages.
-                           return a.first == b.first &&
+                           return (&a == &b || a.first == b.first) &&
                                   (a.first == "/Data" || areEqual(a.second.get(), b.second.get()));
                        });
         }
@@ -137,11 +141,12 @@ private:
         }
         if (const auto* const text = objectAs<PDFString>(now)) {
             const auto* const other = objectAs<PDFString>(then);
-            return other && (text->bytes() == other->bytes() || plain(now_, *text) == plain(then_, *other));
+            return other && (text == other || text->bytes() == other->bytes() ||
+                             plain(now_, *text) == plain(then_, *other));
         }
         if (const auto* const name = objectAs<PDFName>(now)) {
             const auto* const other = objectAs<PDFName>(then);
-            return other && name->text() == other->text();
+            return other && (name == other || name->text() == other->text());
         }
         const auto *const number = numberIn(now), *const other = numberIn(then);
         return now->getType() == then->getType() && (!number || number->getReal() == other->getReal());
@@ -163,6 +168,17 @@ private:
     int compared_ = 0, depth_ = 0;
 };
 
+// The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Otherwise
+// these may have been a sound file of their own, where its keys and values have changed places.
+bool isSoundWithoutHole(std::istream& file, const CheckedByteRange& range, std::int64_t start,
+                        std::int64_t end) {
+    const std::string joined = textAt(file, start, range.length1 - start).value_or("") +
+                               textAt(file, range.offset2, end - range.offset2).value_or("");
+    ByteCursor cursor{std::string_view(joined)};
+    bool isAmbiguous = false;
+    return readFileObject(cursor, nullptr, nullptr, &isAmbiguous) && !isAmbiguous;
+}
+
 // An update may bring another dictionary with the same value, or other objects that the signed one refers to.
 // Then it has to tell the same of signer, time and purpose.
 bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature) {
@@ -178,22 +194,24 @@ bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature
     ByteCursor cursor(file);
     cursor.seek(holder->start);
     const auto object = readFileObject(cursor, &document);
-    // Thousands of signatures may name one hole, and the object around it may be long.
-    constexpr std::int64_t parsing = 8, comparing = 64;  // each as many bytes that are only read
-    std::int64_t& judged = document.getDocImpl()->source.judgedBytes;
-    judged += parsing * (cursor.position() - holder->start);
+    countParsed(document, 2 * (cursor.position() - holder->start));
+    if (isSoundWithoutHole(file, range, holder->start, cursor.position())) {
+        return false;
+    }
     auto* stated = objectAs<PDFDictionary>(object.get());
     if (stated && !stated->getValueOf("/ByteRange")) {
         stated = objectAs<PDFDictionary>(stated->getValueOf("/V"));
     }
-    constexpr const char* said[] = {"/ContactInfo", "/Location", "/M", "/Name", "/Reason", "/Reference"};
+    constexpr const char* said[] = {"/ByteRange", "/ContactInfo", "/Location", "/M",
+                                    "/Name",      "/Reason",      "/Reference"};
     Comparison comparison(document, range.end(), signature.reference,
                           IndirectObj(holder->number, holder->generation));
     const bool isSame =
         stated && std::ranges::all_of(said, [&](const char* key) {
             return comparison.areEqual(signature.dictionary->getValueOf(key), stated->getValueOf(key));
         });
-    judged += comparing * comparison.compared();
+    constexpr std::int64_t valueSize = 8;
+    countParsed(document, valueSize * comparison.compared());
     return isSame;
 }
 
@@ -210,25 +228,27 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
-// Mail programs sign what others wrote, behind a header: whoever quotes the text of a contract hasn't signed
-// the contract. A file that was stored with the header of its download is one all the same.
-bool isMail(const std::string& beforeDocument) {
+// People and programs sign what others wrote, in a mail, a letter, a receipt or an archive: whoever quotes a
+// contract hasn't signed it. But some put a few lines of their own in front of all their documents, or the
+// header of a download. Then nothing else is there: no second paragraph, no data, and nothing behind the end.
+bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
     constexpr std::string_view ofDownload = "content-type: application/pdf";
-    const char* const header = strcasestr(beforeDocument.c_str(), "content-");
-    return header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0;
-}
-
-// The same goes for a letter that quotes it, and for an archive that holds it. But some put a line of their
-// own in front of all their documents.
-bool isLetterOrData(const std::string& beforeDocument) {
     constexpr char escape = '\x1B';  // in front of what printers get, and in Japanese
-    std::string text;
-    std::ranges::copy_if(beforeDocument, std::back_inserter(text),
-                         [](char c) { return c == '\n' || !isWhite(static_cast<unsigned char>(c)); });
-    const std::size_t emptyLine = text.find("\n\n", text.find_first_not_of('\n'));
-    return emptyLine < text.find_last_not_of('\n') || std::ranges::any_of(text, [](char c) {
-               return static_cast<unsigned char>(c) < ' ' && c != '\n' && c != escape;
-           });
+    const auto withoutBlanks = [](std::string text) {
+        std::erase_if(text, [](char c) { return c != '\n' && isWhite(c); });
+        text.erase(text.find_last_not_of('\n') + 1);
+        return text.erase(0, text.find_first_not_of('\n'));
+    };
+    const std::string& preamble = document.getDocImpl()->source.preamble;
+    const std::string before = withoutBlanks(preamble);
+    if (before.empty()) {
+        return false;
+    }
+    const char* const header = strcasestr(preamble.c_str(), "content-");
+    return (header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0) ||
+           before.find("\n\n") != std::string::npos ||
+           std::ranges::any_of(before, [](unsigned char c) { return c < ' ' && c != '\n' && c != escape; }) ||
+           !withoutBlanks(signedEnd(*document.getIstream(), range)).ends_with("%%EOF");
 }
 
 // Each signature covers most of the file, and a small one has room for thousands. Of what honest ones cover,
@@ -245,16 +265,24 @@ bool mayJudge(PDFDocument& document, std::int64_t bytesToRead) {
 // Those that people write never count, however often somebody reads them.
 bool mayDescribe(PDFDocument& document, const PDFDictionary& dictionary) {
     constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4, element = 64, usual = 4096;
-    std::int64_t size = 0;
+    std::int64_t& described = document.getDocImpl()->source.describedBytes;
+    const std::int64_t most = std::max(always, mostTimes * lengthOf(*document.getIstream()));
+    std::int64_t size = element * dictionary.size();
     for (const auto& [key, value] : dictionary.entries()) {
+        if (size > usual && described > most) {
+            break;
+        }
         PDFObject* const object = key == "/Contents" ? nullptr : followed(value.get(), &document);
         const auto* const text = objectAs<PDFString>(object);
+        const auto* const name = objectAs<PDFName>(object);
         const auto* const list = objectAs<PDFObjectArray>(object);
-        size += text ? std::ssize(text->bytes()) : list ? element * std::ssize(list->elements) : 0;
+        size += text   ? std::ssize(text->bytes())
+                : name ? std::ssize(name->text())
+                : list ? element * std::ssize(list->elements)
+                       : 0;
     }
-    std::int64_t& described = document.getDocImpl()->source.describedBytes;
     described += size > usual ? size : 0;
-    return size <= usual || described <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
+    return size <= usual || described <= most;
 }
 
 // In compressed objects a few kilobytes can hold thousands of signatures, or millions of their elements. A
@@ -332,10 +360,15 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(const PDFAcrofo
 }
 
 bool DocumentSignature::isInPlace(PDFDocument& document) const {
-    const std::string& beforeDocument = document.getDocImpl()->source.preamble;
-    return range && !isMail(beforeDocument) && !isLetterOrData(beforeDocument) &&
-           !isReadAsContent(document, *range) && saysWhatWasSigned(document, *this) &&
+    return range && !isQuoted(document, *range) && !isReadAsContent(document, *range) &&
+           saysWhatWasSigned(document, *this) &&
            !(reference && shownObjects(document).contains(reference->number));
+}
+
+bool DocumentSignature::isLast(PDFDocument& document) const {
+    std::istream& file = *document.getIstream();
+    return range && coversWholeInput(file, *range) &&
+           (range->end() == lengthOf(file) || hasPlainReferences(document));
 }
 
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {

@@ -34,6 +34,8 @@ struct PDFCORE_EXPORT DocumentSignature {
     SignatureVerdict judge(PDFDocument& document) const;
     // Whether its place in the document is one for a signature, whatever the contents are.
     bool isInPlace(PDFDocument& document) const;
+    // Whether nothing came after it, but for a line end that changes nothing.
+    bool isLast(PDFDocument& document) const;
 
     std::string contents;                   // as stored, with the padding
     std::optional<CheckedByteRange> range;  // none when it is not acceptable

@@ -10,6 +10,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/hexText.h"
 
 namespace PDF_Base {
 
@@ -45,8 +46,23 @@ void markRareLetters(const char* text, Marks& marks) {
     for (std::size_t i = 0; i < std::tuple_size_v<Marks>; ++i) {
         const char first = text[i], second = text[i + 1];
         marks[i] = static_cast<char>(((first == 'b') & (second == 'j')) | ((first == 'x') & (second == 'r')) |
-                                     ((first == 'e') & (second == 'R')));
+                                     ((first == 'e') & (second == 'R')) | ((first == '#') & (second == '6')));
     }
+}
+
+// The keyword where the text begins with it, as it is written: some readers undo its escapes.
+std::string_view keywordIn(std::string_view text) {
+    std::size_t size = 0;
+    for (const char letter : keyword) {
+        const std::string_view rest = text.substr(size);
+        const bool isEscaped =
+            rest.size() > 2 && rest.starts_with("#6") && hexDigitValue(rest[2]) == (letter & 0xF);
+        if (!isEscaped && !rest.starts_with(letter)) {
+            return {};
+        }
+        size += isEscaped ? 3 : 1;
+    }
+    return text.substr(0, size);
 }
 
 unsigned integerAt(std::string_view text, std::size_t at) {
@@ -94,7 +110,14 @@ void PartsSearch::search() {
         for (std::size_t mark = marked.find('\1'); mark != marked.npos; mark = marked.find('\1', mark + 1)) {
             const std::size_t at = step + mark;
             if (isNewWord(keyword, at - 1)) {
-                addObject(text, at - 1);
+                addObject(text, at - 1, keyword.size());
+            } else if (at < size && text[at] == '#') {
+                for (std::size_t start = at - std::min<std::size_t>(at, 2); start <= at; ++start) {
+                    const std::string_view word = keywordIn(text.substr(start));
+                    if (word.find('#') == at - start && isNewWord(word, start)) {
+                        addObject(text, start, word.size());
+                    }
+                }
             } else if (isNewWord(table, at)) {
                 found_.tables.push_back(placeBehind(table, at));
             } else if (isNewWord(range, at - 4)) {
@@ -107,7 +130,7 @@ void PartsSearch::search() {
     text_ = text.substr(size - searched_);
 }
 
-void PartsSearch::addObject(std::string_view text, std::size_t keywordStart) {
+void PartsSearch::addObject(std::string_view text, std::size_t keywordStart, std::size_t keywordSize) {
     const std::size_t farthest = keywordStart - std::min(keywordStart, longestHead);
     if (!mayFollowNumber(text.substr(farthest, keywordStart - farthest))) {
         return;
@@ -119,7 +142,7 @@ void PartsSearch::addObject(std::string_view text, std::size_t keywordStart) {
         }
         return at < before;
     };
-    FoundObject object{textStart_ + static_cast<std::int64_t>(keywordStart + keyword.size())};
+    FoundObject object{textStart_ + static_cast<std::int64_t>(keywordStart + keywordSize)};
     std::size_t generation = keywordStart, number;
     if (passBack(generation, isWhite) && passBack(generation, isDecimalDigit) &&
         (number = generation, passBack(number, isWhite)) && passBack(number, isDecimalDigit)) {

@@ -37,7 +37,7 @@ public:
 
 private:
     void search();
-    void addObject(std::string_view text, std::size_t keywordStart);
+    void addObject(std::string_view text, std::size_t keywordStart, std::size_t keywordSize);
 
     std::string text_;            // what was searched last, as far as heads may reach, and what comes next
     std::size_t searched_ = 0;    // bytes of it

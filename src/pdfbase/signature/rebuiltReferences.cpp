@@ -1,15 +1,16 @@
 #include "pdfbase/signature/rebuiltReferences.h"
 
 #include <algorithm>
-#include <array>
 #include <iterator>
 #include <limits>
 #include <map>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
+#include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
@@ -97,7 +98,12 @@ std::vector<const FoundObject*> laterObjects(const Comparison& found, const XRef
         const auto container =
             isPacked ? entries.find(IndirectObj(static_cast<unsigned>(entry->second.location), 0))
                      : entries.end();
-        places[object->number] = container == entries.end() ? -1 : container->second.location;
+        // Where the references miss their object, some take the first of its number.
+        const bool isStated = entry != entries.end() && entry->first.number == object->number &&
+                              entry->second.kind == XRefEntry::AT_OFFSET;
+        places.emplace(object->number, container != entries.end() ? container->second.location
+                                       : isStated                 ? object->head
+                                                                  : -1);
     }
     for (const FoundObject* const object : found.used) {
         if (const auto place = places.find(object->number); place != places.end()) {
@@ -130,41 +136,74 @@ const XRefEntry* entryOf(unsigned number, const XRefEntries& entries) {
     return entry != entries.end() && entry->first.number == number ? &entry->second : nullptr;
 }
 
-// Numbers that the trailer and objects in use refer to, and the cross references don't know. Some readers
-// then search, too.
-std::set<unsigned> lostNumbers(const SourceState& source, std::istream& file,
-                               const std::vector<const FoundObject*>& used, bool alsoFree = false) {
-    std::set<unsigned> lost;
-    const auto refer = [&](unsigned number) {
-        const XRefEntry* const entry = entryOf(number, source.xrefEntries);
-        if (!entry || (alsoFree && entry->kind == XRefEntry::FREE)) {
-            lost.insert(number);
+void addReferences(PDFObject* value, std::vector<IndirectObj>& references, bool alsoLength = false) {
+    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+        references.push_back(reference->getReference());
+    } else if (const auto* const list = objectAs<PDFObjectArray>(value)) {
+        for (const auto& element : list->elements) {
+            addReferences(element.get(), references);
         }
-    };
-    for (const auto& [name, value] : source.trailer->entries()) {
-        if (const auto* const reference = objectAs<PDFIndirect>(value.get())) {
-            refer(reference->getNumber());
+    } else {
+        const auto* const stream = objectAs<PDFStream>(value);
+        const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
+        for (const auto& [key, part] : dictionary ? dictionary->entries() : PDFDictionary::Entries()) {
+            if (alsoLength || key != "/Length") {  // nobody sees that
+                addReferences(part.get(), references);
+            }
         }
     }
-    constexpr std::string_view ends[] = {"stream", "endobj", "obj"};
+}
+
+// Nothing that is only looked at stays in memory, or counts as a reason not to sign.
+void addReferencesOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry,
+                     std::vector<IndirectObj>& references) {
+    const bool wasLoaded{entry.object}, wasAmbiguous = document.source.isAmbiguous;
+    document.parseIndirectObj(reference);
+    addReferences(entry.object.get(), references);
+    if (!wasLoaded) {
+        entry.object = nullptr;
+    }
+    document.source.isAmbiguous = wasAmbiguous;
+}
+
+// Numbers that the trailer and objects in use refer to, and the cross references don't know. Some readers
+// then search, too. `isThorough`: also those that they call free, and those in packed objects.
+std::set<unsigned> lostNumbers(PDFDocImpl& document, std::istream& file,
+                               const std::vector<const FoundObject*>& used, bool isThorough = false) {
+    constexpr unsigned unknown = std::numeric_limits<unsigned>::max();
+    XRefEntries& entries = document.source.xrefEntries;
+    std::set<unsigned> lost;
+    std::vector<IndirectObj> references;
+    const auto lookUp = [&] {
+        for (const IndirectObj& reference : std::exchange(references, {})) {
+            const XRefEntry* const entry = entryOf(reference.number, entries);
+            if (!entry || (entry->kind == XRefEntry::FREE ? isThorough : !entries.contains(reference))) {
+                lost.insert(reference.number);
+            }
+        }
+    };
+    addReferences(document.source.trailer.get(), references, true);
+    lookUp();
     std::int64_t budget = 2 * lengthOf(file);  // comments may cover many objects
     ByteCursor cursor(file);
     for (const FoundObject* const object : used) {
+        cursor.seek(object->start);
+        bool isAmbiguous = false;
+        addReferences(readFileObject(cursor, nullptr, nullptr, &isAmbiguous).get(), references, true);
+        lookUp();
+        budget -= cursor.position() - object->start;
+        if (isAmbiguous || budget < 0) {
+            lost.insert(unknown);
+        }
         if (budget < 0) {
-            lost.insert(std::numeric_limits<unsigned>::max());  // nobody knows which
             break;
         }
-        std::array<std::optional<std::int64_t>, 2> before;
-        cursor.seek(object->start);
-        for (std::string token = readToken(cursor); !token.empty() && std::ranges::count(ends, token) == 0;
-             token = readToken(cursor)) {
-            if (token == "R" && before[0] && before[1]) {
-                refer(static_cast<unsigned>(*before[0]));
-            }
-            ByteCursor digits{std::string_view(token)};
-            before = {before[1], isDecimalDigit(digits.peek()) ? readInteger(digits) : std::nullopt};
+    }
+    for (auto& [reference, entry] : entries) {
+        if (isThorough && entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            addReferencesOf(document, reference, entry, references);
+            lookUp();
         }
-        budget -= cursor.position() - object->start;
     }
     return lost;
 }
@@ -196,24 +235,6 @@ std::set<unsigned> doubtfulNumbers(const std::vector<FoundObject>& objects, cons
     return numbers;
 }
 
-void addReferences(PDFObject* value, std::vector<IndirectObj>& references) {
-    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
-        references.push_back(reference->getReference());
-    } else if (const auto* const list = objectAs<PDFObjectArray>(value)) {
-        for (const auto& element : list->elements) {
-            addReferences(element.get(), references);
-        }
-    } else {
-        const auto* const stream = objectAs<PDFStream>(value);
-        const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
-        for (const auto& [key, part] : dictionary ? dictionary->entries() : PDFDictionary::Entries()) {
-            if (key != "/Length") {  // nobody sees that
-                addReferences(part.get(), references);
-            }
-        }
-    }
-}
-
 }  // namespace
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
@@ -225,8 +246,9 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
     std::ranges::copy_if(found.others, std::back_inserter(deleted), [&source](const FoundObject* object) {
         return !entryOf(object->number, source.xrefEntries);
     });
-    const std::set<unsigned> lost =
-        later.empty() && deleted.empty() ? std::set<unsigned>() : lostNumbers(source, file, found.used);
+    const std::set<unsigned> lost = later.empty() && deleted.empty()
+                                        ? std::set<unsigned>()
+                                        : lostNumbers(*document.getDocImpl(), file, found.used);
     const bool isPlain = found.isExact && !source.hasOddSections;
     // There are more reasons to search than anybody knows, and a document written anew would have lost what
     // the signer saw.
@@ -242,7 +264,7 @@ ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file,
 
 bool hasLostReferences(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects) {
     const SourceState& source = document.getDocImpl()->source;
-    return !lostNumbers(source, file, compare(source, file, objects).used, true).empty();
+    return !lostNumbers(*document.getDocImpl(), file, compare(source, file, objects).used, true).empty();
 }
 
 ReferenceReading readingOfReferences(PDFDocument& document, std::istream& file) {
@@ -265,7 +287,6 @@ bool haveDoubtfulParts(PDFDocument& document, std::istream& file) {
     if (doubtful.empty() || !catalog) {
         return false;
     }
-    const bool wasAmbiguous = source.isAmbiguous;  // much of what is read matters to nobody else
     std::vector<IndirectObj> next;
     addReferences(catalog->getValueOf("/Pages"), next);
     std::set<IndirectObj> seen;
@@ -275,17 +296,10 @@ bool haveDoubtfulParts(PDFDocument& document, std::istream& file) {
         next.pop_back();
         isFound = doubtful.contains(reference.number);
         const auto entry = source.xrefEntries.find(reference);
-        if (!seen.insert(reference).second || entry == source.xrefEntries.end()) {
-            continue;
-        }
-        const bool wasLoaded{entry->second.object};
-        document.getDocImpl()->parseIndirectObj(reference);
-        addReferences(entry->second.object.get(), next);
-        if (!wasLoaded) {  // nothing that is only looked at stays in memory
-            entry->second.object = nullptr;
+        if (seen.insert(reference).second && entry != source.xrefEntries.end()) {
+            addReferencesOf(*document.getDocImpl(), reference, entry->second, next);
         }
     }
-    source.isAmbiguous = wasAmbiguous;
     return isFound;
 }
 
@@ -337,8 +351,9 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
         ByteCursor cursor(file, std::max<std::int64_t>(other, 0));
         return other >= 0 && readInteger(cursor) == reference.number;
     };
+    std::int64_t read = 0;
     if (isTwice(source.startXref) || (header > 0 && std::ranges::any_of(source.xrefEntries, isObjectTwice)) ||
-        beginsInFront(file, header, lengthOf(file), source.startXref)) {
+        beginsInFront(file, header, lengthOf(file), source.startXref, read)) {
         return true;
     }
     constexpr std::int64_t searched = 2048;
@@ -349,13 +364,19 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
     return mark != std::string::npos && end.find("startxref", mark) != std::string::npos;
 }
 
-bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section) {
+bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section,
+                   std::int64_t& read) {
     constexpr std::int64_t longestLineEnd = 2, farthest = 1024;
     constexpr std::string_view closing = "endobj";
     ByteCursor cursor(file, header);
-    bool statesLength = false;
+    bool statesLength = false, isOpen = false;  // the object has no end that all can see
+    if (readInteger(cursor) && readInteger(cursor) && readToken(cursor) == "obj") {
+        readFileObject(cursor, nullptr, nullptr, &isOpen);
+    }
+    read += cursor.position() - header;
+    cursor.seek(header);
     std::string token = readToken(cursor);
-    for (; !token.empty() && token != closing && token != "stream"; token = readToken(cursor)) {
+    for (; !token.empty() && (isOpen || (token != closing && token != "stream")); token = readToken(cursor)) {
         if (token.front() == '(') {
             skipText(cursor);
         } else if (isReadAs(token, "/L")) {
@@ -368,11 +389,14 @@ bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, st
             statesLength = statesLength || isMet(0) || isMet(header);
         }
     }
+    read += cursor.position() - header;
     if (!statesLength || token != closing) {
-        return false;
+        return statesLength;
     }
-    const auto next = [&cursor] {
+    const auto next = [&] {
+        const std::int64_t start = cursor.position();
         skipSpace(cursor);
+        read += cursor.position() - start;
         return cursor.position();
     };
     const auto from = [&](std::int64_t position) {

@@ -40,7 +40,9 @@ bool hasTwoSections(PDFDocument& document, std::istream& file);
 
 // Readers take a file for web-optimised when its first object states its length, and begin with the
 // references behind that object. Whether these are others than those that the end of the file names, `end`
-// being the end or what will be it once a line end follows. `section` counts from the header.
-bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section);
+// being the end or what will be it once a line end follows. `section` counts from the header. Adds the
+// bytes that it has read.
+bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section,
+                   std::int64_t& read);
 
 }  // namespace PDF_Base

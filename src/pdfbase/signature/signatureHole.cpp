@@ -20,6 +20,7 @@
 //   next line         begin behind the line of "stream"        skipRestOfLine()
 //   other object      ignore generations, take the last one    addLengths(): all of that number
 //   packed twice      take the first in an object stream       readObjectStream(): both count
+//   unknown length    read an object that we don't             addRows(), mayBePacked(): any length
 //   lost object       find what nothing refers to              partsOf()
 //   led inside        begin in a text, led by the references   nothing begins in front of the hole
 //   rows by twenties  skip 20 bytes a row, and read on there   readTable()
@@ -31,6 +32,7 @@
 //   out of sight      look only near the end for references    startOfReferences()
 //   front section     begin with the references in front       beginsInFront()
 //   odd references    search for objects, take the last ones   readingOfReferences()
+//   line end          search or not, by the file's length      hasPlainReferences()
 //
 // To ask instead whether everything in front of the hole is one sound object after the other was tried, too:
 // it refuses 65 of 2,265 honest files that these rules accept.
@@ -48,9 +50,11 @@
 #include <set>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/reader.h"
@@ -216,11 +220,11 @@ public:
         return std::max(stated, cursor_.position());
     }
 
+    // Of the objects that are read from now on: whether cross references lead to them.
+    void setInUse(bool isInUse) { isInUse_ = isInUse; }
+
     // False when objects lie in each other so often that reading them all would take for ever.
     bool hasTime() const { return budget_ > 0; }
-
-    // False when other readers may know lengths that we don't.
-    bool isSure() const { return isSure_; }
 
     // Whether a stream had the entries of pictures inside contents. Some readers undo filters by these, too,
     // others take the first for the name of a file that holds the content.
@@ -356,10 +360,27 @@ private:
         }
         if (reference) {
             addLengths(reference->getReference().number, lengths);
+            if (isInUse_ && mayBePacked(reference->getReference().number)) {
+                lengths.push_back({longest, 0});
+            }
         } else {
             lengths.push_back({lengthIn(object.get()), 0});
         }
         return true;
+    }
+
+    // Whoever misses an object in the references searches for it, also in object streams.
+    bool mayBePacked(unsigned number) {
+        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
+        const auto row = entries.lower_bound(IndirectObj(number, 0));
+        if (row != entries.end() && row->first.number == number && row->second.kind != XRefEntry::FREE) {
+            return false;
+        }
+        if (!hasPacked_) {
+            hasPacked_ = !document_.getDocImpl()->source.deletedObjects.empty() ||
+                         !packedObjectsIn(*document_.getIstream()).empty();
+        }
+        return *hasPacked_;
     }
 
     // Where something stands behind "stream", many readers begin with the next line.
@@ -433,30 +454,33 @@ private:
                    : std::clamp<std::int64_t>(length, 0, longest);
     }
 
-    // Not all find the same number in "2--1", and in an object that refers to another.
-    void addNumber(unsigned number, PDFObject* value, bool isAmbiguous, std::int64_t place) {
-        if (numberIn(value) || objectAs<PDFIndirect>(value)) {
-            const bool isSure = numberIn(value) && !isAmbiguous;
-            numbers_[number].push_back({isSure ? lengthIn(value) : longest, place});
+    // Not all find the same number in "2--1" or "2x", and in an object that refers to another.
+    void addValue(unsigned number, ByteCursor& cursor, std::int64_t place) {
+        skipSpace(cursor);
+        const std::int64_t start = cursor.position();
+        const std::string word = readToken(cursor);
+        if (word.find_first_of("<[/(") == 0 || word == "null" || word == "true" || word == "false") {
+            return;
         }
+        cursor.seek(start);
+        bool isAmbiguous = false;
+        const auto value = readFileObject(cursor, &document_, nullptr, &isAmbiguous);
+        numbers_[number].push_back(
+            {numberIn(value.get()) && !isAmbiguous ? lengthIn(value.get()) : longest, place});
     }
 
     // Every number that any object of this number is or was: readers don't agree on which one counts when
     // they ignore generations or rebuild the cross references.
     void addLengths(unsigned number, std::vector<Length>& lengths) {
-        if (!numbersRead_) {
-            numbersRead_ = true;
-            const PositionGuard guard(cursor_);
+        const PositionGuard guard(cursor_);
+        if (!std::exchange(numbersRead_, true)) {
+            std::ranges::sort(document_.getDocImpl()->source.packedRows);
             for (const FoundObject& object : objects_) {
                 readNumberObject(object);
             }
         }
-        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
-        for (auto entry = entries.lower_bound(IndirectObj(number, 0));
-             entry != entries.end() && entry->first.number == number; ++entry) {
-            if (entry->second.kind == XRefEntry::IN_OBJECT_STREAM) {
-                readObjectStream(static_cast<unsigned>(entry->second.location));
-            }
+        if (rowsRead_.insert(number).second) {
+            addRows(number);
         }
         for (const unsigned known : {number, anyNumber}) {
             const auto found = numbers_.find(known);
@@ -472,37 +496,83 @@ private:
         const auto number = object.head < 0 ? std::nullopt : readInteger(cursor_);
         cursor_.seek(object.start);
         skipSpace(cursor_);
-        if (const int c = cursor_.peek(); !isDecimalDigit(c) && c != '+' && c != '.') {
-            return;
+        const std::int64_t start = cursor_.position();
+        const int c = cursor_.peek();
+        if (isDecimalDigit(c) || c == '+' || c == '.' || (c == '-' && number)) {
+            const auto value = readFileObject(cursor_, &document_);
+            if (numberIn(value.get()) || objectAs<PDFIndirect>(value.get())) {
+                cursor_.seek(start);
+                addValue(number ? static_cast<unsigned>(*number) : anyNumber, cursor_, object.start);
+            }
         }
-        bool isAmbiguous = false;
-        const auto value = readFileObject(cursor_, &document_, nullptr, &isAmbiguous);
-        addNumber(number ? static_cast<unsigned>(*number) : anyNumber, value.get(), isAmbiguous,
-                  object.start);
     }
 
-    void readObjectStream(unsigned container) {
-        if (!containers_.insert(container).second) {
-            return;
+    // Where references lead, or once did. What we can't read there beyond doubt, somebody else may.
+    void addRows(unsigned number) {
+        SourceState& source = document_.getDocImpl()->source;
+        const XRefEntries& entries = source.xrefEntries;
+        bool isPacked = false;  // still; otherwise its container may be gone
+        for (auto row = entries.lower_bound(IndirectObj(number, 0));
+             row != entries.end() && row->first.number == number; ++row) {
+            isPacked |= row->second.kind == XRefEntry::IN_OBJECT_STREAM;
+            if (const std::int64_t place = row->second.location; row->second.kind == XRefEntry::AT_OFFSET) {
+                cursor_.seek(place);
+                if (readInteger(cursor_) == number && readInteger(cursor_) && readToken(cursor_) == "obj") {
+                    addValue(number, cursor_, place);
+                } else {
+                    numbers_[number].push_back({longest, place});
+                }
+                budget_ -= cursor_.position() - place;
+            }
         }
-        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
-        const auto entry = entries.find(IndirectObj(container, 0));
-        PDFIndirect reference(IndirectObj(container, 0));
+        for (const PackedRow& row :
+             std::ranges::equal_range(source.packedRows, number, {}, &PackedRow::number)) {
+            const auto container = entries.find(IndirectObj(row.container, 0));
+            const bool isThere = container != entries.end() && container->second.kind == XRefEntry::AT_OFFSET;
+            const std::int64_t place = isThere ? container->second.location : 0;
+            const auto inside =
+                isThere ? readObjectStream(container->first, place) : std::span<const unsigned>();
+            if ((isThere || isPacked) && (row.index >= inside.size() || inside[row.index] != number)) {
+                numbers_[number].push_back({longest, place});
+            }
+        }
+    }
+
+    // The numbers of its objects by their index; none where readers may find others.
+    std::span<const unsigned> readObjectStream(const IndirectObj& container, std::int64_t place) {
+        const auto [known, isNew] = containers_.try_emplace(container.number);
+        if (!isNew || !enterObject(place) || !hasUsualEntries()) {
+            return known->second;
+        }
+        PDFIndirect reference(container);
         const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
-        UnpackingBudget& budget = document_.getDocImpl()->source.unpacking;
-        const auto objects = stream ? ObjectStream::read(*stream, budget) : nullptr;
-        const PositionGuard guard(cursor_);
-        if (objects && enterObject(entry->second.location)) {
-            const auto written = readFileObject(cursor_, &document_);
-            auto* const dictionary = objectAs<PDFDictionary>(written.get());
-            isSure_ = isSure_ && dictionary && !isReadOtherwise(*dictionary);
+        const auto objects =
+            stream ? ObjectStream::read(*stream, document_.getDocImpl()->source.unpacking) : nullptr;
+        if (objects && objects->isPlain()) {
+            known->second = objects->numbers();
+            for (unsigned index = 0; index < known->second.size(); ++index) {
+                ByteCursor cursor(objects->textAt(index));
+                addValue(known->second[index], cursor, place);
+            }
         }
-        const auto numbers = objects ? objects->numbers() : std::vector<unsigned>();
-        for (unsigned index = 0; index < numbers.size(); ++index) {
-            bool isAmbiguous = false;
-            const auto value = objects->object(index, numbers[index], &document_, &budget, &isAmbiguous);
-            addNumber(numbers[index], value.get(), isAmbiguous, entry->second.location);
+        return known->second;
+    }
+
+    // Of an object stream: each at most once, and those that say how to read it without references.
+    bool hasUsualEntries() {
+        std::set<std::string> names = {"/Type",   "/ObjStm",      "/N",      "/First",
+                                       "/Filter", "/FlateDecode", "/Length", "/Extends"};
+        const std::int64_t start = cursor_.position();
+        bool isUsual = readToken(cursor_) == "<<";
+        for (std::string key, token; isUsual && (token = readToken(cursor_)) != ">>";) {
+            key = token.starts_with('/') ? token : key;
+            const bool isNumber =
+                !token.empty() && std::ranges::all_of(token, [](char c) { return isDecimalDigit(c); });
+            isUsual = names.erase(token) > 0 || isNumber || token == "[" || token == "]" ||
+                      (token == "R" && (key == "/Length" || key == "/Extends"));
         }
+        budget_ -= cursor_.position() - start;
+        return isUsual;
     }
 
     static constexpr std::int64_t longest = std::int64_t(1) << 48;
@@ -515,8 +585,10 @@ private:
     bool endsInLine_ = false;                          // the last content
     std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
     bool numbersRead_ = false;
-    std::set<unsigned> containers_;  // object streams that were read
-    bool isSure_ = true;
+    bool isInUse_ = false;
+    std::optional<bool> hasPacked_;  // the file may have object streams
+    std::set<unsigned> rowsRead_;
+    std::map<unsigned, std::vector<unsigned>> containers_;  // see readObjectStream()
     bool hasShortNames_ = false;
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
@@ -536,6 +608,7 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
+    reader.setInUse(true);
     auto next = found.objects.begin();
     for (const std::int64_t position : extents.positions) {
         if (!reader.hasTime()) {
@@ -549,6 +622,7 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             reader.read(position, extents.stated);
         }
     }
+    reader.setInUse(false);
     extents.hasShortNames = reader.hasShortNames();
     sortOut(extents.stated);
     auto known = extents.stated.begin();
@@ -572,37 +646,37 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
             extents.holes.push_back(*hole);
         }
     }
-    extents.isComplete = found.isComplete && reader.hasTime() && reader.isSure() &&
-                         !document.getDocImpl()->source.hasDoubtfulSections;
+    extents.isComplete =
+        found.isComplete && reader.hasTime() && !document.getDocImpl()->source.hasDoubtfulSections;
     return extents;
 }
 
 // Where the references begin, as the end of the signed part says. Some readers look for that only at the very
-// end of the file. Without it they search the file for objects, and find others than everybody else. A line
-// end may still come, see coversWholeInput().
+// end of the file. Without it they search the file for objects, and find others than everybody else.
 std::optional<std::int64_t> startOfReferences(PDFDocument& document, const CheckedByteRange& range) {
-    constexpr std::int64_t farthest = 1024 - 2;
     std::istream& file = *document.getIstream();
-    std::string text;
-    const std::int64_t start = std::max(range.offset2, range.end() - farthest);
-    const bool isRead = readRange(file, start, range.end() - start, [&](std::string_view bytes) {
-        text += bytes;
-        return true;
-    });
+    const std::string text = signedEnd(file, range);
     constexpr std::string_view word = "startxref";
     const std::size_t found = text.rfind(word);
-    if (!isRead || found == std::string::npos) {
+    if (found == std::string::npos) {
         return std::nullopt;
     }
     ByteCursor cursor(std::string_view(text).substr(found + word.size()));
     const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
     const std::int64_t stated = readInteger(cursor).value_or(-1);
-    const bool isForWeb = beginsInFront(file, header, range.end(), stated) ||
-                          beginsInFront(file, header, range.length1 + range.length2, stated);
+    std::int64_t read = 0;
+    const bool isForWeb = beginsInFront(file, header, range.end(), stated, read) ||
+                          beginsInFront(file, header, range.length1 + range.length2, stated, read);
+    countParsed(document, read);
     return isForWeb ? std::nullopt : std::optional(header + stated);
 }
 
 }  // namespace
+
+void countParsed(PDFDocument& document, std::int64_t bytes) {
+    constexpr std::int64_t slowness = 8;  // beside bytes that are only read
+    document.getDocImpl()->source.judgedBytes += slowness * bytes;
+}
 
 std::string withWholeEscapes(std::string_view name) {
     std::string text;
@@ -705,7 +779,7 @@ bool isElsewhere(const StatedHole& hole, const CheckedByteRange& range) {
 // What follows the hole stands elsewhere there, so that the same numbers may lead to other references, or to
 // other objects. In honest files nothing comes behind the references, but for the way to them.
 bool isOtherWithoutHole(PDFDocument& document, const CheckedByteRange& range, std::int64_t references,
-                        const std::vector<std::int64_t>& positions) {
+                        const ObjectExtents& known) {
     std::istream& file = *document.getIstream();
     const FoundParts& found = partsOf(document, file);
     const std::int64_t end = range.end(), hole = range.offset2 - range.length1;
@@ -732,6 +806,7 @@ bool isOtherWithoutHole(PDFDocument& document, const CheckedByteRange& range, st
         const bool isObject = number && readInteger(cursor);
         const std::string word = readToken(cursor);
         budget -= cursor.position() - position;
+        countParsed(document, cursor.position() - position);
         return isObject && word == "obj"   ? number
                : !number && word == "xref" ? std::optional(table)
                                            : std::nullopt;
@@ -739,15 +814,22 @@ bool isOtherWithoutHole(PDFDocument& document, const CheckedByteRange& range, st
     if (parts > usual || (section < end - hole && partAt(section + hole))) {
         return true;
     }
+    // Only plain references name the object that stands at their place.
+    const bool arePlain = known.references == ReferenceReading::PLAIN;
     return areInFront &&
-           std::any_of(std::ranges::lower_bound(positions, range.length1),
-                       std::ranges::lower_bound(positions, end - hole), [&](std::int64_t position) {
+           std::any_of(std::ranges::lower_bound(known.positions, range.length1),
+                       std::ranges::lower_bound(known.positions, end - hole), [&](std::int64_t position) {
                            const auto other = partAt(position + hole);
-                           return budget < 0 || (other && partAt(position).value_or(*other) == *other);
+                           return budget < 0 ||
+                                  (other && (!arePlain || partAt(position).value_or(*other) == *other));
                        });
 }
 
 }  // namespace
+
+bool hasPlainReferences(PDFDocument& document) {
+    return extentsOf(document).references == ReferenceReading::PLAIN;
+}
 
 bool hasDoubtfulContents(PDFDocument& document) {
     return extentsOf(document).hasShortNames;
@@ -805,7 +887,7 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
     const auto own = std::ranges::find_if(known.stated, reachesHole);
     const auto references = startOfReferences(document, range);
     if (!known.isComplete || known.references == ReferenceReading::DIFFERENT || !references ||
-        isOtherWithoutHole(document, range, *references, known.positions) || own == known.stated.end() ||
+        isOtherWithoutHole(document, range, *references, known) || own == known.stated.end() ||
         std::any_of(own + 1, known.stated.end(), reachesHole) ||
         std::ranges::any_of(known.others, reachesHole) ||
         std::ranges::any_of(known.holes, [&](const StatedHole& hole) { return isElsewhere(hole, range); })) {

@@ -33,9 +33,15 @@ std::vector<std::int64_t> endsOfObjects(PDFDocument& document, std::istream& fil
                                         const std::vector<FoundObject>& objects,
                                         const std::vector<std::int64_t>& starts);
 
+// For what is parsed anew for each signature: a small file has room for thousands.
+void countParsed(PDFDocument& document, std::int64_t bytes);
+
 // Whether somebody who reads the document may take the bytes of a signature, which nobody signs, for a part
 // of something else: of a page's contents, for example.
 bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range);
+
+// Whether nobody has a reason to search the file for objects.
+bool hasPlainReferences(PDFDocument& document);
 
 // Whether readers take other contents out of a stream, or out of another file. That was so before somebody
 // signed: a reason not to sign, and none to call a signature forged.

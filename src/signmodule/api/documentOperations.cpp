@@ -130,7 +130,7 @@ WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output,
 WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getDocVersionPdf({input, password, key}, output, version);
+        return inspection::getDocVersionPdf({input, password, key}, output, version, errorReason_);
     });
 }
 

@@ -3,6 +3,7 @@
 #include <ostream>
 
 #include "operations/settings/fileInfo.h"
+#include "pdfbase/io/extendedSource.h"
 #include "portability/narrowText.h"
 #include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/openedPdf.h"
@@ -59,6 +60,17 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
     });
 }
 
+// What came after a signature decides how the whole file is read, and can hide what is wrong with the part
+// that was signed.
+bool isValidAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range) {
+    PDF_Base::ExtendedSource revision(pdf.stream, range.end());
+    return withPdf(
+        {revision, pdf.password, pdf.key}, InputFailures<bool>{false, false}, [&](OpenedPdf& opened) {
+            const auto last = opened.find(opened.toolkit.getMaxVer()) ? opened.signedRange() : std::nullopt;
+            return last && last->length1 == range.length1 && opened.signature.verifyDigsign();
+        });
+}
+
 }  // namespace
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version) {
@@ -79,8 +91,15 @@ WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version) {
     });
 }
 
-WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version) {
+WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version, std::string& reason) {
     return inspect(pdf, version, [&](OpenedPdf& opened) {
+        const auto range = opened.signature.coversWholeInput() ? std::nullopt : opened.signedRange();
+        if (range && opened.signature.verifyDigsign() && !isValidAlone(pdf, *range)) {
+            reason =
+                "The signature is invalid without what came after it: the signer may have seen something "
+                "else.";
+            return WYN_ERROR_GET_INFO;
+        }
         return opened.signature.getSignedPdf(output) ? WYN_SUCCESS : WYN_ERROR_INSPECT_OUTPUT;
     });
 }

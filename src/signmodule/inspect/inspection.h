@@ -13,7 +13,7 @@
 namespace PdfDigSigSub::inspection {
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);
-WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version);
+WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version, std::string& reason);
 WynErrCode getSignData(const InputPdf& pdf, std::ostream& output, int version);
 WynErrCode getSignCert(const InputPdf& pdf, std::ostream& output, int version);
 WynErrCode getTimeStampToken(const InputPdf& pdf, std::ostream& output, int version);

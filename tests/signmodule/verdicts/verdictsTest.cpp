@@ -472,6 +472,21 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
         std::istringstream input(update.update(file.bytes));
         EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << what;
     }
+
+    // Only the update tells where the hole is.
+    SignedFile moved;
+    moved.addField(std::string(detachedEntries) + "/ByteRange[0]");
+    const std::size_t rest = moved.hole + holeSize;
+    const std::string digits =
+        hexDigits(by({{TestPki::signer()}})(moved.bytes.substr(0, moved.hole) + moved.bytes.substr(rest)));
+    moved.bytes.replace(moved.hole + 1, digits.size(), digits);
+    PdfBuilder update;
+    update.objects[11] = "<<" + std::string(detachedEntries) + "/Contents" +
+                         moved.bytes.substr(moved.hole, holeSize) + "/ByteRange[0 " +
+                         std::to_string(moved.hole) + " " + std::to_string(rest) + " " +
+                         std::to_string(moved.bytes.size() - rest) + "]>>";
+    std::istringstream input(update.update(moved.bytes));
+    EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
 // Long forms have thousands of them.
@@ -556,6 +571,15 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         file.sign(
             by({{TestPki::signer(), {}, attribute.empty() ? nullptr : std::function(holds(attribute))}}));
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text << attribute;
+    }
+    // A receipt for a document, and a document with a remark behind its end.
+    for (const auto& [text, verdict] :
+         {std::pair("{\"received\":\"", WYN_VERIFY_INVALID), {"", WYN_VERIFY_VALID}}) {
+        SignedFile file = beginningWith(text);
+        file.addField();
+        file.bytes += "\"}\n";
+        signWhole(file);
+        EXPECT_EQ(judge(file.bytes).signature, verdict) << text;
     }
     // Who signs such a file gets one without the header.
     EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
@@ -683,6 +707,9 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"end in a line", valid, "<</Length 2>>stream\n20endstream"},
         {"end in a line", valid, "<</X 99 0 R/Length 2>>" + data},
         {"end in a line", invalid, "<</X 99 0 R/Length 2>>stream\n20endstream"},
+        {"end in a line", invalid, "<</X 5 1 R/Length 2>>stream\n20endstream"},
+        {"end in a line", invalid, "<</X +99 0 R/Length 2>>stream\n20endstream"},
+        {"end in a line", invalid, "<</Y( stream )/X 99 0 R/Length 2>>stream\n20endstream"},
         {"next line", invalid,
          "<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
         {"other object", valid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"},
@@ -690,10 +717,15 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"other object", invalid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 5 0 R endobj"},
         {"other object", invalid,
          "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
+        {"unknown length", valid, "<</Length 1 0 R>>" + data},
+        {"unknown length", invalid, "<</Length 7 0 R>>" + data},
+        {"unknown length", invalid, "<</Length 8 0 R>>" + data},
         // An attached file, whose references mean nothing here; the source of a program.
         {"lost object", valid, more + "9 0 obj<</Length 99 0 R>>" + data},
         {"lost object", valid, more + "out << obj << next;"},
         {"lost object", invalid, more + "4%\n+0 obj<<" + longer + data},
+        {"lost object", invalid, more + "4 0 o#62j<<" + longer + data},
+        {"lost object", invalid, more + "4 0 #6F#62#6a<<" + longer + data},
         {"rows by twenties", valid, more + "xref\n0 2\n0 0 f 0 0 f trailer<<>>"},
         {"rows by twenties", invalid, more + "xref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
         {"rows by twenties", valid, more + "startxref\n9\n%%EOF\n1000 0 obj null endobj"},
@@ -718,6 +750,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         PdfBuilder builder = pages;
         builder.objects[4] = contents;
         builder.objects[5] = "21500";
+        builder.objects[7] = "-4294945796";
+        builder.objects[8] = (contents.find("8 0 R") == std::string::npos ? "" : "\x80") + builder.objects[5];
         builder.trailer += trailer;
         stretched.bytes = builder.build();
         stretched.addField();
@@ -776,6 +810,36 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(inStreams.bytes).signature, verdict) << to << trailer;
     }
 
+    // "unknown length": others unpack what we don't, or read other rows. Only the length is packed.
+    const auto withPackedLength = [&](const std::string& length) {
+        PdfBuilder document = PdfBuilder::withPages(1), packing;
+        document.objects[4] = "<</Length 5 0 R>>" + data;
+        packing.objects[5] = length;
+        return packing.update(document.build(), PdfBuilder::OBJECT_STREAMS);
+    };
+    const struct {
+        std::string from, to;  // of the same length, but in the last object
+        int verdict = WYN_VERIFY_INVALID;
+    } unknownLengths[] = {
+        {"/Type/ObjStm", "/Type/Others"},
+        {"/Type/ObjStm", "/Filter/Some"},
+        {"/Type/ObjStm/N 1/First 4", "/N 1/First 9 0 R        "},
+        {"5 0 2", "5 1 2"},
+        {"/Index[5 ", "/Index[4294967301 "},
+        {"/Index[5 ", "/Index[9 "},
+        {"/Index[", "/Index[5.0 0 "},
+        {"/Index[", "/Index[5 1]/Index["},
+        {"/Index[", "/Index[5 0 ", valid},
+    };
+    for (const auto& [from, to, verdict] : unknownLengths) {
+        SignedFile unknown;
+        unknown.bytes = withPackedLength("2");
+        unknown.bytes.replace(unknown.bytes.find(from), from.size(), to);
+        unknown.addField();
+        signWhole(unknown);
+        EXPECT_EQ(judge(unknown.bytes).signature, verdict) << to;
+    }
+
     // "out of sight", too: a text of the signature looks like contents without an end, to readers who search
     // for objects because they find no cross references. What they show stands in a part of the value that
     // nobody signs.
@@ -821,7 +885,10 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(joined.bytes).signature, verdict) << behind;
     }
     // Or the references stand in front of the hole, and only there lead to an object behind it.
-    for (const auto& [difference, verdict] : {std::pair(0, WYN_VERIFY_INVALID), {1, WYN_VERIFY_VALID}}) {
+    // With the hole they lead to nothing then, or to another object.
+    for (const auto& [difference, other, verdict] : {std::tuple(0, "", WYN_VERIFY_INVALID),
+                                                     {0, "8 0 obj null endobj", WYN_VERIFY_INVALID},
+                                                     {1, "", WYN_VERIFY_VALID}}) {
         SignedFile joined;
         joined.addField();
         const std::size_t value = joined.bytes.rfind("11 0 obj"), behind = joined.bytes.rfind("\nxref") + 1;
@@ -834,28 +901,64 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         joined.bytes.resize(behind);
         joined.bytes.insert(value, references.substr(0, own) + "11 1\n" + row(value + size) + "9 1\n" +
                                        row(behind + size + difference) + references.substr(trailer));
-        joined.bytes += std::string(holeSize, '\n') + "9 0 obj null endobj\nstartxref\n" +
-                        std::to_string(value) + "\n%%EOF\n";
+        joined.bytes += other + std::string(holeSize - std::string(other).size(), '\n') +
+                        "9 0 obj null endobj\nstartxref\n" + std::to_string(value) + "\n%%EOF\n";
         joined.hole += size;
         signWhole(joined);
-        EXPECT_EQ(judge(joined.bytes).signature, verdict) << difference;
+        EXPECT_EQ(judge(joined.bytes).signature, verdict) << difference << other;
+    }
+    // Or the dictionary around the hole has a value for each key only without it.
+    for (const auto& [last, verdict] : {std::pair("/A", WYN_VERIFY_INVALID), {"/A/B", WYN_VERIFY_VALID}}) {
+        SignedFile joined;
+        joined.addField("/X" + std::string(40, ' ') + detachedEntries);
+        const std::size_t rest = joined.hole + holeSize;
+        const std::string range = "/ByteRange[0 " + std::to_string(joined.hole) + " " + std::to_string(rest) +
+                                  " " + std::to_string(joined.bytes.size() - rest) + "]";
+        joined.bytes.replace(joined.bytes.rfind("<</X") + 2, range.size(), range);
+        joined.bytes.replace(rest, std::string(last).size(), last);
+        const std::string digits = hexDigits(
+            by({{TestPki::signer()}})(joined.bytes.substr(0, joined.hole) + joined.bytes.substr(rest)));
+        joined.bytes.replace(joined.hole + 1, digits.size(), digits);
+        EXPECT_EQ(judge(joined.bytes).signature, verdict) << last;
     }
 
     // "front section": the first object says how long the file is, or will be behind a line end, which nobody
     // signs.
-    for (const auto& [extra, verdict] : {std::pair(-1, WYN_VERIFY_VALID),
-                                         {0, WYN_VERIFY_INVALID},
-                                         {2, WYN_VERIFY_INVALID},
-                                         {3, WYN_VERIFY_VALID}}) {
+    const struct {
+        int extra, verdict;
+        std::string first = "<</Linearized 1/L 0000000/N 1>>";
+    } fronts[] = {
+        {-1, valid},
+        {0, invalid},
+        {2, invalid},
+        {3, valid},
+        {2, invalid, "<</Linearized 1/X[endobj xref]/L 0000000/N 1>>"},
+        {3, valid, "<</Linearized 1/X[endobj xref]/L 0000000/N 1>>"},
+        {2, invalid, "<</Linearized 1/L 0000000/N 1/Length 0>>stream\n\nendstream\n"},
+    };
+    for (const auto& [extra, verdict, first] : fronts) {
         PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.header += "\n30 0 obj<</Linearized 1/L 0000000/N 1>>endobj\nxref";
+        builder.header += "\n30 0 obj" + first + "endobj\nxref";
         SignedFile front;
         front.bytes = builder.build();
         front.addField();
         const std::size_t length = front.bytes.size() + static_cast<std::size_t>(extra);
         front.bytes.replace(front.bytes.find("0000000"), 7, std::to_string(10'000'000 + length).substr(1));
         signWhole(front);
-        EXPECT_EQ(judge(front.bytes).signature, verdict) << extra;
+        EXPECT_EQ(judge(front.bytes).signature, verdict) << extra << first;
+    }
+
+    // "line end": with it, a row that led beyond the file doesn't any more.
+    for (const auto& [wrong, verdict] : {std::pair(0, WYN_VERIFY_VALID), {1'000'000, WYN_VERIFY_MODIFIED}}) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[9] = "null";
+        builder.wrongOffsets[9] = wrong;
+        SignedFile beyond;
+        beyond.bytes = builder.build();
+        beyond.addField();
+        signWhole(beyond);
+        EXPECT_EQ(judge(beyond.bytes).signature, WYN_VERIFY_VALID);
+        EXPECT_EQ(judge(beyond.bytes + "\n").signature, verdict);
     }
 
     // Whoever changes a page later may write its new length over the old one.
@@ -869,6 +972,21 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     edit.objects[4] = "<</Length 5 0 R>>\nstream\n" + std::string(30000, ' ') + "\nendstream";
     edit.objects[5] = "30000";
     EXPECT_EQ(judge(edit.update(edited.bytes)).signature, WYN_VERIFY_MODIFIED);
+
+    // New references hide a packed length that is too long, but not from those who are given what was signed.
+    for (const auto& [length, result] : {std::pair("2", WYN_SUCCESS), {"21500", WYN_ERROR_GET_INFO}}) {
+        SignedFile hidden;
+        hidden.bytes = withPackedLength(length);
+        hidden.addField();
+        signWhole(hidden);
+        PdfBuilder shorter;
+        shorter.objects[5] = "2";
+        shorter.objects[6] = "null";  // the object stream
+        std::istringstream input(shorter.update(hidden.bytes));
+        std::ostringstream seen;
+        EXPECT_EQ(module.getDocVersionPdf(input, seen, 1, nullptr, nullptr), result);
+        EXPECT_TRUE(seen.str() == (result == WYN_SUCCESS ? hidden.bytes : ""));
+    }
 
     // The same without any effect: the hole alone tells.
     SignedFile plainFile;
@@ -1013,6 +1131,11 @@ TEST_F(Verdicts, OnFieldsThatStandInOnePlaceOnly) {
         {"the form", "/AcroForm<</Fields[10 0 R]>>", "", field},
         {"a page, by its part", "", "10 0 R", kid, "<</FT/Sig/T(Above)/Kids[10 0 R]/V 11 0 R>>"},
         {"a page, as a part of it", "", field, "null", "null", {WYN_VERIFY_ERROR, 0}},
+        {"the form, without parts", "/AcroForm<</Fields[10 0 R]>>", "", "<</FT/Sig/T(S)/V 11 0 R/Kids[]>>"},
+        {"the form, with its kind elsewhere", "/AcroForm<</Fields[10 0 R]>>", "",
+         "<</FT 12 0 R/T(S)/V 11 0 R>>", "/Sig"},
+        {"a page, unknown to the field above", "/AcroForm<</Fields[12 0 R]>>", "10 0 R",
+         "<</Subtype/Widget/FT/Sig/T(S)/V 11 0 R/Parent 12 0 R>>", "<</T(Above)/Kids[]>>"},
         {"nowhere", "", "", field, "null", {WYN_VERIFY_NONE, 0}},
     };
     for (const auto& [what, form, annotations, object10, object12, expected] : cases) {
@@ -1099,7 +1222,8 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     SignedFile file;
     file.sign();
-    for (const std::size_t size : {std::size_t{100}, std::size_t{2'000'000}}) {
+    const std::string letters(2'000'000, 'r');
+    for (const std::string& text : {std::string("(short)"), '(' + letters + ')', '/' + letters}) {
         PdfBuilder update;
         std::string fields;
         for (int number = 100; number < 200; ++number) {
@@ -1107,13 +1231,13 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
                                      std::string(detachedEntries) + "/Contents<30>/Reason 99 0 R>>>>";
             fields += std::to_string(number) + " 0 R ";
         }
-        update.objects[99] = '(' + std::string(size, 'r') + ')';
+        update.objects[99] = text;
         update.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
         std::istringstream input(update.update(file.bytes));
         const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
         ASSERT_EQ(report.fields.size(), 100u);
         const bool isRead = report.fields.back().state != SignatureFieldReport::UNREADABLE;
-        EXPECT_EQ(isRead, size == 100);
+        EXPECT_EQ(isRead, text == "(short)");
         EXPECT_EQ(report.hasUnreadableSignature, !isRead);
         for (const SignatureFieldReport* const signature : report.signatures()) {
             EXPECT_NE(signature->signature, WYN_VERIFY_NONE);
