@@ -420,7 +420,10 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
                        : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
                                                                                     : entries.end();
-    if (other != entries.end() && other->second.location == added->second.location) {  // which corrects this
+    // The other one corrects this one, or has used its number again.
+    const bool isNew = added->second.section == section_;
+    if (other != entries.end() && (other->second.location == added->second.location ||
+                                   (isNew && added->second.kind == XRefEntry::FREE))) {
         next_ = entries.erase(added);
     } else if (other != entries.end()) {
         source.hasTwoGenerations = true;

@@ -182,7 +182,9 @@ std::set<unsigned> lostNumbers(PDFDocImpl& document, std::istream& file,
             }
         }
     };
-    addReferences(document.source.trailer.get(), references, true);
+    for (const auto& [name, value] : document.source.trailer->entries()) {
+        addReferences(objectAs<PDFIndirect>(value.get()), references);
+    }
     lookUp();
     std::int64_t budget = 2 * lengthOf(file);  // comments may cover many objects
     ByteCursor cursor(file);

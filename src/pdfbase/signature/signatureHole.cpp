@@ -373,9 +373,11 @@ private:
     bool mayBePacked(unsigned number) {
         const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
         const auto row = entries.lower_bound(IndirectObj(number, 0));
-        if (row != entries.end() && row->first.number == number && row->second.kind != XRefEntry::FREE) {
-            return false;
-        }
+        return (row == entries.end() || row->first.number != number || row->second.kind == XRefEntry::FREE) &&
+               hasPackedObjects();
+    }
+
+    bool hasPackedObjects() {
         if (!hasPacked_) {
             hasPacked_ = !document_.getDocImpl()->source.deletedObjects.empty() ||
                          !packedObjectsIn(*document_.getIstream()).empty();
@@ -507,6 +509,24 @@ private:
         }
     }
 
+    // Where a row misses its object, readers take the next one, or search.
+    void addValueAt(unsigned number, std::int64_t place) {
+        cursor_.seek(place);
+        const bool isMeant = readInteger(cursor_) == number;
+        const bool isKnown =
+            isMeant ? readInteger(cursor_) && readToken(cursor_) == "obj" : !hasPackedObjects();
+        budget_ -= cursor_.position() - place;
+        const auto next = std::ranges::upper_bound(objects_, place, {}, &FoundObject::start);
+        if (!isKnown) {
+            numbers_[number].push_back({longest, place});
+        } else if (isMeant || next != objects_.end()) {
+            const std::int64_t start = isMeant ? cursor_.position() : next->start;
+            cursor_.seek(start);
+            addValue(number, cursor_, start);
+            budget_ -= cursor_.position() - start;
+        }
+    }
+
     // Where references lead, or once did. What we can't read there beyond doubt, somebody else may.
     void addRows(unsigned number) {
         SourceState& source = document_.getDocImpl()->source;
@@ -515,14 +535,8 @@ private:
         for (auto row = entries.lower_bound(IndirectObj(number, 0));
              row != entries.end() && row->first.number == number; ++row) {
             isPacked |= row->second.kind == XRefEntry::IN_OBJECT_STREAM;
-            if (const std::int64_t place = row->second.location; row->second.kind == XRefEntry::AT_OFFSET) {
-                cursor_.seek(place);
-                if (readInteger(cursor_) == number && readInteger(cursor_) && readToken(cursor_) == "obj") {
-                    addValue(number, cursor_, place);
-                } else {
-                    numbers_[number].push_back({longest, place});
-                }
-                budget_ -= cursor_.position() - place;
+            if (row->second.kind == XRefEntry::AT_OFFSET) {
+                addValueAt(number, row->second.location);
             }
         }
         for (const PackedRow& row :

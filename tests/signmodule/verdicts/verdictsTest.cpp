@@ -961,6 +961,20 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(beyond.bytes + "\n").signature, verdict);
     }
 
+    // A stream of references calls a number free, and an update uses it again.
+    PdfBuilder reusing = PdfBuilder::withPages(1), comment;
+    reusing.objects[3].insert(2, "/Annots[6 1 R]");
+    reusing.objects[6] = comment.objects[6] = "<</Subtype/Text/Rect[0 0 9 9]>>";
+    SignedFile reused;
+    reused.bytes = reusing.build(PdfBuilder::XREF_STREAM);
+    reused.bytes[reused.bytes.rfind(">>\nstream\n") + 10 + 4 * 7] = 0;  // the kind of the fifth row
+    reused.bytes = comment.update(reused.bytes);
+    reused.bytes.replace(reused.bytes.rfind("6 0 obj"), 3, "6 1");
+    reused.bytes.replace(reused.bytes.rfind("00000 n"), 5, "00001");
+    reused.addField();
+    signWhole(reused);
+    EXPECT_EQ(judge(reused.bytes).signature, WYN_VERIFY_VALID);
+
     // Whoever changes a page later may write its new length over the old one.
     SignedFile edited;
     pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
