@@ -18,25 +18,36 @@ namespace PDF_Base {
 
 namespace {
 
+// Thousands of fields may share a long name that the file has once. Beyond what any form needs, fields have
+// none.
+class NameBudget {
+public:
+    // For a name that is made of these two.
+    bool take(const PDFString* above, const PDFString* own) {
+        left_ -= std::int64_t{above ? above->getLenth() : 0} + (own ? own->getLenth() : 0);
+        return left_ >= 0;
+    }
+
+private:
+    std::int64_t left_ = std::int64_t{1} << 26;
+};
+
 // What a field passes on to those directly below it; of the levels above it only the name.
 PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& field,
-                                   const PDFAcroform::KidsContent& above) {
+                                   const PDFAcroform::KidsContent& above, NameBudget& names) {
     PDFAcroform::KidsContent content;
     content.value = field.getValueOf("/V");
     content.alternateName = field.getValueOf("/TU");
     content.defaultValue = field.getValueOf("/DV");
     if (const PDFString* const name = ownName(document, field)) {
-        content.fullName = nameBelow(above.fullName, name);
+        content.fullName = names.take(above.fullName.get(), name) ? nameBelow(above.fullName, name)
+                                                                  : makeObject<PDFString>();
     }
     if (const auto* const type = objectAs<PDFName>(field.getValueOf("/FT"))) {
         content.fieldType = PDFAcroform::formatAcroformType(type->text());
     }
     return content;
 }
-
-// Thousands of fields may share a long name that the file has once. Beyond this, which no form needs, fields
-// have none.
-constexpr std::int64_t mostNameBytes = std::int64_t{1} << 26;
 
 PDFObjectArray* arrayIn(PDFDocument* document, PDFDictionary* dictionary, const char* key) {
     return entry<PDFObjectArray>(dictionary, key, document);
@@ -101,14 +112,12 @@ void PDFAcroformList::removeAcroform() {
 
 void PDFAcroformList::init() {
     std::set<const PDFDictionary*> known;
-    std::int64_t nameBytes = 0;
+    NameBudget names;
     const auto add = [&](PDFIndirect& reference, PDFDictionary& dictionary,
                          const PDFAcroform::KidsContent& above) {
         auto field = std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
         field->setKidsContent(above);
-        const PDFString* const own = ownName(document_, dictionary);
-        nameBytes += (above.fullName ? above.fullName->getLenth() : 0) + (own ? own->getLenth() : 0);
-        if (nameBytes > mostNameBytes) {
+        if (!names.take(above.fullName.get(), ownName(document_, dictionary))) {
             field->above_.fullName = makeObject<PDFString>();
             field->above_.state = 2;
         }
@@ -129,7 +138,7 @@ void PDFAcroformList::init() {
         walkFields(*document_, *fields,
                    {[&](FieldLevel& level, const FieldLevel* above) {
                         if (above) {
-                            level.content = contentOf(document_, *level.holder, above->content);
+                            level.content = contentOf(document_, *level.holder, above->content, names);
                             known.insert(level.holder.get());
                         }
                         return true;
@@ -151,7 +160,8 @@ void PDFAcroformList::init() {
         auto* const above = entry<PDFDictionary>(field.get(), "/Parent", document_);
         if (holdsSignature(*document_, *field) ||
             (above && !known.contains(above) && holdsSignature(*document_, *above))) {
-            add(*reference, *field, above ? contentOf(document_, *above, {}) : PDFAcroform::KidsContent());
+            add(*reference, *field,
+                above ? contentOf(document_, *above, {}, names) : PDFAcroform::KidsContent());
         }
         return true;
     });

@@ -135,6 +135,24 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
         EXPECT_TRUE(names.back().empty());
     }
 
+    // The same for inner fields, and for a field that only its widgets on a page lead to.
+    for (const bool isInForm : {true, false}) {
+        constexpr int many = 20'000;
+        PdfBuilder inner = PdfBuilder::withPages(1);
+        inner.objects[98] = "<</FT/Sig/T 99 0 R/V<</ByteRange[0 1 2 3]/Contents<00>>>>>";
+        inner.objects[99] = '(' + std::string(4'000'000, 'n') + ')';
+        std::string all;
+        for (int number = first; number < first + many; ++number) {
+            inner.objects[number] = isInForm ? "<</T 99 0 R/Kids[98 0 R]>>" : "<</Parent 98 0 R>>";
+            all += std::to_string(number) + " 0 R ";
+        }
+        inner.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + (isInForm ? all : "") + "]>>>>";
+        inner.objects[3] = "<</Type/Page/Parent 2 0 R/Annots[" + (isInForm ? "" : all) + "]>>";
+        const Names names = Opened(inner.build()).names();
+        ASSERT_FALSE(names.empty());
+        EXPECT_GE(names.front().size(), 4'000'000u);
+    }
+
     // Many fields on many pages, in one array that many others hold.
     constexpr int pages = 1000, fields = 10'000, kids = 20'000, parents = 40'000;
     PdfBuilder wide = PdfBuilder::withPages(pages);
