@@ -46,8 +46,21 @@ public:
         PDFObject* const contents = page ? page->getValueOf("/Contents") : nullptr;
         auto* const parts =
             isStream(contents) ? nullptr : followed<PDFObjectArray>(contents, document_.owner);
-        const auto isFound = [this](const auto& part) { return isStream(part.get()); };
-        return parts && !std::ranges::all_of(parts->elements, isFound) ? parts : nullptr;
+        if (!parts) {
+            return nullptr;
+        }
+        const auto [known, isNew] = areOdd_.try_emplace(parts);
+        if (isNew) {
+            known->second = !std::ranges::all_of(parts->elements,
+                                                 [this](const auto& part) { return isStream(part.get()); });
+        }
+        return known->second ? parts : nullptr;
+    }
+
+    void removeOddParts(PDFObjectArray& parts) {
+        std::erase_if(parts.elements, [this](const auto& part) { return !isStream(part.get()); });
+        parts.setModified(true);
+        areOdd_[&parts] = false;
     }
 
 private:
@@ -65,6 +78,7 @@ private:
 
     PDFDocImpl& document_;
     std::map<IndirectObj, bool> known_;
+    std::map<const PDFObjectArray*, bool> areOdd_;  // pages may share them; they stay in memory
 };
 
 }  // namespace
@@ -115,8 +129,7 @@ void mendPages(PDFDocImpl& document) {
     PartsCheck check(document);
     for (PDFDictionary* const page : dictionariesOf(document)) {
         if (PDFObjectArray* const parts = check.oddContents(page)) {
-            std::erase_if(parts->elements, [&](const auto& part) { return !check.isStream(part.get()); });
-            parts->setModified(true);
+            check.removeOddParts(*parts);
         }
     }
     if (document.pages.treeReading == ReferenceReading::PLAIN || pages.empty()) {

@@ -11,6 +11,7 @@
 #include "pdfbase/page/page.h"
 #include "savedDocument.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -156,6 +157,24 @@ TEST(Readers, TakeAPageOnceThatComesOften) {
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + parts + "]>>";
     const Opened source(pdf.build(), OpenedFor::UPDATING);
     EXPECT_EQ(source.document.references(), ReferenceReading::PLAIN);
+}
+
+// Otherwise it takes minutes.
+TEST(Readers, LookOnceAtContentsThatPagesShare) {
+    constexpr int many = 30'000;
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    std::string kids;
+    for (int number = 10; number < 10 + many; ++number) {
+        kids += std::to_string(number) + " 0 R ";
+        pdf.objects[number] = page("/Contents 3 0 R");
+    }
+    pdf.objects[2] = "<</Type/Pages/Count " + std::to_string(many) + "/Kids[" + kids + "]>>";
+    pdf.objects[3] = "[" + repeated("4 0 R ", 300'000) + "1 0 R]";
+    Opened source(pdf.build(), OpenedFor::UPDATING);
+    EXPECT_EQ(source.document.references(), ReferenceReading::ODD);
+    const auto* const parts =
+        objectAs<PDFObjectArray>(source.document.document().getPage(many)->getContents());
+    EXPECT_EQ(parts->elements.size(), 300'000u);
 }
 
 // Of a page.
