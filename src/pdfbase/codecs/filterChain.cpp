@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <limits>
 #include <string_view>
 
@@ -27,8 +28,11 @@ bool isFlateOrLzw(FILTER_TYPE type) {
 // The names in /Filter, an empty one for whatever is no name.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
+        constexpr std::size_t longest =
+            32;  // longer ones are just as unknown, and many streams may share one
         const auto* name = followed<PDFName>(value);
-        return name == nullptr ? std::string() : std::string(name->getName());
+        return name == nullptr ? std::string()
+                               : std::string(name->getName(), strnlen(name->getName(), longest));
     };
     PDFObject* value = followed(filter);
     if (filter != nullptr && value == nullptr) {
@@ -89,14 +93,17 @@ FilterContTD withDefaults(FilterContTD filter) {
     return filter;
 }
 
-// What one filter gives is what the next one gets.
+// What one filter gives is what the next one gets. With `work` they share the limit, and add to it.
 template <typename Run>
 int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& result,
-                std::size_t limit, Run run) {
+                std::size_t limit, std::size_t* work, Run run) {
     std::vector<std::uint8_t> current;
     for (const FilterContTD& filter : filters) {
-        FilterOutput output(limit);
+        FilterOutput output(work ? limit - *work : limit);
         const int code = run(bytes, filter, output);
+        if (work) {
+            *work += output.peak();
+        }
         if (code != FILTER_SUCCESS) {
             return code;
         }
@@ -108,6 +115,26 @@ int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::v
     }
     result = std::move(current);
     return FILTER_SUCCESS;
+}
+
+int undo(const std::map<unsigned, FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& decoded,
+         std::size_t limit, std::size_t* work) {
+    std::vector<FilterContTD> order;
+    for (const auto& [index, filter] : filters) {
+        if (filter.type < FILTER_FLATE || filter.type > FILTER_CCITT) {
+            return FILTER_CHAIN_UNSUPPORTED;
+        }
+        order.push_back(withDefaults(filter));
+    }
+    return passThrough(order, bytes, decoded, limit, work,
+                       [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
+                           const int result = decodeFilter(input, filter, output);
+                           // Files without the end mark of ASCII85 are common, and nothing is missing in
+                           // them.
+                           const bool onlyMarkMissing = filter.type == FILTER_ASCII85 &&
+                                                        result == FILTER_ASCII85_ERROR && output.size() > 0;
+                           return onlyMarkMissing ? static_cast<int>(FILTER_SUCCESS) : result;
+                       });
 }
 
 }  // namespace
@@ -159,21 +186,17 @@ int PDFFilter::filterStream(PDFStream& stream) const {
 }
 
 int PDFFilter::decode(ByteView bytes, std::vector<std::uint8_t>& decoded, std::size_t limit) const {
-    std::vector<FilterContTD> order;
-    for (const auto& [index, filter] : filters_) {
-        if (filter.type < FILTER_FLATE || filter.type > FILTER_CCITT) {
-            return FILTER_CHAIN_UNSUPPORTED;
-        }
-        order.push_back(withDefaults(filter));
+    return undo(filters_, bytes, decoded, limit, nullptr);
+}
+
+CountedDecoding::CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,
+                                 std::size_t limit) {
+    constexpr std::size_t forEach = 64;
+    const std::size_t least = chain.filters_.size() * forEach;
+    work = std::min(least, limit);
+    if (least <= limit) {
+        result = undo(chain.filters_, bytes, decoded, limit, &work);
     }
-    return passThrough(
-        order, bytes, decoded, limit, [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
-            const int result = decodeFilter(input, filter, output);
-            // Files without the end mark of ASCII85 are common, and nothing is missing in them.
-            const bool onlyMarkMissing =
-                filter.type == FILTER_ASCII85 && result == FILTER_ASCII85_ERROR && output.size() > 0;
-            return onlyMarkMissing ? static_cast<int>(FILTER_SUCCESS) : result;
-        });
 }
 
 int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {
@@ -188,7 +211,7 @@ int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded,
         order.insert(forward ? order.end() : order.begin(),
                      filter.type == FILTER_CCITT ? withDefaults(filter) : filter);
     }
-    return passThrough(order, bytes, encoded, std::numeric_limits<std::int32_t>::max(),
+    return passThrough(order, bytes, encoded, std::numeric_limits<std::int32_t>::max(), nullptr,
                        [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
                            return encodeFilter(input, filter, true, output);
                        });

@@ -43,6 +43,8 @@ private:
     int DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const;
 
     std::map<unsigned, FilterContTD> filters_;
+
+    friend struct CountedDecoding;
 };
 
 // The content of a stream with the filter /FlateDecode; nothing when memory runs out.

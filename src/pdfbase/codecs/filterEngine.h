@@ -29,4 +29,16 @@ PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, 
 // Whether all readers know the filter by this name.
 bool isStandardFilter(std::string_view name);
 
+class PDFFilter;
+
+// PDFFilter::decode() for callers with a budget: much may be unpacked on the way to nothing, or to a failure.
+struct PDFCORE_EXPORT CountedDecoding {
+    // The limit holds for `work`.
+    CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,
+                    std::size_t limit);
+
+    int result = FILTER_NO_MEMORY;
+    std::size_t work = 0;  // what all filters gave together, and a little for each
+};
+
 }  // namespace PDF_Base

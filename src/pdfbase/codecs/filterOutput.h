@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <stdexcept>
 #include <utility>
@@ -20,8 +21,16 @@ public:
     std::size_t size() const { return bytes_.size(); }
     std::uint8_t* data() { return bytes_.data(); }
     ByteView view() const { return bytes_; }
-    std::vector<std::uint8_t> take() { return std::exchange(bytes_, {}); }
-    void clear() { bytes_.clear(); }
+    // The most that it has held.
+    std::size_t peak() const { return std::max(peak_, size()); }
+    std::vector<std::uint8_t> take() {
+        peak_ = peak();
+        return std::exchange(bytes_, {});
+    }
+    void clear() {
+        peak_ = peak();
+        bytes_.clear();
+    }
 
     void append(std::uint8_t byte) {
         requireRoom(1);
@@ -57,6 +66,7 @@ public:
 private:
     std::vector<std::uint8_t> bytes_;
     std::size_t limit_;
+    std::size_t peak_ = 0;
 };
 
 }  // namespace PDF_Base

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/signature/signatureHole.h"
@@ -285,10 +286,12 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
         PDFFilter filters;
         filters.read(dictionary.get());
         UnpackingBudget& budget = document_.source.unpacking;
-        if (filters.decode(stored, rows, std::min(budget.left(), maximumFilterOutput)) != FILTER_SUCCESS) {
+        const auto [outcome, work] =
+            CountedDecoding(filters, stored, rows, std::min(budget.left(), maximumFilterOutput));
+        budget.take(std::max(work, rows.size()));
+        if (outcome != FILTER_SUCCESS) {
             return false;
         }
-        budget.take(rows.size());
         document_.source.deletedObjects.push_back(
             {IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(*generation)),
              start + headerOffset_});

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -43,7 +44,7 @@ SavedStates savedStatesIn(std::string_view contents) {
 
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) {
     std::string contents;
-    std::size_t stored = 0;
+    std::size_t stored = 0, spent = 0;
     for (const auto& element : streams.elements) {
         auto* const stream = followed<PDFStream>(element.get(), document);
         if (!stream) {
@@ -53,19 +54,23 @@ SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) 
         const auto bytes = stream->bytes();
         stored += bytes.size();
         const std::size_t most = mostContents(stored);
-        const std::size_t left = most - std::min(most, contents.size());
+        const std::size_t left = most - std::min(most, spent);
+        std::size_t work = 0;
         int outcome = FILTER_SUCCESS;
         if (stream->isDecodedStream()) {
             unpacked.assign(bytes.begin(), bytes.end());
         } else {
             PDFFilter chain;
             chain.read(stream->getParam());
-            outcome = chain.decode(bytes, unpacked, left);
+            const CountedDecoding decoding(chain, bytes, unpacked, left);
+            outcome = decoding.result;
+            work = decoding.work;
         }
         // A small file may name a large stream very often.
         if (outcome == FILTER_NO_MEMORY || unpacked.size() >= left) {
             throw Failure(Failure::UNSUPPORTED, "The page's contents are too large");
         }
+        spent += std::max({work, unpacked.size(), bytes.size()}) + 1;
         if (outcome != FILTER_SUCCESS) {
             continue;
         }

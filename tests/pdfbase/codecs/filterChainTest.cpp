@@ -234,6 +234,37 @@ TEST(FilterChain, AFailureChangesNothing) {
     }
 }
 
+TEST(FilterChain, CountsWhatIsUnpackedOnTheWay) {
+    constexpr std::size_t size = 100'000;
+    const Bytes blanks = encoded(FILTER_FLATE, Bytes(size, ' '));
+    Bytes wrongSum = blanks;
+    wrongSum.back() ^= 1;
+    const struct {
+        std::vector<FilterContTD> filters;
+        Bytes stored;
+        int expected;
+    } cases[] = {
+        {{{.type = FILTER_FLATE}, {.type = FILTER_ASCIIHEX}}, blanks, FILTER_SUCCESS},
+        {{{.type = FILTER_FLATE}}, wrongSum, FILTER_DATA_ERROR},
+        {{{.type = FILTER_FLATE, .columns = 2 * size, .predictor = 12}}, blanks, FILTER_DATA_ERROR},
+        {std::vector<FilterContTD>(2000, {.type = FILTER_FLATE}), {}, FILTER_SUCCESS},
+    };
+    for (const auto& one : cases) {
+        PDFFilter chain;
+        for (unsigned index = 0; index < one.filters.size(); ++index) {
+            chain.addFilter(index, one.filters[index]);
+        }
+        Bytes unpacked;
+        const CountedDecoding whole(chain, one.stored, unpacked, 2 * size);
+        EXPECT_EQ(whole.result, one.expected);
+        EXPECT_TRUE(unpacked.empty());
+        EXPECT_GE(whole.work, size);
+        const CountedDecoding limited(chain, one.stored, unpacked, size / 2);
+        EXPECT_EQ(limited.result, FILTER_NO_MEMORY);
+        EXPECT_LE(limited.work, size / 2);
+    }
+}
+
 TEST(FilterChain, EncodesWhatItDecodes) {
     const Bytes data = bytesOf("some text, some text");
     PDFFilter chain;

@@ -260,6 +260,24 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
     EXPECT_THROW(OpenedDocument(source, DocumentKey(), OpenedFor::UPDATING), Failure);
 }
 
+// The last filter of each section drops the blanks that the first one gives.
+TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
+    const auto blanks = packWithFlate(*packWithFlate(std::vector<std::uint8_t>(1'000'000, ' ')));
+    for (const auto& [sections, isLoaded] : {std::pair(10, true), {300, false}}) {
+        std::string file = PdfBuilder::withPages(1).build();
+        std::size_t last = file.find("\nxref") + 1;
+        for (int number = 10; number < 10 + sections; ++number) {
+            const std::string entries = "/Type/XRef/Size 5/Index[0 0]/W[1 1 1]/Root 1 0 R/Prev " +
+                                        std::to_string(std::exchange(last, file.size())) +
+                                        "/Filter[/FlateDecode/FlateDecode/ASCIIHexDecode]";
+            file += std::to_string(number) + " 0 obj" +
+                    streamObject(entries, {blanks->begin(), blanks->end()}) + "\nendobj\n";
+        }
+        EXPECT_EQ(Loaded(file + "startxref\n" + std::to_string(last) + "\n%%EOF\n").result == LOAD_DONE,
+                  isLoaded);
+    }
+}
+
 // Each of these texts goes on to the end of the file, so that reading them all would take for ever.
 TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     PdfBuilder builder = PdfBuilder::withPages(1);

@@ -9,6 +9,7 @@
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageResources.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -182,4 +183,13 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     hostile.objects[4] = streamObject("/Filter[/FlateDecode/FlateDecode]", packed);
     OpenDocument blanks(hostile.build());
     EXPECT_THROW(blanks.document.getPage(1)->savePageContentState(), Failure);
+
+    // Fewer of them, which the last filter drops, in many parts.
+    const auto fewer = packWithFlate(std::vector<std::uint8_t>(1'000'000, ' '));
+    const auto twice = packWithFlate(*fewer);
+    hostile.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + repeated("4 0 R ", 300) + "]>>";
+    hostile.objects[4] =
+        streamObject("/Filter[/FlateDecode/FlateDecode/ASCIIHexDecode]", {twice->begin(), twice->end()});
+    OpenDocument dropped(hostile.build());
+    EXPECT_THROW(dropped.document.getPage(1)->savePageContentState(), Failure);
 }
