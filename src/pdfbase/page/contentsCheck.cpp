@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <deque>
 #include <future>
+#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -13,6 +14,7 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
@@ -79,7 +81,9 @@ bool readFlate(ContentReading& reading, ByteView bytes, Budget& budget) {
 class ContentsCheck {
 public:
     explicit ContentsCheck(PDFDocImpl& document)
-        : document_(document), budget_(static_cast<std::int64_t>(document.source.unpacking.left())) {}
+        : document_(document),
+          values_(document.owner),
+          budget_(static_cast<std::int64_t>(document.source.unpacking.left())) {}
 
     bool isPassed();
 
@@ -104,6 +108,7 @@ private:
     bool isNew(PDFObject* value, Path rest);
     void findForms(PDFObject* value, Path path);
     void findFormsOf(PDFDictionary* owner);
+    bool hasStates(PDFObject* look);
     bool hasPlainLook(PDFDictionary& annotation);
     bool hidesInherited(PDFPage& page, PDFDictionary& dictionary) const;
     void checkPage(PDFPage& page);
@@ -116,11 +121,13 @@ private:
     void finishOldest();
 
     PDFDocImpl& document_;
+    StatedValues values_;
     Budget budget_;
     std::set<std::pair<IndirectObj, const std::string_view*>> seen_;  // with the rest of the path
     std::set<const PDFDictionary*> seenPages_, seenNodes_;            // which stay in memory
     std::vector<IndirectObj> forms_;                                  // to be read
-    std::set<IndirectObj> freshParts_;  // that pages may share: nothing in them is odd or unfinished
+    std::set<IndirectObj> freshParts_;        // that pages may share: nothing in them is odd or unfinished
+    std::map<IndirectObj, bool> haveStates_;  // looks, which annotations may share
     bool isAlike_ = true;
     std::deque<std::future<bool>> begun_;  // streams that other threads read; ends first
 };
@@ -150,8 +157,7 @@ void ContentsCheck::findForms(PDFObject* value, Path path) {
             }
         } else if (dictionary) {
             isAlike_ = isAlike_ &&
-                       (std::ranges::count(leadingOn, path[0]) == 0 ||
-                        hasPlainValues(*dictionary, document_.owner)) &&
+                       (std::ranges::count(leadingOn, path[0]) == 0 || values_.arePlain(*dictionary)) &&
                        (path[0] != "/AP" || hasPlainLook(*dictionary));
             findForms(dictionary->getValueOf(PDFName(std::string(path[0]))), path.subspan(1));
         } else if (const auto* const list = objectAs<PDFObjectArray>(object)) {
@@ -166,17 +172,28 @@ void ContentsCheck::findForms(PDFObject* value, Path path) {
     });
 }
 
+bool ContentsCheck::hasStates(PDFObject* look) {
+    const auto* const reference = objectAs<PDFIndirect>(look);
+    const auto known = reference ? haveStates_.find(reference->getReference()) : haveStates_.end();
+    if (known != haveStates_.end()) {
+        return known->second;
+    }
+    bool isFound = false;
+    visit(look, [&](PDFObject* object) {
+        const auto* const states = followed<PDFDictionary>(object, document_.owner);
+        isFound = states && !states->entries().empty();
+    });
+    if (reference) {
+        haveStates_.emplace(reference->getReference(), isFound);
+    }
+    return isFound;
+}
+
 // Readers differ on the state of an annotation that has several looks and doesn't name one.
 bool ContentsCheck::hasPlainLook(PDFDictionary& annotation) {
-    bool hasStates = false;
-    visit(annotation.getValueOf("/AP"), [&](PDFObject* object) {
-        auto* const looks = followed<PDFDictionary>(object, document_.owner);
-        visit(looks ? looks->getValueOf("/N") : nullptr, [&](PDFObject* look) {
-            const auto* const states = followed<PDFDictionary>(look, document_.owner);
-            hasStates = states && !states->entries().empty();
-        });
-    });
-    return !hasStates || isPresent(entry(&annotation, "/AS", document_.owner));
+    const auto* const looks = entry<PDFDictionary>(&annotation, "/AP", document_.owner);
+    return !looks || !hasStates(looks->getValueOf("/N")) ||
+           isPresent(entry(&annotation, "/AS", document_.owner));
 }
 
 void ContentsCheck::findFormsOf(PDFDictionary* owner) {
@@ -200,7 +217,10 @@ void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading)
     const ByteView bytes = stream.bytes();
     bool isWhole = true;
     isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
-    take(budget_, bytes.size());  // much of it may stand for nothing
+    if (!isAlike_) {
+        return;
+    }
+    take(budget_, bytes.size() + reading.unfinished());  // much of it may stand for nothing
     if (isPlainFlate(stream)) {
         isWhole = readFlate(reading, bytes, budget_);
     } else if (stream.isDecodedStream() || !isPresent(stream.getParam()->getValueOf("/Filter"))) {
@@ -209,8 +229,8 @@ void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading)
         PDFFilter filters;
         filters.read(stream.getParam());
         std::vector<std::uint8_t> text;
-        const int result = filters.decode(bytes, text, mostContents(bytes.size()));
-        take(budget_, result == FILTER_NO_MEMORY ? maximumFilterOutput : text.size());
+        const auto [result, work] = CountedDecoding(filters, bytes, text, mostContents(bytes.size()));
+        take(budget_, result == FILTER_NO_MEMORY ? maximumFilterOutput : work);
         read(reading, text);
         isWhole = result == FILTER_SUCCESS;
     }
@@ -251,6 +271,7 @@ void ContentsCheck::checkStream(const PDFStream& stream) {
         return;
     }
     isAlike_ = isAlike_ && hasPlainPacking(*stream.getParam(), document_.owner);
+    take(budget_, bytes.size());
     if (begun_.size() == mostThreads) {
         finishOldest();
     }
@@ -312,7 +333,7 @@ void ContentsCheck::checkPage(PDFPage& page) {
     isAlike_ = isAlike_ && !hidesInherited(page, *dictionary);
     for (PDFDictionary* node = dictionary; node && seenNodes_.insert(node).second;
          node = page.getParent(node)) {
-        isAlike_ = isAlike_ && hasPlainValues(*node, document_.owner);
+        isAlike_ = isAlike_ && values_.arePlain(*node);
         findFormsOf(node);  // some take what is missing from above
     }
     findForms(dictionary->getValueOf("/Annots"), Path(inLooks).subspan(1));
@@ -323,8 +344,10 @@ void ContentsCheck::checkForm(const IndirectObj& reference) {
         new PDFIndirect(reference.number, reference.generation, document_.owner));
     visit(value.get(), [this](PDFObject* object) {
         const auto* const stream = objectAs<PDFStream>(object);
-        isAlike_ = isAlike_ && (!stream || hasPlainValues(*stream->getParam(), document_.owner));
-        if (stream && nameOf(stream->getParam(), "/Subtype", document_.owner).value_or("/Form") == "/Form") {
+        isAlike_ = isAlike_ && (!stream || values_.arePlain(*stream->getParam()));
+        const auto* const kind =
+            stream ? entry<PDFName>(stream->getParam(), "/Subtype", document_.owner) : nullptr;
+        if (stream && (!kind || *kind == "/Form")) {
             checkStream(*stream);
             findFormsOf(stream->getParam());
         } else if (objectAs<PDFIndirect>(object)) {

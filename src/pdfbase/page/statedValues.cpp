@@ -10,9 +10,7 @@
 
 namespace PDF_Base {
 
-namespace {
-
-enum class Kind {
+enum class StatedValues::Kind {
     FLAG,
     WHOLE,
     NUMBER,
@@ -24,8 +22,13 @@ enum class Kind {
     NUMBERS,
     BOX,
     MATRIX,
+    CODES,
     MASK,
 };
+
+namespace {
+
+using Kind = StatedValues::Kind;
 
 constexpr struct {
     std::string_view key;
@@ -97,6 +100,8 @@ bool isOf(Kind kind, PDFObject* value, PDFDocument* document) {
             return areNumbers(4);
         case Kind::MATRIX:
             return areNumbers(6);
+        case Kind::CODES:
+            return areCodes(value, document);
         case Kind::MASK:
             return value->isA(OBJ_STREAM) || areCodes(value, document);
     }
@@ -124,6 +129,11 @@ bool hasPlainPacking(PDFDictionary& contents, PDFDocument* document) {
     PDFObject* const value = entry(&contents, "/DecodeParms", document);
     const auto* const filters = entry<PDFObjectArray>(&contents, "/Filter", document);
     const auto* const list = objectAs<PDFObjectArray>(value);
+    constexpr std::size_t mostFilters = 16;  // two are many
+    if (filters && filters->elements.size() > mostFilters) {
+        return false;
+    }
+    const auto* const type = entry<PDFName>(&contents, "/Type", document);
     const bool arePlain =
         !isPresent(value) ||
         (filters ? list && list->elements.size() == filters->elements.size() &&
@@ -131,29 +141,46 @@ bool hasPlainPacking(PDFDictionary& contents, PDFDocument* document) {
                            list->elements,
                            [&](const auto& element) { return arePlainParameters(element.get(), document); })
                  : arePlainParameters(value, document));
-    return arePlain && std::ranges::count(others, nameOf(&contents, "/Type", document).value_or("")) == 0;
+    return arePlain && (!type || std::ranges::count(others, type->text()) == 0);
 }
 
-bool hasPlainValues(PDFDictionary& owner, PDFDocument* document) {
-    const auto valueOf = [&](std::string_view key) {
+bool StatedValues::isPlain(Kind kind, PDFObject* value, bool mayBeShared) {
+    if (plainArrays_.contains({value, kind})) {
+        return true;
+    }
+    const bool isUsual = isOf(kind, value, document_);
+    if (isUsual && mayBeShared && value->isA(OBJ_ARRAY)) {
+        plainArrays_.emplace(std::pair(value, kind), value);
+    }
+    return isUsual;
+}
+
+bool StatedValues::arePlain(PDFDictionary& owner) {
+    const auto statedAt = [&](std::string_view key) {
         const auto place = owner.entries().find(key);
-        PDFObject* const value =
-            place == owner.entries().end() ? nullptr : followed(place->second.get(), document);
+        return place == owner.entries().end() ? nullptr : place->second.get();
+    };
+    const auto valueOf = [&](std::string_view key) {
+        PDFObject* const value = followed(statedAt(key), document_);
         return isPresent(value) ? value : nullptr;
     };
-    const auto isPlain = [&](const auto& row) {
+    const auto isOfItsKind = [&](const auto& row) {
         PDFObject* const value = valueOf(row.key);
-        return !value || isOf(row.kind, value, document);
+        return !value || isPlain(row.kind, value, value != statedAt(row.key));
     };
     const auto isMet = [&](const auto& row) {
         PDFObject* const value = valueOf(row.key);
         const auto* const name = objectAs<PDFName>(value);
         return !value || (!row.name.empty() && !(name && name->text() == row.name)) || valueOf(row.needed);
     };
-    PDFObject* const codes = entry(objectAs<PDFDictionary>(valueOf("/Encoding")), "/Differences", document);
+    auto* const encoding = objectAs<PDFDictionary>(valueOf("/Encoding"));
+    PDFObject* const codes = entry(encoding, "/Differences", document_);
+    const bool areCodesShared =
+        codes && (encoding != statedAt("/Encoding") || codes != encoding->getValueOf("/Differences"));
     const PDFObject* const flags = valueOf("/Rect") ? valueOf("/F") : nullptr;
-    return std::ranges::all_of(kinds, isPlain) && std::ranges::all_of(needs, isMet) &&
-           (!isPresent(codes) || areCodes(codes, document)) && (!flags || flags->isA(OBJ_INTEGER));
+    return std::ranges::all_of(kinds, isOfItsKind) && std::ranges::all_of(needs, isMet) &&
+           (!isPresent(codes) || isPlain(Kind::CODES, codes, areCodesShared)) &&
+           (!flags || flags->isA(OBJ_INTEGER));
 }
 
 }  // namespace PDF_Base

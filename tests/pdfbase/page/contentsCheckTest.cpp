@@ -10,7 +10,9 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/failure.h"
 #include "support/pdfBuilder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -223,6 +225,7 @@ TEST(ContentsCheck, FindsAllThatDraws) {
         {"/Contents 20 0 R", streamObject("/Filter/ASCIIHexDecode/DecodeParms<</Predictor 16>>", "71>"),
          false},
         {"/Contents 20 0 R", streamObject("/Type/Metadata", "q"), false},
+        {"/Contents 20 0 R", streamObject("/Filter[" + repeated("/FlateDecode", 100) + "]", ""), false},
         // Readers differ on damaged data whatever it holds.
         {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
     };
@@ -255,15 +258,48 @@ TEST(ContentsCheck, LooksOnceAtWhatPagesShare) {
         kids += std::to_string(number) + " 0 R ";
         parts += "4 0 R ";
         forms += "/X" + std::to_string(i) + " 5 0 R";
-        pdf.objects[number] = "<</Type/Page/Parent 2 0 R/Contents 3 0 R>>";
+        pdf.objects[number] =
+            "<</Type/Page/Parent 2 0 R/Contents 3 0 R/Annots[<</Subtype/Stamp/Rect[0 0 9 9]/AS/X1/AP<</N 6 0 "
+            "R>>>>]"
+            "/Resources<</Font<</A<</Widths 7 0 R/Encoding 8 0 R>>/B<</Encoding<</Differences 7 0 "
+            "R>>>>>>>>>>";
     }
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
     pdf.objects[2] = "<</Type/Pages/Count " + std::to_string(many) + "/MediaBox[0 0 9 9]/Kids[" + kids +
                      "]/Resources<</XObject<<" + forms + ">>>>>>";
     pdf.objects[3] = "[" + parts + "]";
     pdf.objects[4] = streamObject("", drawing);
+    pdf.objects[5] = streamObject("/Subtype/Form/BBox[0 0 9 9]", drawing);
+    pdf.objects[6] = "<<" + forms + ">>";
+    pdf.objects[7] = "[" + repeated("1 ", 500'000) + "]";
+    pdf.objects[8] = "<</Differences" + pdf.objects[7] + ">>";
+    EXPECT_TRUE(isReadAlike(pdf));
     pdf.objects[5] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "endstream" + drawing);
     EXPECT_FALSE(isReadAlike(pdf));
+}
+
+TEST(ContentsCheck, KnowsWhatASharedArrayWasPlainFor) {
+    PdfBuilder pdf =
+        withPage("/Resources<</Font<</A<</Widths 20 0 R>>/B<</Encoding<</Differences 20 0 R>>>>>>>>");
+    pdf.objects[20] = "[1 2.5]";
+    EXPECT_FALSE(isReadAlike(pdf));
+}
+
+// Each of the many parts costs much, and yields next to nothing.
+TEST(ContentsCheck, GivesUpPartsThatTakeForEver) {
+    const auto blanks = packWithFlate(std::vector<std::uint8_t>(1'000'000, ' '));
+    const struct {
+        std::string first, others;
+    } cases[] = {
+        {"q", streamObject("/Filter[/FlateDecode/ASCIIHexDecode]", {blanks->begin(), blanks->end()})},
+        {'(' + std::string(1'000'000, 'a'), streamObject("", "a")},
+    };
+    for (const auto& [first, others] : cases) {
+        PdfBuilder pdf = withPage("/Contents[20 0 R " + repeated("21 0 R ", 300) + "]");
+        pdf.objects[20] = packed(first + " ");
+        pdf.objects[21] = others;
+        EXPECT_THROW(isReadAlike(pdf), Failure) << first[0];
+    }
 }
 
 TEST(ContentsCheck, GivesUpAWordWithoutAnEnd) {
