@@ -53,6 +53,10 @@ bool KeySearch::isDoubtful(ByteCursor& cursor) {
             }
             cursor.skipUntil([](char part) { return !isRegular(static_cast<unsigned char>(part)); });
         } else if (c == '[' || isDictionary) {
+            constexpr std::size_t deepest = 1000;  // the parser gives up before
+            if (open_.size() == deepest) {
+                return true;
+            }
             open_.push_back({keys_.size(), isDictionary});
             continue;
         } else if (c == '(') {

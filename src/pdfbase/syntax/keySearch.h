@@ -4,12 +4,13 @@
 #include <cstdint>
 #include <vector>
 
+#include "pdfbase/export.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
 
 // Passes over objects much quicker than one can parse them.
-class KeySearch {
+class PDFCORE_EXPORT KeySearch {
 public:
     // `firstMissing`: from this number on the document has no objects.
     explicit KeySearch(unsigned firstMissing) : firstMissing_(firstMissing) {}
