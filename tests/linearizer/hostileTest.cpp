@@ -92,6 +92,26 @@ TEST(HostileFiles, EndQuickly) {
     }
 }
 
+// What an object names that is nothing but a reference is gone through for each of them, before anything is
+// written.
+TEST(HostileFiles, NameOneArrayVeryOften) {
+    for (const auto& [times, isWritten] : {std::pair(10, true), {20'000, false}}) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        builder.objects[9] = "[" + repeated("4 0 R ", 30'000) + "]";
+        std::string all;
+        for (int number = 10; number < 10 + times; ++number) {
+            builder.objects[number] = "9 0 R";
+            all += std::to_string(number) + " 0 R ";
+        }
+        builder.objects[3].insert(2, "/X[" + all + "]");
+        if (isWritten) {
+            EXPECT_GT(optimized(builder.build()).size(), 1'000'000);
+        } else {
+            EXPECT_THROW(optimized(builder.build()), std::runtime_error);
+        }
+    }
+}
+
 TEST(HostileFiles, OnePageDoesNotBecomeGigabytes) {
     for (const auto& [times, isWritten] : {std::pair(10, true), {5000, false}}) {
         PdfBuilder builder = PdfBuilder::withPages(1);

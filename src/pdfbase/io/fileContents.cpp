@@ -25,7 +25,8 @@ FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
                               document.output.compressesAll,
                   .compressTyped = document.output.compressesAll,
                   .dropCryptFilters = !plan.keepsSourceSecurity},
-      repetition_(document.source.unpacking) {
+      repetition_(document.source.unpacking),
+      named_(document.source.unpacking) {
     if (extent == UPDATE) {
         return;
     }
@@ -181,6 +182,9 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
 // Some readers don't follow an object that is nothing but a reference, so the file gets what it names in its
 // place.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
+    constexpr std::size_t costOfByte = 4;
+    const auto* const stream = objectAs<PDFStream>(object.get());
+    named_.take(costOfByte * textLength(stream ? *stream->getParam() : *object));
     const XRefEntries& entries = document_.source.xrefEntries;
     IndirectObj last = reference;
     while (const auto* const next = objectAs<PDFIndirect>(entries.at(last).object.get())) {

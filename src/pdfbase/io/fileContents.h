@@ -81,6 +81,7 @@ private:
     XRefEntry* loaded_ = nullptr;                         // to be dropped again
     bool isRepeated_ = false;  // the object loaded last only names another, and is written like that
     UnpackingBudget repetition_;
+    UnpackingBudget named_;  // for handing out such objects: callers go through them, written or not
 };
 
 // The way in which the objects of a document become a file.
