@@ -169,12 +169,12 @@ TEST(Readers, LookOnceAtContentsThatPagesShare) {
         pdf.objects[number] = page("/Contents 3 0 R");
     }
     pdf.objects[2] = "<</Type/Pages/Count " + std::to_string(many) + "/Kids[" + kids + "]>>";
-    pdf.objects[3] = "[" + repeated("4 0 R ", 300'000) + "1 0 R]";
+    pdf.objects[3] = "[" + repeated("4 0 R ", 900'000) + "1 0 R]";
     Opened source(pdf.build(), OpenedFor::UPDATING);
     EXPECT_EQ(source.document.references(), ReferenceReading::ODD);
     const auto* const parts =
         objectAs<PDFObjectArray>(source.document.document().getPage(many)->getContents());
-    EXPECT_EQ(parts->elements.size(), 300'000u);
+    EXPECT_EQ(parts->elements.size(), 900'000u);
 }
 
 // Of a page.
