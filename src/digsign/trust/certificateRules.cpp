@@ -33,13 +33,17 @@ bool hasWeakKey(const X509& certificate) {
     constexpr BN_ULONG smallestExponent = 3;
     const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
+    if (kind == EVP_PKEY_DH || kind == EVP_PKEY_DHX) {
+        return false;  // nobody signs with it, and checking it can take long
+    }
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
         constexpr int smallestStrength = 80;  // as the smallest RSA key
         const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
             key ? EVP_PKEY_CTX_new_from_pkey(nullptr, const_cast<EVP_PKEY*>(key), nullptr) : nullptr);
+        // libcrypto's check comes last: it computes with numbers of any size.
         return key &&
                (EVP_PKEY_get_security_bits(key) < smallestStrength ||
-                EVP_PKEY_public_check_quick(context.get()) != 1 || PDF_Base::mayFitForeignSignature(*key));
+                PDF_Base::mayFitForeignSignature(*key) || EVP_PKEY_public_check_quick(context.get()) != 1);
     }
     BIGNUM* number = nullptr;
     EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_E, &number);

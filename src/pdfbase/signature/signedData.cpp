@@ -110,13 +110,17 @@ bool hasSmallOrder(const EVP_PKEY& key) {
 
 using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
 
-// With a DSA key of any other kind, one value fits many texts.
+// With a DSA key of any other kind, one value fits many texts. libcrypto verifies nothing with larger
+// numbers, and computing with them could take hours.
 bool hasPrimeOrder(const EVP_PKEY& key) {
+    constexpr int longestPrime = 10000, longestOrder = 256;  // bits
     const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
                generator = numberOf(key, OSSL_PKEY_PARAM_FFC_G);
     const quillmark::BignumOwner power(BN_new());
     const BignumContextOwner room(BN_CTX_new());
-    return prime && order && generator && power && room && !BN_is_one(generator.get()) &&
+    return prime && order && generator && power && room && BN_num_bits(prime.get()) <= longestPrime &&
+           BN_num_bits(order.get()) <= longestOrder && BN_cmp(generator.get(), prime.get()) < 0 &&
+           !BN_is_one(generator.get()) &&
            BN_mod_exp(power.get(), generator.get(), order.get(), prime.get(), room.get()) &&
            BN_is_one(power.get()) && BN_check_prime(order.get(), room.get(), nullptr) == 1;
 }
@@ -124,6 +128,7 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
 // Whoever chooses the generator of a DSA key makes one that fits a signature which was there before. The
 // usual programs leave no choice: theirs comes from the number 2.
 bool hasUsualNumbers(const EVP_PKEY& key) {
+    constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
         return true;
     }
@@ -131,7 +136,8 @@ bool hasUsualNumbers(const EVP_PKEY& key) {
                generator = numberOf(key, OSSL_PKEY_PARAM_FFC_G);
     const quillmark::BignumOwner two(BN_new()), power(BN_new()), usual(BN_new());
     const BignumContextOwner room(BN_CTX_new());
-    return prime && order && generator && two && power && usual && room && BN_set_word(two.get(), 2) &&
+    return prime && order && generator && two && power && usual && room &&
+           BN_num_bits(prime.get()) <= longestPrime && BN_set_word(two.get(), 2) &&
            BN_div(power.get(), nullptr, prime.get(), order.get(), room.get()) &&
            BN_mod_exp(usual.get(), two.get(), power.get(), prime.get(), room.get()) &&
            BN_cmp(usual.get(), generator.get()) == 0 && BN_check_prime(prime.get(), room.get(), nullptr) == 1;

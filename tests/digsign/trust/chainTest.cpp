@@ -10,6 +10,7 @@
 #include "digsign/stores/PDFCertWinStore.h"
 #include "digsign/trust/certificateEffort.h"
 #include "support/testPki.h"
+#include "support/texts.h"
 #include "support/userStores.h"
 
 using PDF_DigSign::PDFCert;
@@ -266,6 +267,28 @@ TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
         EXPECT_EQ(judge(made[0], extra), 0);
     }
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
+}
+
+// A single step with such numbers would take hours, and no limit of time interrupts it.
+TEST_F(CertificateChain, HugeKeysKeepNobodyBusy) {
+    putInto("ROOT", TestPki::root());
+    const PDF_DigSign::CertificateEffort effort;
+    const auto number = [](std::size_t bytes) { return tagged(0x02, std::string(bytes, 'a')); };
+    const std::string dsa = tagged(0x06, "\x2A\x86\x48\xCE\x38\x04\x01"),
+                      exchange = tagged(0x06, "\x2A\x86\x48\xCE\x3E\x02\x01");
+    for (const std::string& algorithm : {dsa + tagged(0x30, number(60000) + number(60000) + number(1)),
+                                         exchange + tagged(0x30, number(4000) + number(1) + number(3999))}) {
+        const std::string der = tagged(0x30, tagged(0x30, algorithm) + tagged(0x03, '\0' + number(1)));
+        const auto* start = reinterpret_cast<const unsigned char*>(der.data());
+        const quillmark::KeyOwner key(d2i_PUBKEY(nullptr, &start, static_cast<long>(der.size())));
+        const TestIdentity huge = issueCertificate({.subject = {{"CN", "Huge"}}, .curve = "P-256"});
+        ASSERT_EQ(X509_set_pubkey(huge.certificate.get(), key.get()), 1);
+        ASSERT_GT(X509_sign(huge.certificate.get(), huge.key.get(), EVP_sha256()), 0);
+        for (int index = 0; index < 10; ++index) {
+            EXPECT_EQ(judge(huge, {}), 0);
+        }
+    }
+    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);  // there is time left for it
 }
 
 // Only what strangers chose is counted.

@@ -146,8 +146,8 @@ quillmark::KeyOwner keyOf(const char* kind, int selection, const Numbers& number
     return quillmark::KeyOwner(key);
 }
 
-// A DSA key whose generator comes from this number.
-quillmark::KeyOwner dsaKeyFrom(unsigned long number) {
+// A DSA key whose generator comes from this number, and may be larger by the prime.
+quillmark::KeyOwner dsaKeyFrom(unsigned long number, bool isLarger = false) {
     constexpr char prime[] =
         "F4B25DB306331AA5507D0EDD92C19202C06CDA5857AB2790ED7E32676D4F8B98"
         "8B54F1D2229D10DE0755FE5B0534F0FA30C6DD586CE33EF5CA5015BD4D89602E"
@@ -162,6 +162,9 @@ quillmark::KeyOwner dsaKeyFrom(unsigned long number) {
     BN_set_word(g.get(), number);
     BN_div(power.get(), nullptr, p, q, room.get());
     BN_mod_exp(g.get(), g.get(), power.get(), p, room.get());
+    if (isLarger) {
+        BN_add(g.get(), g.get(), p);
+    }
     const Numbers numbers = {
         {OSSL_PKEY_PARAM_FFC_P, p}, {OSSL_PKEY_PARAM_FFC_Q, q}, {OSSL_PKEY_PARAM_FFC_G, g.get()}};
     if (number == 1) {
@@ -316,11 +319,14 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
 
 // Nobody needs to know the private key of either.
 TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
-    const std::string file = signedWith([](const std::string& content) {
-        const TestIdentity other = twinOf(dsaKeyFrom(1).get());  // with it, this value fits every text
-        return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
-    });
-    EXPECT_EQ(judge(file).signature, WYN_VERIFY_INVALID);
+    for (const bool isLarger : {false, true}) {
+        const std::string file = signedWith([&](const std::string& content) {
+            // With it, this value fits every text.
+            const TestIdentity other = twinOf(dsaKeyFrom(1, isLarger).get());
+            return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
+        });
+        EXPECT_EQ(judge(file).signature, WYN_VERIFY_INVALID);
+    }
 
     // The cube of an RSA value, less what the signer would have to sign with a larger key, is the number of
     // that key.
