@@ -90,7 +90,11 @@ bool maySign(const X509& certificate) {
 
 bool mayIssueFor(const X509& issuer, const X509& certificate) {
     const Purposes wanted = purposesOf(certificate), allowed = purposesOf(issuer);
-    return wanted.documents ? allowed.documents : !wanted.timeStamps || allowed.timeStamps;
+    // Asked as whoever judges a time stamp asks: a certificate may serve for both.
+    const bool stamps =
+        X509_check_purpose(const_cast<X509*>(&certificate), X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1;
+    return (!stamps || allowed.timeStamps) &&
+           (wanted.documents ? allowed.documents : !wanted.timeStamps || allowed.timeStamps);
 }
 
 bool isStrong(const X509& certificate) {
