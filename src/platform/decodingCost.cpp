@@ -1,5 +1,6 @@
 // Elements are counted one after the other, whatever they belong to. Strings of bytes may hold others, as the
-// extensions of a certificate do.
+// extensions of a certificate do, and libcrypto also reads lists whose tags don't say that they hold
+// anything.
 
 #include "platform/decodingCost.h"
 
@@ -33,7 +34,8 @@ std::int64_t costOfRoot(std::string_view prime) {
 }
 
 // Past what is no encoding it goes on behind the element around that: libcrypto keeps some as they are.
-std::int64_t costOf(std::string_view der, int depth) {
+// `relativeNames` counts the places of revocation lists that are named relative to an issuer: [1] in [0].
+std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve that has no name
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     constexpr long smallestKey = 8;
@@ -41,6 +43,7 @@ std::int64_t costOf(std::string_view der, int depth) {
     const auto* at = reinterpret_cast<const unsigned char*>(der.data());
     std::vector<const unsigned char*> ends = {at + der.size()};
     bool isInField = false;
+    const unsigned char* placeName = nullptr;
     while (!ends.empty()) {
         const unsigned char* const start = at;
         long size = 0;
@@ -62,6 +65,9 @@ std::int64_t costOf(std::string_view der, int depth) {
         }
         isInField = type == V_ASN1_OBJECT && content.starts_with(field);
         cost += isInField ? ownCurve : 0;
+        const bool isTagged = kind == V_ASN1_CONTEXT_SPECIFIC;
+        relativeNames += isTagged && tag == 1 && start == placeName;
+        placeName = isTagged && tag == 0 && !isWhole ? at : nullptr;
         if (type == V_ASN1_OCTET_STRING && !isWhole &&
             depth < deepest) {  // in pieces, which may end anywhere
             const unsigned char* next = start;
@@ -69,13 +75,15 @@ std::int64_t costOf(std::string_view der, int depth) {
                 d2i_ASN1_OCTET_STRING(nullptr, &next, ends.back() - start));
             if (joined) {
                 const auto bytes = bytesOfAsn1(joined.get());
-                cost += costOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, depth + 1);
+                cost += costOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, depth + 1,
+                               relativeNames);
                 at = next;
                 continue;
             }
         }
         constexpr int isEndless = 1;
-        if (isWhole && type != V_ASN1_OCTET_STRING) {
+        if (isWhole && !isTagged && type != V_ASN1_OCTET_STRING && type != V_ASN1_SEQUENCE &&
+            type != V_ASN1_SET) {
             at += size;
         } else if (!(form & isEndless)) {
             ends.push_back(at + size);
@@ -87,7 +95,11 @@ std::int64_t costOf(std::string_view der, int depth) {
 }  // namespace
 
 std::int64_t decodingCost(std::string_view der) {
-    return costOf(der, 0);
+    // Each relative name gets a copy of the issuer's, which may be nearly as long as the whole.
+    constexpr std::int64_t usualNames = 4, mostNames = 1'000'000, byteOfName = 2;
+    std::int64_t names = 0;
+    const std::int64_t cost = costOf(der, 0, names);
+    return cost + std::clamp<std::int64_t>(names - usualNames, 0, mostNames) * byteOfName * std::ssize(der);
 }
 
 bool mayDecode(std::string_view der) {

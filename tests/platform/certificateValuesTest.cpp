@@ -69,6 +69,11 @@ TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
         return tagged(sequence, tagged(0x06, "\x2A\x86\x48\xCE\x3D\x01\x01") + tagged(0x02, prime));
     };
     const std::string slowField = primeField("\x1F" + std::string(80, '\0') + '\1');
+    const auto relativePlaces = [](int count, int tag) {
+        const std::string place = tagged(sequence, tagged(0xA0, tagged(tag, "x")));
+        return tagged(0x0C, std::string(30'000, 'n')) +
+               tagged(bytes, tagged(sequence, repeated(place, count)));
+    };
     const struct {
         const char* what;
         std::string der;
@@ -84,6 +89,12 @@ TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
          tagged(bytesInPieces, tagged(bytes, names.substr(0, 1)) + tagged(bytes, names.substr(1))), false},
         {"the same behind what is no encoding", tagged(sequence, tagged(sequence, "\x04\x7F") + names),
          false},
+        {"the same in a list that calls itself plain", tagged(0x10, names), false},
+        {"the same under a plain tag", tagged(0x80, names), false},
+        {"lists in places relative to a long name", relativePlaces(10, 0xA1), true},
+        {"a thousand of them", relativePlaces(1000, 0xA1), false},
+        {"the same under plain tags", relativePlaces(1000, 0x81), false},
+        {"a thousand places with full names", relativePlaces(1000, 0xA0), true},
         {"keys without end", repeated(tagged(0x03, std::string(64, 'k')), 5000), false},
         {"the field of P-224", primeField(std::string(16, '\xFF') + std::string(11, '\0') + '\1'), true},
         {"a field in which roots take long", slowField, false},
