@@ -38,6 +38,12 @@ struct Step {
     std::size_t next = 0;
 };
 
+// In bytes; 0 when there is none.
+std::int64_t sizeOfExtension(const X509* certificate, int type) {
+    const int place = X509_get_ext_by_NID(certificate, type, -1);
+    return place < 0 ? 0 : ASN1_STRING_length(X509_EXTENSION_get_data(X509_get_ext(certificate, place)));
+}
+
 // Some authorities may only certify the names of one organisation.
 bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
     int critical = 0;
@@ -46,11 +52,15 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
     if (!constraints) {
         return critical == -1;  // there are none; others are damaged
     }
+    // Each constraint may read all names, and no limit of time interrupts that. Honest ones need a tenth.
+    constexpr std::int64_t mostWork = 1'000'000'000;
+    const std::int64_t size = sizeOfExtension(issuer, NID_name_constraints);
     return std::ranges::all_of(way, [&](const Step& step) {
         X509* const member = step.certificate.get();
         X509_check_purpose(member, -1, 0);  // else the check misses the alternative names
         return !time.isOver() && ((&step != &way.front() && isSelfIssued(member)) ||
-                                  NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK);
+                                  (size * i2d_X509(member, nullptr) <= mostWork &&
+                                   NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK));
     });
 }
 
@@ -59,9 +69,12 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
 bool meetsPolicies(const std::vector<Step>& way) {
     const quillmark::X509StackOwner chain(sk_X509_new_null());
     bool areConstrained = false;
+    std::int64_t size = 0;
     for (const Step& step : way) {
         X509Owner member = quillmark::shared(step.certificate.get());
         areConstrained |= X509_get_ext_by_NID(member.get(), NID_policy_constraints, -1) >= 0;
+        size += sizeOfExtension(member.get(), NID_certificate_policies) +
+                sizeOfExtension(member.get(), NID_policy_mappings);
         if (!chain || !sk_X509_push(chain.get(), member.get())) {
             return false;
         }
@@ -69,6 +82,11 @@ bool meetsPolicies(const std::vector<Step>& way) {
     }
     if (!areConstrained) {
         return true;
+    }
+    // libcrypto sorts them anew for each one. Honest chains have a few kilobytes.
+    constexpr std::int64_t largestPolicies = 32'000;
+    if (size > largestPolicies) {
+        return false;
     }
     const quillmark::CryptoOwner<STACK_OF(ASN1_OBJECT),
                                  [](STACK_OF(ASN1_OBJECT) * list) { sk_ASN1_OBJECT_free(list); }>

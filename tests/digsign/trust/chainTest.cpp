@@ -9,6 +9,7 @@
 #include "digsign/certificates/loadedCertificate.h"
 #include "digsign/stores/PDFCertWinStore.h"
 #include "digsign/trust/certificateEffort.h"
+#include "platform/hexText.h"
 #include "support/testPki.h"
 #include "support/texts.h"
 #include "support/userStores.h"
@@ -168,6 +169,19 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
                         asksForPolicy = {"policyConstraints", "critical,requireExplicitPolicy:0"},
                         policy = {"certificatePolicies", "DER:3007300506032A0304"},
                         other = {"certificatePolicies", "DER:3007300506032A0305"};
+    const auto policies = [](int count) {
+        std::string all;
+        for (int index = 0; index < count; ++index) {
+            all += tagged(0x30, tagged(0x06, "\x2A" + std::to_string(index)));
+        }
+        return TestExtension{"certificatePolicies", "DER:" + quillmark::hexText(bytesOf(tagged(0x30, all)),
+                                                                                quillmark::HexCase::upper)};
+    };
+    const TestExtension forbidsMany = {"nameConstraints",
+                                       repeated("excluded;email:b,", 10000) + "excluded;email:c"};
+    const auto address = [](std::size_t length) {
+        return TestExtension{"subjectAltName", "email:a@" + std::string(length, 'a')};
+    };
     using Extensions = std::vector<TestExtension>;
     const struct {
         const char* what;
@@ -194,6 +208,11 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
         {"asks for a policy, another", {authority, policy, asksForPolicy}, {other}, 0},
         {"asks for a policy, this one", {authority, policy, asksForPolicy}, {policy}, 2},
         {"has a policy, another", {authority, policy}, {other}, 2},
+        // Nothing interrupts the comparison.
+        {"asks for a policy, many", {authority, policies(200), asksForPolicy}, {policies(200)}, 2},
+        {"asks for a policy, too many", {authority, policies(200), asksForPolicy}, {policies(3000)}, 0},
+        {"forbids many names, a usual one", {authority, forbidsMany}, {address(100)}, 2},
+        {"forbids many names, a huge one", {authority, forbidsMany}, {address(30000)}, 0},
     };
     for (const auto& [what, ofIssuer, ofUser, verdict] : cases) {
         const TestIdentity issuer = issueCertificate({.subject = {{"CN", "Issuer"}},
