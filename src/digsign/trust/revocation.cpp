@@ -11,7 +11,8 @@
 #include "platform/textEncoding.h"
 
 // First one OCSP responder after the other, then the CRL addresses, until somebody gives an answer that the
-// issuer stands for. Whatever else happens means "could not be checked", never "not revoked".
+// issuer stands for. Whatever else happens means "could not be checked", never "not revoked". Only a delta
+// list may be missing: a complete one holds until its end, and many name theirs where nobody outside gets it.
 
 namespace PDF_DigSign {
 
@@ -39,18 +40,20 @@ struct IssuerLists {
     const X509& issuer;
     ListCache cache;
     bool allowLdap;
+    const std::string& servers;
 
-    // By the first list that is of use.
-    ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
-                       const RevocationTime& time) const {
+    // What `judge` makes of the first list that is of use. One that was kept and is of none is fetched anew.
+    template <typename Judge>
+    ListVerdict firstVerdict(std::map<std::string, RevocationList>& known,
+                             const std::vector<std::string>& addresses, Judge&& judge) const {
         ListVerdict verdict = ListVerdict::useless;
         for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
             const std::string& address = addresses[index];
-            RevocationList& list = SharedEffort::current().lists[address + derOf(&issuer)];
+            RevocationList& list = known[address + derOf(&issuer)];
             if (!list.head && !list.isFetched) {
                 list = cache.find(address, issuer);
             }
-            verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
+            verdict = judge(list);
             if (verdict != ListVerdict::useless || list.isFetched) {
                 continue;
             }
@@ -58,16 +61,38 @@ struct IssuerLists {
                 cache.keep(address, content);
                 list = readList(content, issuer);
                 list.isFetched = true;
-                verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
+                verdict = judge(list);
             }
         }
         return verdict;
     }
 
+    ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
+                       const RevocationTime& time) const {
+        return firstVerdict(SharedEffort::current().lists, addresses, [&](const RevocationList& list) {
+            const ListVerdict verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
+            return verdict == ListVerdict::notRevoked ? lookUpSince(certificate, list, time) : verdict;
+        });
+    }
+
+    // For a certificate that the list has nothing against. `useless`: it was kept, and there is a newer one.
+    ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
+                            const RevocationTime& time) const {
+        bool isOld = false;
+        const ListVerdict verdict =
+            firstVerdict(SharedEffort::current().deltaLists, deltaListsOf(*list.head, certificate, servers),
+                         [&](const RevocationList& delta) {
+                             isOld |= !list.isFetched && delta.head && isSuperseded(*list.head, *delta.head);
+                             return lookUpChanges(certificate, delta, *list.head, time);
+                         });
+        return verdict == ListVerdict::revoked ? verdict
+               : isOld                         ? ListVerdict::useless
+                                               : ListVerdict::notRevoked;
+    }
+
     // Whether a responder still answers for the issuer. One who names no list of his own may stand in that of
     // the certificate. Somebody may withhold the list; then only a warning counts.
-    bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate,
-               const std::string& servers) const {
+    bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate) const {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;
         if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.areNamed) {
@@ -102,7 +127,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
         return false;
     }
     const CertificateEffort effort;
-    const IssuerLists known{*signer, ListCache(cacheFolder), (fetchFlags & 1) == 0};
+    const IssuerLists known{*signer, ListCache(cacheFolder), (fetchFlags & 1) == 0, servers};
     RevocationTime time;
     if (date && *date) {
         (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
@@ -112,7 +137,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
         quillmark::X509Owner deputy;
         const OcspAnswer answer =
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
-        if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists, servers))) {
+        if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
             source = fromOcsp;
             return answer == OcspAnswer::good;
         }

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <span>
 
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/certificateRules.h"
@@ -129,6 +130,17 @@ bool covers(const X509_CRL& list, const X509& certificate) {
            (!scope->distpoint || isPartFor(certificate, *scope->distpoint));
 }
 
+quillmark::IntegerOwner numberIn(const X509_CRL& list, int type) {
+    return quillmark::IntegerOwner(
+        static_cast<ASN1_INTEGER*>(X509_CRL_get_ext_d2i(&list, type, nullptr, nullptr)));
+}
+
+std::span<const RevocationList::Entry> entriesFor(const X509& certificate, const RevocationList& list) {
+    const std::string serial = serialOf(X509_get0_serialNumber(&certificate));
+    return {std::ranges::lower_bound(list.entries, serial, {}, &RevocationList::Entry::serial),
+            std::ranges::upper_bound(list.entries, serial, {}, &RevocationList::Entry::serial)};
+}
+
 }  // namespace
 
 ListCache::ListCache(const char* folder) : folder_(folder ? folder : "") {
@@ -222,14 +234,32 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
-    const std::string serial = serialOf(X509_get0_serialNumber(&certificate));
-    const auto first = std::ranges::lower_bound(known.entries, serial, {}, &RevocationList::Entry::serial);
-    const auto last = std::ranges::upper_bound(known.entries, serial, {}, &RevocationList::Entry::serial);
-    if (std::any_of(first, last, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
+    const auto entries = entriesFor(certificate, known);
+    if (std::ranges::any_of(entries, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
         return ListVerdict::revoked;
     }
-    return first != last || !date || remembers(list, certificate) ? ListVerdict::notRevoked
-                                                                  : ListVerdict::useless;
+    return !entries.empty() || !date || remembers(list, certificate) ? ListVerdict::notRevoked
+                                                                     : ListVerdict::useless;
+}
+
+ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, const X509_CRL& complete,
+                          const RevocationTime& time) {
+    const X509_CRL* const list = delta.head.get();
+    if (!list || X509_NAME_cmp(X509_CRL_get_issuer(list), X509_CRL_get_issuer(&complete)) != 0 ||
+        ASN1_TIME_compare(X509_CRL_get0_lastUpdate(list), X509_CRL_get0_lastUpdate(&complete)) < 0) {
+        return ListVerdict::useless;
+    }
+    const auto counts = [&](const RevocationList::Entry& entry) {
+        return entry.revocation.reason != CRL_REASON_REMOVE_FROM_CRL && entry.revocation.countsAt(time);
+    };
+    return std::ranges::any_of(entriesFor(certificate, delta), counts) ? ListVerdict::revoked
+           : isOutdated(*list)                                         ? ListVerdict::useless
+                                                                       : ListVerdict::notRevoked;
+}
+
+bool isSuperseded(const X509_CRL& complete, const X509_CRL& delta) {
+    const auto number = numberIn(complete, NID_crl_number), needed = numberIn(delta, NID_delta_crl);
+    return number && needed && ASN1_INTEGER_cmp(number.get(), needed.get()) < 0;
 }
 
 }  // namespace PDF_DigSign

@@ -52,4 +52,12 @@ enum class ListVerdict { useless, notRevoked, revoked };
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 
+// The same by a delta list, which tells what has changed since the complete one was made. It only adds
+// revocations: a suspension ends with the next complete list.
+ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, const X509_CRL& complete,
+                          const RevocationTime& time);
+
+// Whether the delta list builds on a later complete list than this one.
+bool isSuperseded(const X509_CRL& complete, const X509_CRL& delta);
+
 }  // namespace PDF_DigSign

@@ -29,7 +29,7 @@ std::string escapedValue(const std::string& value) {
 }
 
 // Directories write a name from its last entry to its first, and join what belongs together by "+".
-std::string directoryPath(const X509_NAME* name) {
+std::string directoryPath(const X509_NAME* name, const char* attribute) {
     std::string path;
     int set = -1;
     for (int index = X509_NAME_entry_count(name) - 1; index >= 0; --index) {
@@ -41,7 +41,7 @@ std::string directoryPath(const X509_NAME* name) {
                     quillmark::encodeText(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry)), "UTF-8")
                         .value_or(std::string()));
     }
-    return path.empty() ? path : path + "?certificateRevocationList;binary";
+    return path.empty() ? path : path + "?" + attribute + ";binary";
 }
 
 std::vector<std::string> prefixesOf(const std::string& directoryServers) {
@@ -57,6 +57,32 @@ std::vector<std::string> prefixesOf(const std::string& directoryServers) {
         prefixes.emplace_back("ldap:/");
     }
     return prefixes;
+}
+
+std::vector<std::string> addressesOf(const DistributionPointsOwner& points,
+                                     const std::string& directoryServers, const char* attribute) {
+    std::vector<std::string> addresses;
+    const std::vector<std::string> prefixes = prefixesOf(directoryServers);
+    for (int index = 0; index < sk_DIST_POINT_num(points.get()); ++index) {
+        const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), index)->distpoint;
+        if (!name || name->type != 0 || sk_GENERAL_NAME_num(name->name.fullname) <= 0) {
+            continue;
+        }
+        for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
+            const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);
+            if (one->type == GEN_URI) {
+                addresses.push_back(quillmark::copyOfAsn1(one->d.uniformResourceIdentifier));
+            } else if (one->type == GEN_DIRNAME) {
+                const std::string path = directoryPath(one->d.directoryName, attribute);
+                for (const std::string& prefix : prefixes) {
+                    if (!path.empty()) {
+                        addresses.push_back(prefix + path);
+                    }
+                }
+            }
+        }
+    }
+    return addresses;
 }
 
 }  // namespace
@@ -95,27 +121,16 @@ RevocationSources listsOf(const X509& certificate, const std::string& directoryS
     result.areNamed = X509_get_ext_by_NID(&certificate, NID_crl_distribution_points, -1) >= 0;
     const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
         X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
-    const std::vector<std::string> prefixes = prefixesOf(directoryServers);
-    for (int index = 0; index < sk_DIST_POINT_num(points.get()); ++index) {
-        const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), index)->distpoint;
-        if (!name || name->type != 0 || sk_GENERAL_NAME_num(name->name.fullname) <= 0) {
-            continue;
-        }
-        for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
-            const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);
-            if (one->type == GEN_URI) {
-                result.addresses.push_back(quillmark::copyOfAsn1(one->d.uniformResourceIdentifier));
-            } else if (one->type == GEN_DIRNAME) {
-                const std::string path = directoryPath(one->d.directoryName);
-                for (const std::string& prefix : prefixes) {
-                    if (!path.empty()) {
-                        result.addresses.push_back(prefix + path);
-                    }
-                }
-            }
-        }
-    }
+    result.addresses = addressesOf(points, directoryServers, "certificateRevocationList");
     return result;
+}
+
+std::vector<std::string> deltaListsOf(const X509_CRL& list, const X509& certificate,
+                                      const std::string& directoryServers) {
+    void* points = X509_CRL_get_ext_d2i(&list, NID_freshest_crl, nullptr, nullptr);
+    points = points ? points : X509_get_ext_d2i(&certificate, NID_freshest_crl, nullptr, nullptr);
+    return addressesOf(DistributionPointsOwner(static_cast<CRL_DIST_POINTS*>(points)), directoryServers,
+                       "deltaRevocationList");
 }
 
 }  // namespace PDF_DigSign

@@ -44,4 +44,8 @@ RevocationSources respondersOf(const X509& certificate);
 // names among the distribution points are looked up; without any they become "ldap:/CN=...".
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
+// Where the issuer tells what he has revoked since he made the list. The list or the certificate names them.
+std::vector<std::string> deltaListsOf(const X509_CRL& list, const X509& certificate,
+                                      const std::string& directoryServers);
+
 }  // namespace PDF_DigSign

@@ -43,8 +43,8 @@ struct SharedEffort {
         quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
         std::string reply;
     };
-    std::map<std::string, Answer> answers;        // by the responder's address and the question
-    std::map<std::string, RevocationList> lists;  // by their address and the issuer
+    std::map<std::string, Answer> answers;                    // by the responder's address and the question
+    std::map<std::string, RevocationList> lists, deltaLists;  // by their address and the issuer
 
 private:
     std::optional<std::vector<quillmark::X509Owner>> own_;

@@ -246,6 +246,53 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), notChecked);
 }
 
+TEST(Revocation, DeltaListsCount) {
+    ListServer complete, changes;
+    const TestExtension named = {"freshestCRL", changes.point()};
+    const TestIdentity identity = issueWith({lists(complete.point())});
+    const auto listWith = [&](const std::string& number, std::vector<TestRevocation> revoked) {
+        return caList(revoked, {named, {"2.5.29.20", "DER:0201" + number}});
+    };
+    const auto deltaTo = [](const std::string& number, std::vector<TestRevocation> revoked,
+                            long madeAfter = -60) {
+        return signedAgain(caList(revoked, {{"2.5.29.27", "critical,DER:0201" + number}}), EVP_sha256(),
+                           madeAfter);
+    };
+    const TestRevocation revocation{&identity, "250601000000Z"};
+    const struct {
+        const char* what;
+        std::string delta;
+        Verdict verdict;
+        const char* date = nullptr;
+    } cases[] = {
+        {"not listed", deltaTo("01", {}), goodByList},
+        {"listed", deltaTo("01", {revocation}), revokedByList},
+        {"listed after the date", deltaTo("01", {revocation}), goodByList, "20250101000000Z"},
+        {"no longer suspended", deltaTo("01", {{&identity, "250601000000Z", CRL_REASON_REMOVE_FROM_CRL}}),
+         goodByList},
+        {"older than the complete list", deltaTo("01", {revocation}, -9 * 24 * 3600), goodByList},
+        {"of another issuer", makeCrl(TestPki::root(), {&identity}), goodByList},
+        {"missing", "", goodByList},
+    };
+    complete.content = {.body = listWith("01", {})};
+    for (const auto& [what, delta, verdict, date] : cases) {
+        changes.content = {.body = delta};
+        EXPECT_EQ(check(identity, {.date = date}), verdict) << what;
+    }
+
+    // The revocation has moved into a new complete list, while the old one is still kept.
+    const TemporaryFolder folder;
+    EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), goodByList);
+    complete.content = {.body = listWith("02", {revocation})};
+    changes.content = {.body = deltaTo("02", {})};
+    EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), revokedByList);
+
+    const TestIdentity namesIt = issueWith({lists(complete.point()), named});
+    complete.content = {.body = caList({})};
+    changes.content = {.body = deltaTo("01", {{&namesIt, "250601000000Z"}})};
+    EXPECT_EQ(check(namesIt), revokedByList);
+}
+
 TEST(Revocation, TheNextAddressIsTried) {
     ListServer wrong{.content = {.body = makeCrl(TestPki::root(), {})}},
         right{.content = {.body = caList({})}};
