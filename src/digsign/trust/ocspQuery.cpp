@@ -47,6 +47,19 @@ std::string exchange(const std::string& address, const le::Bytes& body) {
         });
 }
 
+ResponseOwner responseIn(const std::string& reply) {
+    const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
+    return ResponseOwner(quillmark::mayDecode(reply)
+                             ? d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size()))
+                             : nullptr);
+}
+
+// What servers say that take no nonce.
+bool isRefusal(const ResponseOwner& response) {
+    const int status = response ? OCSP_response_status(response.get()) : -1;
+    return status == OCSP_RESPONSE_STATUS_UNAUTHORIZED || status == OCSP_RESPONSE_STATUS_MALFORMEDREQUEST;
+}
+
 bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
                      quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
@@ -102,7 +115,8 @@ std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// Some servers tell since when they keep certificates that have expired; all others are trusted to know them.
+// Some servers tell since when they keep certificates that have expired; all others are trusted to know them,
+// unless they answer "unknown".
 bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(thisUpdate);
@@ -133,11 +147,11 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
     if (!asked) {
         asked = std::move(request);
         reply = exchange(address, encode(*asked));
+        if (withNonce && isRefusal(responseIn(reply))) {
+            reply = exchange(address, question);
+        }
     }
-    const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
-    const ResponseOwner response(quillmark::mayDecode(reply)
-                                     ? d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size()))
-                                     : nullptr);
+    const ResponseOwner response = responseIn(reply);
     const BasicOwner answer(response &&
                                     OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
                                 ? OCSP_response_get1_basic(response.get())
@@ -159,7 +173,9 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
                                     .reason = reason};
         return revocation.countsAt(time) ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
     }
-    if (date && !remembers(single, thisUpdate, certificate)) {
+    const bool isForgotten =
+        status == V_OCSP_CERTSTATUS_UNKNOWN && X509_cmp_current_time(X509_get0_notAfter(&certificate)) < 0;
+    if (date && (isForgotten || !remembers(single, thisUpdate, certificate))) {
         return OcspAnswer::none;
     }
     return status == V_OCSP_CERTSTATUS_GOOD ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;

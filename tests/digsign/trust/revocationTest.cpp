@@ -139,7 +139,7 @@ std::string sha1Name(const std::string& text) {
 struct Responder {
     int status = V_OCSP_CERTSTATUS_GOOD;
     const TestIdentity* signer = &TestPki::ocspSigner();
-    bool sendsNonce = true, sendsCertificate = true;
+    bool sendsNonce = true, sendsCertificate = true, refusesNonce = false;
     long madeBefore = 0;        // seconds
     long validFor = 24 * 3600;  // from then on; 0: no nextUpdate
     const EVP_MD* digest = EVP_sha256();
@@ -157,6 +157,9 @@ struct Responder {
         const auto* start = reinterpret_cast<const unsigned char*>(request.data());
         const CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> parsed(
             d2i_OCSP_REQUEST(nullptr, &start, static_cast<long>(request.size())));
+        if (refusesNonce && OCSP_REQUEST_get_ext_count(parsed.get()) > 0) {
+            return "\x30\x03\x0A\x01\x06";  // unauthorized
+        }
         const CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free> basic(OCSP_BASICRESP_new());
         const Time made(X509_gmtime_adj(nullptr, -madeBefore));
         const Time next(validFor ? X509_gmtime_adj(nullptr, validFor - madeBefore) : nullptr);
@@ -555,7 +558,8 @@ TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
     for (const auto& [madeBefore, validFor, verdict] : cases) {
         responder.madeBefore = madeBefore;
         responder.validFor = validFor;
-        for (const int noNonce : {0, 1}) {
+        for (const auto& [noNonce, isRefused] : {std::pair(0, false), {1, false}, {0, true}}) {
+            responder.refusesNonce = isRefused;
             EXPECT_EQ(check(identity, {.ocspNoNonce = noNonce}), verdict) << madeBefore << " " << validFor;
         }
     }
@@ -703,6 +707,9 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
     responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
     EXPECT_EQ(check(asked), revokedByOcsp);
+    responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // any more
+    EXPECT_EQ(check(asked, {.date = then}), notChecked);
+    EXPECT_EQ(check(issueWith({responder.access()}), {.date = then}), revokedByOcsp);
 
     // So has its authority, which still answers.
     const TestIdentity former = issueCertificate({.subject = {{"CN", "Former authority"}},
