@@ -1,8 +1,11 @@
 #include "digsign/certificates/pkcs12Container.h"
 
+#include <openssl/x509v3.h>
+
 #include <exception>
 #include <istream>
 #include <limits>
+#include <utility>
 
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/certificates/pkcs12Work.h"
@@ -16,19 +19,41 @@ namespace PDF_DigSign {
 
 namespace {
 
-// libcrypto takes the first key. Some authorities give out one for encryption and another for signatures.
+// Nobody takes the place of another person who may sign; an authority gives way to whom it has certified.
+bool signsRather(X509* other, X509* chosen) {
+    if (!maySign(*other) || !maySign(*chosen)) {
+        return maySign(*other);
+    }
+    if (X509_NAME_cmp(X509_get_subject_name(other), X509_get_subject_name(chosen)) != 0) {
+        return X509_check_issued(chosen, other) == X509_V_OK;
+    }
+    const auto rank = [now = instantOfDate(nullptr)](X509* certificate) {
+        return std::pair(isValidAt(*certificate, now),
+                         (X509_get_extension_flags(certificate) & EXFLAG_KUSAGE) &&
+                             (X509_get_key_usage(certificate) & KU_NON_REPUDIATION));
+    };
+    return rank(other) > rank(chosen);
+}
+
+// libcrypto takes the first key. Some authorities give out several, for encryption, logging in and
+// signatures, and a backup holds the former ones, too.
 void preferSigningKey(Pkcs12Content& content, const PKCS12& container, const std::string& password) {
-    if (!content.certificate || maySign(*content.certificate)) {
+    bool hasChoice = false;  // reading the keys takes as long as opening the file
+    for (int index = 0; content.certificate && index < sk_X509_num(content.others.get()); ++index) {
+        hasChoice |= signsRather(sk_X509_value(content.others.get(), index), content.certificate.get());
+    }
+    if (!hasChoice) {
         return;
     }
     for (quillmark::KeyOwner& key : keysIn(container, password)) {
         for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
             X509* const other = sk_X509_value(content.others.get(), index);
-            if (maySign(*other) && EVP_PKEY_eq(X509_get0_pubkey(other), key.get()) == 1) {
+            if (EVP_PKEY_eq(X509_get0_pubkey(other), key.get()) == 1 &&
+                signsRather(other, content.certificate.get())) {
                 sk_X509_set(content.others.get(), index, content.certificate.release());
                 content.certificate.reset(other);
                 content.key = std::move(key);
-                return;
+                break;
             }
         }
     }
@@ -103,6 +128,7 @@ std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
             if (!content.key || !content.certificate) {
                 memoryLeft.throwIfShort();
             }
+            preferValidCertificate(content);
             preferSigningKey(content, *container, *password);
             preferValidCertificate(content);
             return content;

@@ -18,7 +18,7 @@ std::string readWhole(std::istream& in);
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
 struct Pkcs12Content {
-    quillmark::KeyOwner key;  // the first one, and its certificate; null when there is none
+    quillmark::KeyOwner key;  // the one that signs, and its certificate; null when there is none
     quillmark::X509Owner certificate;
     quillmark::X509StackOwner others;
 };

@@ -298,14 +298,38 @@ TEST(Certificate, Pkcs12) {
     certificate.getSubject(types, names);
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
 
-    // One key is for encryption, the other one for signatures.
-    const TestIdentity encryption = issueCertificate({.subject = {{"CN", "Encryption"}},
-                                                      .extensions = {{"keyUsage", "keyEncipherment"}},
-                                                      .storedKey = "secondSigner"});
-    const std::string two = withKey(makePkcs12(encryption, "secret", {&signer}), "secret", *signer.key);
-    ASSERT_TRUE(loadPkcs12(certificate, two, "secret"));
-    EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), signer.key.get()), 1);
-    EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificate.getX509()), signer.certificate.get()), 0);
+    // Of two keys.
+    const auto issue = [](const char* name, const char* usage, const char* until = "",
+                          const TestIdentity* issuer = nullptr) {
+        return issueCertificate({.subject = {{"CN", name}},
+                                 .issuer = issuer,
+                                 .extensions = {{"keyUsage", usage}},
+                                 .notBefore = "20200101000000Z",
+                                 .notAfter = until,
+                                 .curve = "P-256"});
+    };
+    const char* const past = "20210101000000Z";
+    const TestIdentity encryption = issue("Encryption", "keyEncipherment"),
+                       authority = issue("Authority", "digitalSignature,keyCertSign"),
+                       alice = issue("Alice", "nonRepudiation", "", &authority),
+                       login = issue("Alice", "digitalSignature"),
+                       former = issue("Alice", "nonRepudiation", past),
+                       bob = issue("Bob", "digitalSignature", past);
+    const struct {
+        const char* what;
+        const TestIdentity &first, &second, &chosen;
+    } keys[] = {
+        {"one is for encryption", encryption, alice, alice},  {"one is for logging in", login, alice, alice},
+        {"the same in the other order", alice, login, alice}, {"one has run out", former, login, login},
+        {"one is the authority's", authority, alice, alice},  {"one is somebody else's", bob, alice, bob}};
+    for (const auto& [what, first, second, chosen] : keys) {
+        const std::string two = withKey(makePkcs12(first, "secret", {&second}), "secret", *second.key);
+        ASSERT_TRUE(loadPkcs12(certificate, two, "secret"));
+        EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), chosen.key.get()), 1)
+            << what;
+        EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificate.getX509()), chosen.certificate.get()), 0)
+            << what;
+    }
 
     ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));
     EXPECT_TRUE(certificate.isWindowsCert());
