@@ -188,8 +188,8 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             if (opened.signature.getHasTimeStamp()) {
                 return WYN_ERROR_HAS_TIME_STAMP;
             }
-            // The stamp changes nothing else, so this tells what the result will be.
-            if (opened.signature.canBeJudged() && !opened.signature.verifyDigsign()) {
+            const bool canBeJudged = opened.signature.canBeJudged();
+            if (canBeJudged && !opened.signature.verifyDigsign()) {
                 reason = "The signature isn't valid, and a time stamp wouldn't mend that.";
                 return WYN_ERROR_ADD_TIME_STAMP;
             }
@@ -202,9 +202,24 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
             }
             const bool fits = signature.writeSignature(stamped) &&
                               static_cast<std::int64_t>(stamped.view().size()) <= digitsIn(range) / 2;
-            reason = fits ? "" : "The signature has no room left for the time stamp.";
-            return fits && writeWith(stamped.view(), opened.stream, range, output) ? WYN_SUCCESS
-                                                                                   : WYN_ERROR_ADD_TIME_STAMP;
+            if (!fits) {
+                reason = "The signature has no room left for the time stamp.";
+                return WYN_ERROR_ADD_TIME_STAMP;
+            }
+            PDF_Base::HeldOutput finished(output);
+            if (!writeWith(stamped.view(), opened.stream, range, finished.stream()) ||
+                !finished.stream().flush()) {
+                reason = finished.failure();
+                return WYN_ERROR_ADD_TIME_STAMP;
+            }
+            std::string aboutSigner;  // who is as he was
+            if (canBeJudged &&
+                !isNewestValid({finished.stream(), pdf.password, pdf.key}, {}, aboutSigner, aboutSigner)) {
+                reason = "With this time stamp the signature couldn't be verified any more.";
+                return WYN_ERROR_ADD_TIME_STAMP;
+            }
+            reason.clear();
+            return finished.handOut() ? WYN_SUCCESS : WYN_ERROR_ADD_TIME_STAMP;
         });
 }
 

@@ -220,14 +220,18 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
         EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr), WYN_VERIFY_VALID);
     }
 
-    // A token that has more certificates than the hole has room.
-    TestCertificate large{.subject = {{"CN", "Large"}}, .issuer = &TestPki::intermediate()};
-    large.extensions = {{"extendedKeyUsage", "critical,timeStamping"}, {"nsComment", std::string(9000, 'x')}};
-    const TestIdentity authority = issueCertificate(large);
-    const TimeStampServer largeServer(authority);
-    const Written tooLarge = addTimeStamp(signedFile, largeServer.address());
-    EXPECT_EQ(tooLarge.code, WYN_ERROR_ADD_TIME_STAMP);
-    EXPECT_EQ(tooLarge.bytes, "");
+    // A token that has more certificates than the hole has room, and one with so many curves of its own that
+    // nobody would read the signature.
+    for (const TestExtension& extension : {TestExtension{"nsComment", std::string(9000, 'x')},
+                                           {"1.2.3.4", "DER:" + repeated("06062A8648CE3D01", 60)}}) {
+        const TestIdentity authority =
+            issueCertificate({.subject = {{"CN", "Large"}},
+                              .issuer = &TestPki::intermediate(),
+                              .extensions = {{"extendedKeyUsage", "critical,timeStamping"}, extension}});
+        const Written tooLarge = addTimeStamp(signedFile, TimeStampServer(authority).address());
+        EXPECT_EQ(tooLarge.code, WYN_ERROR_ADD_TIME_STAMP);
+        EXPECT_EQ(tooLarge.bytes, "");
+    }
 }
 
 // Files in which readers may find other objects than we do are written anew, so that what we sign is valid
