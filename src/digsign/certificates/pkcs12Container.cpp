@@ -106,11 +106,15 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
                                    : nullptr);
 }
 
+quillmark::Pkcs12Owner containerIn(const std::string& bytes) {
+    const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
+    return quillmark::Pkcs12Owner(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
+}
+
 std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
                                         std::initializer_list<std::optional<std::string>> passwords) {
     const quillmark::CryptoMemory memoryLeft;
-    const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
-    const quillmark::Pkcs12Owner container(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
+    const quillmark::Pkcs12Owner container = containerIn(bytes);
     const bool hasNoMac = container && PKCS12_mac_present(container.get()) != 1;
     for (const auto& password : passwords) {
         // libcrypto opens a container without a check sum only when there is no password either.

@@ -17,6 +17,9 @@ std::string readWhole(std::istream& in);
 // Null when there are more bytes than libcrypto can take.
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
+// Not yet opened. Null when the bytes are something else.
+quillmark::Pkcs12Owner containerIn(const std::string& bytes);
+
 struct Pkcs12Content {
     quillmark::KeyOwner key;  // the one that signs, and its certificate; null when there is none
     quillmark::X509Owner certificate;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <initializer_list>
 
+#include "digsign/certificates/pkcs12Container.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 #include "platform/decodingCost.h"
@@ -125,6 +126,11 @@ bool opensSoon(const PKCS12& container, const std::string& password) {
         }
     }
     return true;
+}
+
+bool takesTooLongToOpen(std::istream& file, const std::string& password) {
+    const quillmark::Pkcs12Owner container = containerIn(readWhole(file));
+    return container && !opensSoon(*container, password);
 }
 
 std::vector<quillmark::KeyOwner> keysIn(const PKCS12& container, const std::string& password) {

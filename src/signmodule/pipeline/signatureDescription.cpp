@@ -4,12 +4,14 @@
 #include <fstream>
 #include <sstream>
 
+#include "digsign/certificates/pkcs12Work.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/toolkit.h"
 #include "platform/cryptoMemory.h"
 #include "platform/hexText.h"
 #include "platform/language.h"
 #include "platform/paths.h"
+#include "platform/textEncoding.h"
 #include "portability/narrowText.h"
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/records/choices.h"
@@ -164,9 +166,14 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
 std::string signerObstacle(WynErrCode failure, const WynCertDefine& define) {
     if (failure == WYN_ERROR_PKCS12) {
         const auto path = quillmark::pathFromUtf16(viewOf(define.filePath));
-        return path && std::ifstream(*path).is_open()
-                   ? "The password is wrong, or the file holds no key with its certificate."
-                   : "The file cannot be opened.";
+        std::ifstream file(path.value_or(""), std::ios::binary);
+        if (!file.is_open()) {
+            return "The file cannot be opened.";
+        }
+        const auto password = quillmark::encodeText(viewOf(define.pkcs12Passwd), "UTF-8");
+        return PDF_DigSign::takesTooLongToOpen(file, password.value_or(""))
+                   ? "The file asks for too many rounds of work on its password. Export it with fewer."
+                   : "The password is wrong, or the file holds no key with its certificate.";
     }
     if (failure != WYN_ERROR_NO_SIGN_CERTIFICATE) {
         return "";

@@ -162,6 +162,14 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
               "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a' "
               "sign-type='7'/></sign-settings></wyn-config>");
 
+    const std::string slow = user.file("slow.p12"), usualFile = makePkcs12(TestPki::signer(), "x");
+    const auto* start = reinterpret_cast<const unsigned char*>(usualFile.data());
+    const quillmark::Pkcs12Owner container(d2i_PKCS12(nullptr, &start, static_cast<long>(usualFile.size())));
+    const ASN1_INTEGER* rounds = nullptr;
+    PKCS12_get0_mac(nullptr, nullptr, nullptr, &rounds, container.get());
+    ASN1_INTEGER_set(const_cast<ASN1_INTEGER*>(rounds), 2'000'000'000);
+    i2d_PKCS12_bio(quillmark::BioOwner(BIO_new_file(slow.c_str(), "wb")).get(), container.get());
+
     LocalHttpServer failing([](const auto&) { return LocalHttpServer::Reply{.status = 503, .body = "x"}; });
     LocalHttpServer refusing([](const auto&) {
         return LocalHttpServer::Reply{.body = std::string("\x30\x05\x30\x03\x02\x01\x02", 7)};
@@ -221,6 +229,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-sign-flag", "trsut"}, "unknown = -sign-flag trsut\n"},
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
+        {{"-addnew", "-sf", "F1", "-p12-file", "x " + slow}, "Reason : The file asks for too many rounds "},
         {{"-addnew", "-sf", "F1", "-p12-file", "x none.p12"}, "Reason : The file cannot be opened.\n"},
         // Documents.
         {{"-addnew", "-sf", "F1", "-in", closed},
