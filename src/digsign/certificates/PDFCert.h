@@ -75,7 +75,8 @@ public:
     // Finds the issuers among `extraCerts`, the others of the PKCS#12 file that this certificate is from, and
     // in the stores. Judges the chain: 0 incomplete or a member not valid (or revoked, when asked), 1
     // complete, 2 complete and the top is a trusted root. `chain` receives what was found, this certificate
-    // first. Revocation is asked only below a trusted root; elsewhere it counts as unknown.
+    // first. Revocation is asked only below a trusted root; elsewhere it counts as unknown. Another
+    // certificate of an authority stands in for one that was revoked without harm to its key.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;

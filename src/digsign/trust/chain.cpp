@@ -101,7 +101,9 @@ bool meetsPolicies(const std::vector<Step>& way) {
 
 class ChainSearch {
 public:
-    ChainSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts) {
+    ChainSearch(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
+                const std::vector<PDFCert>& avoided)
+        : avoided_(avoided) {
         for (const PDFCert& extra : extraCerts) {
             take(reinterpret_cast<X509*>(extra.getX509()));
         }
@@ -166,6 +168,11 @@ private:
         takeNamed(candidates_, name, issuers);
         takeNamed(own_, name, issuers);
         std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(issuers));
+        for (const PDFCert& avoided : avoided_) {
+            std::erase_if(issuers, [&](const X509Owner& issuer) {
+                return X509_cmp(issuer.get(), PDFCertImpl::of(avoided).certificate.get()) == 0;
+            });
+        }
         std::stable_partition(  // clang 14 can't compile that of std::ranges
             issuers.begin(), issuers.end(),
             [](const X509Owner& issuer) { return isSelfIssued(issuer.get()); });
@@ -231,6 +238,7 @@ private:
         return allowed < 0 || between <= allowed;
     }
 
+    const std::vector<PDFCert>& avoided_;
     const KeyStore roots_{StoreKind::trustedRoots};
     const std::vector<X509Owner>& own_ = SharedEffort::current().ownCertificates();  // before time counts
     std::vector<X509Owner> candidates_;
@@ -256,11 +264,11 @@ bool needsNoCheck(const PDFCert& certificate) {
 
 }  // namespace
 
-FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
-                     std::int64_t instant) {
+FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts, std::int64_t instant,
+                     const std::vector<PDFCert>& avoided) {
     const CertificateEffort effort;
     X509& start = *reinterpret_cast<X509*>(certificate.getX509());
-    ChainSearch search(certificate, extraCerts);
+    ChainSearch search(certificate, extraCerts, avoided);
     FoundChain found = search.find(start, instant);
     if (found.verdict == 0) {
         FoundChain other = search.find(start, std::nullopt);
@@ -276,31 +284,48 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
                       int ocspNoNonce) const {
     const CertificateEffort effort;
     const std::int64_t instant = instantOfDate(date);
-    FoundChain found;
-    if (getX509()) {
-        found = findChain(*this, extraCerts, instant);
-    }
-    chain.clear();
-    for (X509Owner& member : found.members) {
-        PDFCertImpl::of(chain.emplace_back()).certificate = std::move(member);
-    }
-    const bool isValid = std::ranges::all_of(chain, [&](const PDFCert& member) {
-        return isValidAt(*PDFCertImpl::of(member).certificate, instant);
-    });
-    if (found.verdict == 0 || !isValid) {
-        return 0;
-    }
-    // The root vouches for itself.
-    for (std::size_t index = 0; checkRevocation && index + 1 < chain.size(); ++index) {
-        const bool isGood = found.verdict == 2
-                                ? chain[index].checkCRL(date, cacheFolder, directoryServers,
-                                                        &chain[index + 1], &chain, fetchFlags, ocspNoNonce)
-                                : needsNoCheck(chain[index]);
-        if (!isGood) {
+    std::vector<PDFCert> replaced;  // authorities that were revoked without harm to their keys
+    const auto judge = [&](std::vector<PDFCert>& members) {
+        FoundChain found;
+        if (getX509()) {
+            found = findChain(*this, extraCerts, instant, replaced);
+        }
+        members.clear();
+        for (X509Owner& member : found.members) {
+            PDFCertImpl::of(members.emplace_back()).certificate = std::move(member);
+        }
+        const bool isValid = std::ranges::all_of(members, [&](const PDFCert& member) {
+            return isValidAt(*PDFCertImpl::of(member).certificate, instant);
+        });
+        if (found.verdict == 0 || !isValid) {
             return 0;
         }
+        // The root vouches for itself.
+        for (std::size_t index = 0; checkRevocation && index + 1 < members.size(); ++index) {
+            const auto isGoodAt = [&](const char* time, int flags) {
+                return members[index].checkCRL(time, cacheFolder, directoryServers, &members[index + 1],
+                                               &members, flags, ocspNoNonce);
+            };
+            if (found.verdict == 2 ? !isGoodAt(date, fetchFlags) : !needsNoCheck(members[index])) {
+                constexpr int forStamp = 2;  // then a harmless revocation doesn't count for what is older
+                if (found.verdict == 2 && index > 0 && isGoodAt("19700102000000Z", fetchFlags | forStamp)) {
+                    replaced.push_back(members[index]);
+                }
+                return 0;
+            }
+        }
+        return found.verdict;
+    };
+    const int verdict = judge(chain);
+    // Such an authority may have another certificate for the same key.
+    constexpr std::size_t mostReplaced = 4;
+    for (std::size_t count = 1; count == replaced.size() && count <= mostReplaced; ++count) {
+        if (std::vector<PDFCert> other; judge(other) == 2) {
+            chain = std::move(other);
+            return 2;
+        }
     }
-    return found.verdict;
+    return verdict;
 }
 
 bool PDFCert::maySign() const {

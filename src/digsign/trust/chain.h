@@ -18,8 +18,9 @@ struct FoundChain {
 // Issuers are taken from `extraCerts` and from the PKCS#12 file that the certificate came with, then from the
 // user's stores; the network is not asked. Only the stores say what is trusted. Every member is signed by the
 // next, and none is weak. A way through authorities that are valid at the instant is preferred; apart from
-// that, dates and revocation are not looked at. `certificate` must not be empty.
-FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts,
-                     std::int64_t instant);
+// that, dates and revocation are not looked at. None of `avoided` is an issuer. `certificate` must not be
+// empty.
+FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts, std::int64_t instant,
+                     const std::vector<PDFCert>& avoided = {});
 
 }  // namespace PDF_DigSign

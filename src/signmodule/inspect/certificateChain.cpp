@@ -64,7 +64,7 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
             return ChainState::OUT_OF_DATE;
         }
     }
-    if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner == ChainOf::SIGNER && !certificate.maySign())) {
+    if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner != ChainOf::TIME_STAMPER && !certificate.maySign())) {
         return ChainState::BROKEN;
     }
     // A stranger's certificate must not make us call any address. Where his root would do, nobody knows then
@@ -84,7 +84,13 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
         if (!chain[index].isValid(true, isStamper ? stamped : date, checks.crlCacheFolder,
                                   checks.directoryServers, &chain[index + 1], &chain,
                                   fetchFlags | (isStamper ? 2 : 0), 0)) {
-            return stateOf(chain[index].getValid());
+            // The authority may have a newer certificate.
+            QmCertInfos other;
+            const bool hasOther =
+                index > 0 && owner != ChainOf::NEW_SIGNER &&
+                certificate.checkChain(other, others, true, date, checks.crlCacheFolder,
+                                       checks.directoryServers, fetchFlags, 0) == QMPlexaCP::CHAIN_TRUSTED;
+            return hasOther ? ChainState::TRUSTED : stateOf(chain[index].getValid());
         }
     }
     return ChainState::TRUSTED;

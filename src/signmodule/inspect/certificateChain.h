@@ -25,7 +25,8 @@ struct ChainCodes {
 // What the module calls a state. A root that isn't trusted is a fault only where the flags ask for trust.
 ChainCodes codesOf(ChainState state, unsigned int flags);
 
-enum class ChainOf { SIGNER, TIME_STAMPER };
+// A new signer's first chain has to be good, since that is the one that his signature passes on.
+enum class ChainOf { SIGNER, NEW_SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at a date, null for now; a time stamper's as of now, while the date
 // is that of the stamp. `others` may hold issuers, and so may the PKCS#12 file that the certificate is from.

@@ -334,7 +334,7 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
                    ? WYN_ERROR_NO_CHAIN
                    : WYN_SUCCESS;
     }
-    const ChainState state = examineChain(signer, QmCertInfos(), job_.checks, nullptr);
+    const ChainState state = examineChain(signer, QmCertInfos(), job_.checks, nullptr, ChainOf::NEW_SIGNER);
     if (state == ChainState::BROKEN) {
         reason_ = signer.maySign()
                       ? "The certificate of an authority is missing, or it may not stand for the signer."

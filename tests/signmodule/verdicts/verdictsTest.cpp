@@ -1121,6 +1121,39 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     EXPECT_EQ(lists.requests().size(), requests);
 }
 
+// An authority has a second certificate for its key, and the first one is revoked.
+TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
+    std::string list;
+    LocalHttpServer lists([&](const auto&) { return LocalHttpServer::Reply{.body = list}; });
+    const auto certified = [&] {
+        return issueCertificate({.subject = {{"CN", "Authority"}},
+                                 .issuer = &TestPki::root(),
+                                 .extensions = {{"basicConstraints", "critical,CA:TRUE"},
+                                                {"crlDistributionPoints", "URI:" + lists.address("/list")}},
+                                 .storedKey = "secondSigner"});
+    };
+    const TestIdentity first = certified(), second = certified();
+    const TestIdentity signer = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &first});
+    const std::string file = signedWith(by({{signer}}));
+    const auto verdictWith = [&](std::vector<TestRevocation> revoked) {
+        list = makeCrl({.issuer = &TestPki::root(), .revoked = revoked});
+        return judge(file, WYN_VERIFY_TRUST | WYN_VERIFY_CRL).certificate;
+    };
+    const TestRevocation superseded{&first, "250601000000Z", CRL_REASON_SUPERSEDED};
+    stores.put("MY", first);  // is found first
+    EXPECT_EQ(verdictWith({superseded}), WYN_CERT_REVOKED_CRL);
+    stores.put("ADDRESSBOOK", second);
+    EXPECT_EQ(verdictWith({{&first, "250601000000Z", CRL_REASON_CA_COMPROMISE}}), WYN_CERT_REVOKED_CRL);
+    EXPECT_EQ(verdictWith({superseded, {&second, "250601000000Z", CRL_REASON_SUPERSEDED}}),
+              WYN_CERT_REVOKED_CRL);
+    EXPECT_EQ(verdictWith({superseded}), WYN_CERT_VALID);
+
+    // A new signature would pass on the revoked one.
+    SigningJob job(certificateOf(signer));
+    job.flags = WYN_VERIFY_TRUST | WYN_VERIFY_CRL;
+    EXPECT_EQ(add(plain, job).code, WYN_ERROR_REVOKED_CRL);
+}
+
 TEST_F(Verdicts, OnWhoMaySign) {
     const auto certificateFor = [&](std::vector<TestExtension> extensions, const char* digest = "SHA256") {
         const TestIdentity signer = issueCertificate({.subject = {{"CN", "User"}},
