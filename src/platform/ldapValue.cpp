@@ -95,7 +95,7 @@ Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& sock
 
 // The next message of the answer; null when none comes in time.
 Message receive(LDAP* connection, int search, int socket, milliseconds idle, Clock::time_point end) {
-    while (true) {
+    while (Clock::now() < end) {  // also when messages never stop coming
         timeval now{};
         LDAPMessage* message = nullptr;
         const int type = ldap_result(connection, search, LDAP_MSG_ONE, &now, &message);
@@ -105,9 +105,10 @@ Message receive(LDAP* connection, int search, int socket, milliseconds idle, Clo
         const auto left = std::min(idle, std::chrono::ceil<milliseconds>(end - Clock::now()));
         pollfd polled{socket, POLLIN, 0};
         if (left.count() <= 0 || poll(&polled, 1, static_cast<int>(left.count())) <= 0) {
-            return nullptr;
+            break;
         }
     }
+    return nullptr;
 }
 
 std::string firstValue(LDAP* connection, LDAPMessage* entry) {

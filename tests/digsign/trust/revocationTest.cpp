@@ -460,11 +460,13 @@ while True:
     except OSError:
         pass
 )";
-    // Nothing, half a message, an endless one, and endless messages that nobody asked for.
+    // Nothing, half a message, an endless one, endless messages that nobody asked for, and endless
+    // references.
     for (const auto& [once, again] : {std::pair("", ""),
                                       {"3020020101", ""},
                                       {"30847fffffff020101", "0000"},
-                                      {"", "300c02010a65070a010004000400"}}) {
+                                      {"", "300c02010a65070a010004000400"},
+                                      {"", "300702010173020400"}}) {
         const int port = freePort();
         const BackgroundTool server({"python3", "-c", script, std::to_string(port), once, again}, port);
         const std::string address = "URI:ldap://127.0.0.1:" + std::to_string(port) + "/CN=a?b";
