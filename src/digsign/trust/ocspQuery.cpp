@@ -84,9 +84,9 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
         return true;
     }
     responder = quillmark::shared(signer);
-    // Nobody vouches for himself, except a root.
-    return X509_cmp(signer, &certificate) != 0 && isValidAt(*signer, std::time(nullptr)) &&
-           isStrong(*signer) && isSignedBy(*signer, *issuer);
+    // Nobody vouches for himself, except a root. A key may have many certificates.
+    return EVP_PKEY_eq(X509_get0_pubkey(signer), X509_get0_pubkey(&certificate)) != 1 &&
+           isValidAt(*signer, std::time(nullptr)) && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
 // A new answer may still repeat old knowledge, which tells what happened before. Nobody knows the future.

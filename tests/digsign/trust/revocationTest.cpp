@@ -501,6 +501,12 @@ TEST(Revocation, RespondersAreAsked) {
     }
     responder.signer = &ownVoucher;
     EXPECT_EQ(check(ownVoucher), notChecked);
+    responder.signer = &TestPki::ocspSigner();
+    EXPECT_EQ(check(issueCertificate({.subject = {{"CN", "The responder's key"}},
+                                      .issuer = &TestPki::intermediate(),
+                                      .extensions = {responder.access()},
+                                      .storedKey = "ocspSigner"})),
+              notChecked);
 
     const std::string nobody = "OCSP;URI:http://127.0.0.1:" + std::to_string(freePort()) + "/";
     EXPECT_EQ(check(issueWith({{"authorityInfoAccess", nobody}})), notChecked);
