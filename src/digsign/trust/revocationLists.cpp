@@ -156,7 +156,7 @@ std::string ListCache::fileFor(const std::string& address) const {
 }
 
 RevocationList ListCache::find(const std::string& address, const X509& issuer) const {
-    if (folder_.empty()) {
+    if (folder_.empty() || SharedEffort::current().listBytes <= 0) {
         return {};
     }
     const std::string path = fileFor(address);
@@ -180,7 +180,7 @@ void ListCache::keep(const std::string& address, const std::string& content) con
 
 std::string fetchList(const std::string& address, bool allowLdap) {
     const bool isWeb = quillmark::isWebAddress(address);
-    if (!isWeb && !allowLdap) {
+    if ((!isWeb && !allowLdap) || SharedEffort::current().listBytes <= 0) {
         return {};
     }
     const auto fetch = [&](const quillmark::HttpLimits& limits) {
@@ -195,6 +195,7 @@ std::string fetchList(const std::string& address, bool allowLdap) {
 }
 
 RevocationList readList(const std::string& der, const X509& issuer) {
+    SharedEffort::current().listBytes -= std::ssize(der);
     if (!isSignedList(der, issuer)) {
         return {};
     }

@@ -38,8 +38,8 @@ private:
     std::string folder_;
 };
 
-// What an http, https or ldap address delivers, within the common time; empty for any other one and on
-// failure.
+// What an http, https or ldap address delivers, within the common time and size; empty for any other one and
+// on failure.
 std::string fetchList(const std::string& address, bool allowLdap);
 
 // Empty when the issuer hasn't soundly signed it.

@@ -3,6 +3,7 @@
 #include <openssl/ocsp.h>
 
 #include <chrono>
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <optional>
@@ -36,6 +37,8 @@ struct SharedEffort {
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
+    // Of lists that may still be read; one that begins within them is read whole.
+    std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
     std::set<std::string> silentServers;
 
     // What has come in, so that it is fetched and read once for all signatures.

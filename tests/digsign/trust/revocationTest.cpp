@@ -352,6 +352,18 @@ TEST(Revocation, BadServersEndInTime) {
     EXPECT_EQ(check(other), goodByList);  // is known by now
 }
 
+TEST(Revocation, ListsHaveOneSizeTogether) {
+    const ShortLimits limits;
+    ListServer server{
+        .content = {.body = caList({}, {{"1.2.3.4", "critical,DER:" + std::string(180000, '0')}})}};
+    std::string many = server.point();
+    for (int i = 0; i < 10; ++i) {
+        many += "," + server.point("/" + std::to_string(i));
+    }
+    EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
+    EXPECT_EQ(server.server.requests().size(), 3u);
+}
+
 TEST(Revocation, ListsAreKeptForSixHours) {
     const TemporaryFolder folder;
     ListServer server{.content = {.body = caList({})}};
