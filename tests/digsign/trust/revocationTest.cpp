@@ -462,13 +462,14 @@ TEST(Revocation, BadDirectoriesEndInTime) {
 import socket, sys
 listener = socket.create_server(("127.0.0.1", int(sys.argv[1])))
 kept = []
+block = bytes.fromhex(sys.argv[3]) * 400000
 while True:
     connection = listener.accept()[0]
     kept.append(connection)
     try:
         connection.sendall(bytes.fromhex(sys.argv[2]))
-        while sys.argv[3]:
-            connection.sendall(bytes.fromhex(sys.argv[3]) * 1000)
+        while block:
+            connection.sendall(block)
     except OSError:
         pass
 )";
