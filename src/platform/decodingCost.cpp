@@ -38,12 +38,12 @@ std::int64_t costOfRoot(std::string_view prime) {
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve that has no name
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
-    constexpr long smallestKey = 8;
     std::int64_t cost = 0;
     const auto* at = reinterpret_cast<const unsigned char*>(der.data());
     std::vector<const unsigned char*> ends = {at + der.size()};
     bool isInField = false;
     const unsigned char* placeName = nullptr;
+    const unsigned char* extension = nullptr;  // bits that begin one are flags, however short a key may be
     while (!ends.empty()) {
         const unsigned char* const start = at;
         long size = 0;
@@ -58,11 +58,12 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
         const std::string_view content(reinterpret_cast<const char*>(at), static_cast<std::size_t>(size));
         const int type = kind == V_ASN1_UNIVERSAL ? tag : V_ASN1_OTHER;
         cost += type != V_ASN1_EOC;
-        if (type == V_ASN1_BIT_STRING && (!isWhole || size >= smallestKey)) {
+        if (type == V_ASN1_BIT_STRING && start != extension) {
             cost += key;
         } else if (type == V_ASN1_INTEGER && isInField) {
             cost += costOfRoot(content);
         }
+        extension = type == V_ASN1_OCTET_STRING && size > 0 ? at : nullptr;
         isInField = type == V_ASN1_OBJECT && content.starts_with(field);
         cost += isInField ? ownCurve : 0;
         const bool isTagged = kind == V_ASN1_CONTEXT_SPECIFIC;

@@ -96,6 +96,8 @@ TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
         {"the same under plain tags", relativePlaces(1000, 0x81), false},
         {"a thousand places with full names", relativePlaces(1000, 0xA0), true},
         {"keys without end", repeated(tagged(0x03, std::string(64, 'k')), 5000), false},
+        {"the same of one byte", repeated(tagged(0x03, "k"), 5000), false},
+        {"as many key usages", repeated(tagged(bytes, tagged(0x03, "\7\x80")), 5000), true},
         {"the field of P-224", primeField(std::string(16, '\xFF') + std::string(11, '\0') + '\1'), true},
         {"a field in which roots take long", slowField, false},
         {"the same without length", "\x30\x80" + slowField + "\0\0"s, false},
