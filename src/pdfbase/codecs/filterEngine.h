@@ -29,6 +29,9 @@ PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, 
 // Whether all readers know the filter by this name.
 bool isStandardFilter(std::string_view name);
 
+// Of a stream in a document that is to be signed. Two are many.
+inline constexpr std::size_t mostFilters = 16;
+
 class PDFFilter;
 
 // PDFFilter::decode() for callers with a budget: much may be unpacked on the way to nothing, or to a failure.

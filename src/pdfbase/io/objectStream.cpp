@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/stream.h"
@@ -42,9 +43,10 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
     } else {
         PDFFilter filters;
         filters.read(dictionary);
-        const int outcome =
-            filters.decode({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, result->data_,
-                           std::min(budget.left(), maximumFilterOutput));
+        const auto [outcome, work] =
+            CountedDecoding(filters, {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
+                            result->data_, std::min(budget.left(), maximumFilterOutput));
+        budget.take(work - std::min(work, result->data_.size()));  // what was unpacked on the way
         if (outcome == FILTER_NO_MEMORY) {
             UnpackingBudget::fail();
         }

@@ -57,6 +57,9 @@ Unpacking unpackingOf(PDFDictionary& parameters, const SourceState& source) {
     };
     PDFObject* const filter = parameters.getValueOf("/Filter");
     const auto* const list = followed<PDFObjectArray>(filter);
+    if (list && list->elements.size() > mostFilters) {
+        return Unpacking::DIFFERENT;
+    }
     auto result = filter && !list ? reading(filter) : Unpacking::PLAIN;
     for (const auto& element : list ? list->elements : std::vector<PDFSmartPtr<PDFObject>>()) {
         result = std::max(result, reading(element.get()));
@@ -72,13 +75,14 @@ bool hasPrivateContents(const PDFDocImpl& document) {
         const auto* const reference = objectAs<PDFIndirect>(part);
         return reference && known.contains(reference->getNumber());
     };
+    std::set<const PDFObjectArray*> seen;  // pages may share them
     return !known.empty() && std::ranges::any_of(document.pages.pageList, [&](const auto& page) {
         PDFObject* const contents =
             page->getPageDic() ? page->getPageDic()->getValueOf("/Contents") : nullptr;
         const auto* const parts = followed<PDFObjectArray>(contents);
-        return isKnown(contents) || (parts && std::ranges::any_of(parts->elements, [&](const auto& part) {
-                                         return isKnown(part.get());
-                                     }));
+        return isKnown(contents) ||
+               (parts && seen.insert(parts).second &&
+                std::ranges::any_of(parts->elements, [&](const auto& part) { return isKnown(part.get()); }));
     });
 }
 

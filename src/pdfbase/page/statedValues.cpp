@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
@@ -129,7 +130,6 @@ bool hasPlainPacking(PDFDictionary& contents, PDFDocument* document) {
     PDFObject* const value = entry(&contents, "/DecodeParms", document);
     const auto* const filters = entry<PDFObjectArray>(&contents, "/Filter", document);
     const auto* const list = objectAs<PDFObjectArray>(value);
-    constexpr std::size_t mostFilters = 16;  // two are many
     if (filters && filters->elements.size() > mostFilters) {
         return false;
     }

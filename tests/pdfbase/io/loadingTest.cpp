@@ -244,20 +244,23 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
             packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()}, 1);
         content.assign(packed->begin(), packed->end());
     }
-    PdfBuilder builder = PdfBuilder::withPages(1);
-    for (int i = 0; i < 8; ++i) {
-        builder.objects[10 + i] =
-            streamObject("/Type/ObjStm/N 1/First 5/Filter[/FlateDecode/FlateDecode]", content);
-        builder.objects[20 + i] = "(elsewhere)";
+    for (const std::string last : {"", "/ASCIIHexDecode"}) {  // which drops the blanks
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        for (int i = 0; i < 8; ++i) {
+            builder.objects[10 + i] = streamObject(
+                "/Type/ObjStm/N 1/First 5/Filter[/FlateDecode/FlateDecode" + last + "]", content);
+            builder.objects[20 + i] = "(elsewhere)";
+        }
+        std::string file = builder.build(PdfBuilder::XREF_STREAM);
+        for (std::size_t i = 0; i < 8; ++i) {
+            const std::string row = bigEndian(1, 1) +
+                                    bigEndian(file.find(std::to_string(20 + i) + " 0 obj"), 4) +
+                                    bigEndian(0, 2);
+            file = replaced(file, row, bigEndian(2, 1) + bigEndian(10 + i, 4) + bigEndian(0, 2));
+        }
+        std::istringstream source(file);
+        EXPECT_THROW(OpenedDocument(source, DocumentKey(), OpenedFor::UPDATING), Failure);
     }
-    std::string file = builder.build(PdfBuilder::XREF_STREAM);
-    for (std::size_t i = 0; i < 8; ++i) {
-        const std::string row =
-            bigEndian(1, 1) + bigEndian(file.find(std::to_string(20 + i) + " 0 obj"), 4) + bigEndian(0, 2);
-        file = replaced(file, row, bigEndian(2, 1) + bigEndian(10 + i, 4) + bigEndian(0, 2));
-    }
-    std::istringstream source(file);
-    EXPECT_THROW(OpenedDocument(source, DocumentKey(), OpenedFor::UPDATING), Failure);
 }
 
 // The last filter of each section drops the blanks that the first one gives.

@@ -593,7 +593,7 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     for (const auto& [text, verdict] : {std::pair("725529657", PDF_Base::SignatureVerdict::INVALID),
                                         {"725529658", PDF_Base::SignatureVerdict::VALID}}) {
         const auto data = PDF_Base::SignedData::read(by({{TestPki::signer()}}, Content::EMBEDDED)(text));
-        const auto content = [&](const PDF_Base::TakeBlock& take) { return take(text); };
+        const auto content = [bytes = text](const PDF_Base::TakeBlock& take) { return take(bytes); };
         EXPECT_EQ(data->judge(PDF_Base::SignedContent::DIGEST, content), verdict);
     }
 }
