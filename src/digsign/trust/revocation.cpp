@@ -45,7 +45,8 @@ struct IssuerLists {
     // What `judge` makes of the first list that is of use. One that was kept and is of none is fetched anew.
     template <typename Judge>
     ListVerdict firstVerdict(std::map<std::string, RevocationList>& known,
-                             const std::vector<std::string>& addresses, Judge&& judge) const {
+                             const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
+                             Judge&& judge) const {
         ListVerdict verdict = ListVerdict::useless;
         for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
             const std::string& address = addresses[index];
@@ -57,7 +58,7 @@ struct IssuerLists {
             if (verdict != ListVerdict::useless || list.isFetched) {
                 continue;
             }
-            if (const std::string content = fetchList(address, allowLdap); !content.empty()) {
+            if (const std::string content = fetchList(address, allowLdap, limits); !content.empty()) {
                 cache.keep(address, content);
                 list = readList(content, issuer);
                 list.isFetched = true;
@@ -69,19 +70,24 @@ struct IssuerLists {
 
     ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
                        const RevocationTime& time) const {
-        return firstVerdict(SharedEffort::current().lists, addresses, [&](const RevocationList& list) {
-            const ListVerdict verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
-            return verdict == ListVerdict::notRevoked ? lookUpSince(certificate, list, time) : verdict;
-        });
+        return firstVerdict(
+            SharedEffort::current().lists, addresses, serverLimits().list, [&](const RevocationList& list) {
+                const ListVerdict verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
+                return verdict == ListVerdict::notRevoked ? lookUpSince(certificate, list, time) : verdict;
+            });
     }
 
     // For a certificate that the list has nothing against. `useless`: it was kept, and there is a newer one.
     ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
                             const RevocationTime& time) const {
+        constexpr std::chrono::milliseconds patience(3000);  // with a server that we can do without
+        quillmark::HttpLimits limits = serverLimits().list;
+        limits.connect = std::min(limits.connect, patience);
+        limits.idle = std::min(limits.idle, patience);
         bool isOld = false;
         const ListVerdict verdict =
             firstVerdict(SharedEffort::current().deltaLists, deltaListsOf(*list.head, certificate, servers),
-                         [&](const RevocationList& delta) {
+                         limits, [&](const RevocationList& delta) {
                              isOld |= !list.isFetched && delta.head && isSuperseded(*list.head, *delta.head);
                              return lookUpChanges(certificate, delta, *list.head, time);
                          });

@@ -178,7 +178,7 @@ void ListCache::keep(const std::string& address, const std::string& content) con
     }
 }
 
-std::string fetchList(const std::string& address, bool allowLdap) {
+std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed) {
     const bool isWeb = quillmark::isWebAddress(address);
     if ((!isWeb && !allowLdap) || SharedEffort::current().listBytes <= 0) {
         return {};
@@ -191,7 +191,7 @@ std::string fetchList(const std::string& address, bool allowLdap) {
                    ? std::string(content.begin(), content.end())
                    : std::string();
     };
-    return SharedEffort::current().ask(address, serverLimits().list, fetch);
+    return SharedEffort::current().ask(address, allowed, fetch);
 }
 
 RevocationList readList(const std::string& der, const X509& issuer) {

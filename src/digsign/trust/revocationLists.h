@@ -5,6 +5,7 @@
 
 #include "digsign/trust/revocationSources.h"
 #include "platform/cryptoObjects.h"
+#include "platform/httpClient.h"
 
 // Certificate revocation lists: fetching, keeping and reading them.
 namespace PDF_DigSign {
@@ -40,7 +41,7 @@ private:
 
 // What an http, https or ldap address delivers, within the common time and size; empty for any other one and
 // on failure.
-std::string fetchList(const std::string& address, bool allowLdap);
+std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
 // Empty when the issuer hasn't soundly signed it.
 RevocationList readList(const std::string& der, const X509& issuer);
