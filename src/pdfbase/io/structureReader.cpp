@@ -198,13 +198,15 @@ void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
     }
 }
 
-void readNames(PDFDocImpl& document, const PDFObjectArray& names) {
+void readNames(PDFDocImpl& document, const PDFObjectArray& names, std::set<const PDFObject*>& known) {
     for (std::size_t i = 0; i + 1 < names.elements.size(); i += 2) {
         const auto* const key = followed<PDFString>(names.elements[i].get(), document.owner);
         if (!key) {
             return;
         }
-        document.outline.namedDests.emplace(key->bytes(), names.elements[i + 1]);
+        if (key == names.elements[i].get() || known.insert(key).second) {
+            document.outline.namedDests.emplace(key->bytes(), names.elements[i + 1]);
+        }
     }
 }
 
@@ -219,13 +221,13 @@ void readNameTrees(PDFDocImpl& document) {
         return;
     }
     TreeWalk walk(document.owner);
-    std::set<const PDFObjectArray*> known;
+    std::set<const PDFObject*> known;  // lists and names, which may be long and come often
     for (const auto& [name, root] : trees->entries()) {
         for (PDFObject* kid = root.get(); kid; kid = walk.next()) {
             if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
                 const auto* const names = entry<PDFObjectArray>(node, "/Names", document.owner);
                 if (names && known.insert(names).second) {
-                    readNames(document, *names);
+                    readNames(document, *names, known);
                 }
                 walk.enter(node);
             }

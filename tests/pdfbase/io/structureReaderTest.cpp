@@ -219,9 +219,10 @@ TEST(Structure, EndsOnBranchesThatAreShared) {
         builder.objects[i] = "<</Type/Pages/Kids 6 0 R>>";
         nodes += std::to_string(i) + " 0 R ";
         pages += "7 0 R ";
-        names += "(a) 1 ";
+        names += "8 0 R 1 ";
     }
     builder.objects[2] = "<</Type/Pages/Kids[" + nodes + "]>>";
+    builder.objects[8] = '(' + std::string(20'000'000, 'a') + ')';
     builder.objects[5] = builder.objects[6] = "[" + pages + "]";
     builder.objects[7] = "<</Type/Page/Names[" + names + "]>>";
     LoadedDocument document(builder.build());
