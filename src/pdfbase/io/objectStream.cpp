@@ -108,14 +108,15 @@ bool ObjectStream::isFoundBy(const std::vector<Row>& rows) const {
 
 bool ObjectStream::isPlain() const {
     const auto startsNoLater = [](const Place& one, const Place& next) { return next.second <= one.second; };
-    if (table_.empty() || first_ <= 0 || table_.front().second != first_ ||
-        table_.back().second >= std::ssize(data_) ||
+    if (table_.empty() || first_ <= 0 || table_.back().second >= std::ssize(data_) ||
         std::ranges::adjacent_find(table_, startsNoLater) != table_.end()) {
         return false;
     }
-    const std::string_view table = textOf(data_).substr(0, static_cast<std::size_t>(first_));
-    return table.find_first_not_of("0123456789 \r\n") == table.npos &&
-           !(isDecimalDigit(table.back()) && isDecimalDigit(data_[table.size()]));
+    const std::string_view text = textOf(data_).substr(0, static_cast<std::size_t>(table_.front().second));
+    const auto first = static_cast<std::size_t>(first_);
+    return text.find_first_not_of("0123456789 \t\r\n") == text.npos &&
+           text.find_first_not_of(" \t\r\n", first) == text.npos &&
+           !(isDecimalDigit(text[first - 1]) && isDecimalDigit(data_[first]));
 }
 
 std::string_view ObjectStream::textAt(unsigned index) const {

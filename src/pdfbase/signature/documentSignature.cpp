@@ -168,6 +168,13 @@ private:
     int compared_ = 0, depth_ = 0;
 };
 
+// Of keys and values, by their first characters.
+bool arePairs(std::string_view items) {
+    for (; items.size() >= 2 && items.front() == '/'; items.remove_prefix(2)) {
+    }
+    return items.empty();
+}
+
 // The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Otherwise
 // these may have been a sound file of their own, where its keys and values have changed places.
 bool isSoundWithoutHole(std::istream& file, const CheckedByteRange& range, std::int64_t start,
@@ -175,8 +182,32 @@ bool isSoundWithoutHole(std::istream& file, const CheckedByteRange& range, std::
     const std::string joined = textAt(file, start, range.length1 - start).value_or("") +
                                textAt(file, range.offset2, end - range.offset2).value_or("");
     ByteCursor cursor{std::string_view(joined)};
-    bool isAmbiguous = false;
-    return readFileObject(cursor, nullptr, nullptr, &isAmbiguous) && !isAmbiguous;
+    std::vector<std::string> open(1);  // what each dictionary or array holds, by the first characters
+    for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
+        if (token == "(") {
+            skipText(cursor);
+        } else if (token == "<") {
+            cursor.skipBehind(">");
+        } else if (token.front() == '/' || isRegular(static_cast<unsigned char>(token.front()))) {
+            cursor.skipUntil(
+                [](char c) { return !isRegular(static_cast<unsigned char>(c)); });  // a long or odd word
+        }
+        std::string& items = open.back();
+        if (token == ">>" && !arePairs(items)) {
+            return false;
+        }
+        if (token == "R" && items.size() >= 2) {  // one with the two numbers before it
+            items.pop_back();
+        } else if (token != ">>" && token != "]") {
+            items.push_back(token.front());
+        } else if (open.size() > 1) {
+            open.pop_back();
+        }
+        if (token == "<<" || token == "[") {
+            open.emplace_back();
+        }
+    }
+    return true;
 }
 
 // An update may bring another dictionary with the same value, or other objects that the signed one refers to.

@@ -355,7 +355,7 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
     };
     std::int64_t read = 0;
     if (isTwice(source.startXref) || (header > 0 && std::ranges::any_of(source.xrefEntries, isObjectTwice)) ||
-        beginsInFront(file, header, lengthOf(file), source.startXref, read)) {
+        beginsInFront(file, readFirstObject(file, header), lengthOf(file), source.startXref, read)) {
         return true;
     }
     constexpr std::int64_t searched = 2048;
@@ -366,16 +366,16 @@ bool hasTwoSections(PDFDocument& document, std::istream& file) {
     return mark != std::string::npos && end.find("startxref", mark) != std::string::npos;
 }
 
-bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section,
-                   std::int64_t& read) {
-    constexpr std::int64_t longestLineEnd = 2, farthest = 1024;
+FirstObject readFirstObject(std::istream& file, std::int64_t header) {
+    constexpr std::int64_t farthest = 1024;
     constexpr std::string_view closing = "endobj";
+    FirstObject first;
+    first.header = header;
     ByteCursor cursor(file, header);
-    bool statesLength = false, isOpen = false;  // the object has no end that all can see
+    bool isOpen = false;  // the object has no end that all can see
     if (readInteger(cursor) && readInteger(cursor) && readToken(cursor) == "obj") {
         readFileObject(cursor, nullptr, nullptr, &isOpen);
     }
-    read += cursor.position() - header;
     cursor.seek(header);
     std::string token = readToken(cursor);
     for (; !token.empty() && (isOpen || (token != closing && token != "stream")); token = readToken(cursor)) {
@@ -384,32 +384,35 @@ bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, st
         } else if (isReadAs(token, "/L")) {
             cursor.skipWhite();
             cursor.skip('+');
-            const std::int64_t length = readInteger(cursor).value_or(-1);
-            const auto isMet = [&](std::int64_t start) {
-                return length >= end - start && length <= end - start + longestLineEnd;
-            };
-            statesLength = statesLength || isMet(0) || isMet(header);
+            first.lengths.insert(readInteger(cursor).value_or(-1));
         }
     }
-    read += cursor.position() - header;
-    if (!statesLength || token != closing) {
-        return statesLength;
+    if (token == closing && !first.lengths.empty()) {
+        skipSpace(cursor);
+        const std::int64_t behind = cursor.position();
+        cursor.seek(header);
+        cursor.skipBehind(closing, header + farthest);  // some look for the word alone, wherever it stands
+        skipSpace(cursor);
+        first.behind = cursor.position() == behind ? behind : -1;
     }
-    const auto next = [&] {
+    return first;
+}
+
+bool beginsInFront(std::istream& file, const FirstObject& first, std::int64_t end, std::int64_t section,
+                   std::int64_t& read) {
+    constexpr std::int64_t longestLineEnd = 2;
+    const auto isMet = [&](std::int64_t start) {
+        return first.lengths.lower_bound(end - start) !=
+               first.lengths.upper_bound(end - start + longestLineEnd);
+    };
+    const auto leadsBehind = [&](std::int64_t position) {
+        ByteCursor cursor(file, std::max<std::int64_t>(position, 0));
         const std::int64_t start = cursor.position();
         skipSpace(cursor);
         read += cursor.position() - start;
-        return cursor.position();
+        return cursor.position() == first.behind;
     };
-    const auto from = [&](std::int64_t position) {
-        cursor.seek(position);
-        return next();
-    };
-    const std::int64_t behind = next();
-    const bool isNamed = behind == from(section) || behind == from(header + section);
-    cursor.seek(header);
-    cursor.skipBehind(closing, header + farthest);  // some look for the word alone, wherever it stands
-    return !isNamed || next() != behind;
+    return (isMet(0) || isMet(first.header)) && !leadsBehind(section) && !leadsBehind(first.header + section);
 }
 
 }  // namespace PDF_Base

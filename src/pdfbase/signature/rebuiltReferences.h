@@ -2,7 +2,9 @@
 
 // For the library's own sources.
 
+#include <cstdint>
 #include <iosfwd>
+#include <set>
 #include <vector>
 
 #include "pdfbase/document/referenceReading.h"
@@ -39,10 +41,18 @@ bool isFoundAlike(PDFDocument& document, std::istream& file);
 bool hasTwoSections(PDFDocument& document, std::istream& file);
 
 // Readers take a file for web-optimised when its first object states its length, and begin with the
-// references behind that object. Whether these are others than those that the end of the file names, `end`
-// being the end or what will be it once a line end follows. `section` counts from the header. Adds the
-// bytes that it has read.
-bool beginsInFront(std::istream& file, std::int64_t header, std::int64_t end, std::int64_t section,
+// references behind that object.
+struct FirstObject {
+    std::int64_t header = 0;
+    std::set<std::int64_t> lengths;  // whatever somebody may take for the stated one
+    std::int64_t behind = -1;        // where those references are; -1 when not for everybody
+};
+FirstObject readFirstObject(std::istream& file, std::int64_t header);
+
+// Whether readers begin with other references than those that the end of the file names, `end` being the end
+// or what will be it once a line end follows. `section` counts from the header. Adds the bytes that it has
+// read.
+bool beginsInFront(std::istream& file, const FirstObject& first, std::int64_t end, std::int64_t section,
                    std::int64_t& read);
 
 }  // namespace PDF_Base

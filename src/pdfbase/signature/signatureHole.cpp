@@ -100,6 +100,7 @@ struct ObjectExtents {
     std::vector<std::int64_t> heads;      // wherever "1 0 obj" stands
     std::vector<StatedHole> holes;        // of all signatures that ever were
     ReferenceReading references = ReferenceReading::PLAIN;
+    FirstObject first;
     bool hasShortNames = false;
     bool isComplete = true;
     mutable std::optional<std::vector<Extent>> searched;  // see readSearched(); once somebody asks
@@ -220,8 +221,8 @@ public:
         return std::max(stated, cursor_.position());
     }
 
-    // Of the objects that are read from now on: whether cross references lead to them.
-    void setInUse(bool isInUse) { isInUse_ = isInUse; }
+    // Where cross references lead to the object that is read next; -1 where none do.
+    void setStatedPosition(std::int64_t position) { stated_ = position; }
 
     // False when objects lie in each other so often that reading them all would take for ever.
     bool hasTime() const { return budget_ > 0; }
@@ -360,7 +361,7 @@ private:
         }
         if (reference) {
             addLengths(reference->getReference().number, lengths);
-            if (isInUse_ && mayBePacked(reference->getReference().number)) {
+            if (stated_ >= 0 && mayBePacked(reference->getReference().number) && isInUse()) {
                 lengths.push_back({longest, 0});
             }
         } else {
@@ -375,6 +376,17 @@ private:
         const auto row = entries.lower_bound(IndirectObj(number, 0));
         return (row == entries.end() || row->first.number != number || row->second.kind == XRefEntry::FREE) &&
                hasPackedObjects();
+    }
+
+    // Otherwise it may have been deleted together with its length.
+    bool isInUse() {
+        if (inUse_.empty()) {
+            inUse_.insert(0);
+            for (const auto& [reference, entry] : document_.getDocImpl()->source.xrefEntries) {
+                inUse_.insert(entry.kind == XRefEntry::AT_OFFSET ? entry.location : 0);
+            }
+        }
+        return inUse_.contains(stated_);
     }
 
     bool hasPackedObjects() {
@@ -539,8 +551,10 @@ private:
                 addValueAt(number, row->second.location);
             }
         }
-        for (const PackedRow& row :
-             std::ranges::equal_range(source.packedRows, number, {}, &PackedRow::number)) {
+        const std::span<const PackedRow> rows(
+            std::ranges::lower_bound(source.packedRows, number, {}, &PackedRow::number),
+            std::ranges::upper_bound(source.packedRows, number, {}, &PackedRow::number));
+        for (const PackedRow& row : rows) {
             const auto container = entries.find(IndirectObj(row.container, 0));
             const bool isThere = container != entries.end() && container->second.kind == XRefEntry::AT_OFFSET;
             const std::int64_t place = isThere ? container->second.location : 0;
@@ -574,8 +588,8 @@ private:
 
     // Of an object stream: each at most once, and those that say how to read it without references.
     bool hasUsualEntries() {
-        std::set<std::string> names = {"/Type",   "/ObjStm",      "/N",      "/First",
-                                       "/Filter", "/FlateDecode", "/Length", "/Extends"};
+        std::set<std::string> names = {"/Type",        "/ObjStm", "/N",  "/First",  "/Filter",
+                                       "/FlateDecode", "/Length", "/DL", "/Extends"};
         const std::int64_t start = cursor_.position();
         bool isUsual = readToken(cursor_) == "<<";
         for (std::string key, token; isUsual && (token = readToken(cursor_)) != ">>";) {
@@ -599,7 +613,8 @@ private:
     bool endsInLine_ = false;                          // the last content
     std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
     bool numbersRead_ = false;
-    bool isInUse_ = false;
+    std::int64_t stated_ = -1;
+    std::set<std::int64_t> inUse_;   // where the newest references lead; once somebody asks
     std::optional<bool> hasPacked_;  // the file may have object streams
     std::set<unsigned> rowsRead_;
     std::map<unsigned, std::vector<unsigned>> containers_;  // see readObjectStream()
@@ -619,10 +634,10 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
     extents.references = haveDoubtfulParts(document, file)
                              ? ReferenceReading::DIFFERENT
                              : readingOfReferences(document, file, found.objects);
+    extents.first = readFirstObject(file, document.getDocImpl()->source.reader->headerOffset());
     ExtentReader reader(document, file, found.objects);
     extents.positions = document.getDocImpl()->source.statedPositions;
     sortOut(extents.positions);
-    reader.setInUse(true);
     auto next = found.objects.begin();
     for (const std::int64_t position : extents.positions) {
         if (!reader.hasTime()) {
@@ -630,13 +645,14 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
         }
         next = std::find_if(next, found.objects.end(),
                             [position](const FoundObject& object) { return object.start > position; });
+        reader.setStatedPosition(position);
         if (next != found.objects.end() && next->head == position) {
             reader.readBehindKeyword(next->start, extents.stated);
         } else {
             reader.read(position, extents.stated);
         }
     }
-    reader.setInUse(false);
+    reader.setStatedPosition(-1);
     extents.hasShortNames = reader.hasShortNames();
     sortOut(extents.stated);
     auto known = extents.stated.begin();
@@ -667,7 +683,8 @@ ObjectExtents readExtents(PDFDocument& document, std::istream& file) {
 
 // Where the references begin, as the end of the signed part says. Some readers look for that only at the very
 // end of the file. Without it they search the file for objects, and find others than everybody else.
-std::optional<std::int64_t> startOfReferences(PDFDocument& document, const CheckedByteRange& range) {
+std::optional<std::int64_t> startOfReferences(PDFDocument& document, const CheckedByteRange& range,
+                                              const FirstObject& first) {
     std::istream& file = *document.getIstream();
     const std::string text = signedEnd(file, range);
     constexpr std::string_view word = "startxref";
@@ -679,8 +696,8 @@ std::optional<std::int64_t> startOfReferences(PDFDocument& document, const Check
     const std::int64_t header = document.getDocImpl()->source.reader->headerOffset();
     const std::int64_t stated = readInteger(cursor).value_or(-1);
     std::int64_t read = 0;
-    const bool isForWeb = beginsInFront(file, header, range.end(), stated, read) ||
-                          beginsInFront(file, header, range.length1 + range.length2, stated, read);
+    const bool isForWeb = beginsInFront(file, first, range.end(), stated, read) ||
+                          beginsInFront(file, first, range.length1 + range.length2, stated, read);
     countParsed(document, read);
     return isForWeb ? std::nullopt : std::optional(header + stated);
 }
@@ -899,7 +916,7 @@ bool isReadAsContent(PDFDocument& document, const CheckedByteRange& range) {
         return extent.start <= range.length1 && extent.end > range.length1 && extent.lengthAt < range.end();
     };
     const auto own = std::ranges::find_if(known.stated, reachesHole);
-    const auto references = startOfReferences(document, range);
+    const auto references = startOfReferences(document, range, known.first);
     if (!known.isComplete || known.references == ReferenceReading::DIFFERENT || !references ||
         isOtherWithoutHole(document, range, *references, known) || own == known.stated.end() ||
         std::any_of(own + 1, known.stated.end(), reachesHole) ||

@@ -831,6 +831,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"/Type/ObjStm", "/Filter/Some"},
         {"/Type/ObjStm/N 1/First 4", "/N 1/First 9 0 R        "},
         {"5 0 2", "5 1 2"},
+        {"5 0 2 ", "5\t1  2", valid},
         {"/Index[5 ", "/Index[4294967301 "},
         {"/Index[5 ", "/Index[9 "},
         {"/Index[", "/Index[5.0 0 "},
@@ -914,7 +915,11 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(joined.bytes).signature, verdict) << difference << other;
     }
     // Or the dictionary around the hole has a value for each key only without it.
-    for (const auto& [last, verdict] : {std::pair("/A", WYN_VERIFY_INVALID), {"/A/B", WYN_VERIFY_VALID}}) {
+    for (const auto& [last, verdict] : {std::pair("/A", WYN_VERIFY_INVALID),
+                                        {"/A/#4c 1 0 R/B[(>>)<<>>]", WYN_VERIFY_INVALID},
+                                        {"/A/B/x\x80y", WYN_VERIFY_INVALID},
+                                        {"/A/B", WYN_VERIFY_VALID},
+                                        {"/A[1]000", WYN_VERIFY_VALID}}) {
         SignedFile joined;
         joined.addField("/X" + std::string(40, ' ') + detachedEntries);
         const std::size_t rest = joined.hole + holeSize;
@@ -992,6 +997,16 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     edit.objects[4] = "<</Length 5 0 R>>\nstream\n" + std::string(30000, ' ') + "\nendstream";
     edit.objects[5] = "30000";
     EXPECT_EQ(judge(edit.update(edited.bytes)).signature, WYN_VERIFY_MODIFIED);
+
+    // Or delete both.
+    SignedFile deleted;
+    deleted.bytes = pages.build(PdfBuilder::XREF_STREAM);
+    deleted.sign();
+    PdfBuilder deletion;
+    deletion.objects[3] = "<</Type/Page/Parent 2 0 R>>";
+    std::string later = deletion.update(deleted.bytes);
+    later.insert(later.rfind("trailer"), "4 2\n0000000000 00001 f \n0000000000 00001 f \n");
+    EXPECT_EQ(judge(later).signature, WYN_VERIFY_MODIFIED);
 
     // New references hide a packed length that is too long, but not from those who are given what was signed.
     for (const auto& [length, result] : {std::pair("2", WYN_SUCCESS), {"21500", WYN_ERROR_GET_INFO}}) {
