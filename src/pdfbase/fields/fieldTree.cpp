@@ -3,7 +3,6 @@
 #include <unordered_set>
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -37,8 +36,7 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
         if (!field) {
             continue;
         }
-        auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document);
-        if (kids && !(kids->elements.empty() && holdsSignature(document, *field))) {
+        if (auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document)) {
             goesOn = enter(field.get(), *kids);
         } else if (visitor.field) {
             visitor.field(*reference, *field, level);
