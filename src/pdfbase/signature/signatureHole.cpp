@@ -1,8 +1,8 @@
 // Every place where a reader may find an object is looked at: those that any cross-reference section names,
 // and those that somebody finds who reconstructs damaged references. Only one object may reach over the hole.
 //
-// Readers differ. Each row is a rule of this file; verdictsTest.cpp has a forgery of that name, and an honest
-// file beside it. Whoever changes a rule changes all three.
+// Readers differ. Each row is a rule of this file or its neighbours; verdictsTest.cpp has a forgery of that
+// name, and an honest file beside it. Whoever changes a rule changes all three.
 //
 //   rule              some readers                             so here
 //   length too long   believe /Length, whatever follows        contents reach that far
@@ -18,9 +18,9 @@
 //   lost end          search for "endstream", not in texts     endOfContent()
 //   end in a line     search, and want it at a line's start    searchedBefore()
 //   next line         begin behind the line of "stream"        skipRestOfLine()
-//   other object      ignore generations, take the last one    addLengths(): all of that number
-//   packed twice      take the first in an object stream       readObjectStream(): both count
-//   unknown length    read an object that we don't             addRows(), mayBePacked(): any length
+//   other object      ignore generations, take the last one    StatedLengths: all of that number
+//   packed twice      take the first in an object stream       StatedLengths: both count
+//   unknown length    read an object that we don't             StatedLengths: it may be any
 //   lost object       find what nothing refers to              partsOf()
 //   led inside        begin in a text, led by the references   nothing begins in front of the hole
 //   rows by twenties  skip 20 bytes a row, and read on there   readTable()
@@ -44,24 +44,20 @@
 #include <cstring>
 #include <istream>
 #include <limits>
-#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/objectParser.h"
-#include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
 #include "pdfbase/signature/rebuiltReferences.h"
+#include "pdfbase/signature/statedLengths.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "platform/hexText.h"
 #include "platform/inflater.h"
@@ -113,14 +109,14 @@ public:
     ExtentReader(PDFDocument& document, std::istream& file, const std::vector<FoundObject>& objects,
                  bool isSearched = false)
         : document_(document),
-          objects_(objects),
           isSearched_(isSearched),
           cursor_(file),
-          budget_(4 * lengthOf(file) + 1'000'000) {}
+          budget_(4 * lengthOf(file) + 1'000'000),
+          lengths_(document, objects, cursor_, budget_) {}
 
     // Adds nothing where no object is.
     void read(std::int64_t position, std::vector<Extent>& extents) {
-        if (enterObject(position)) {
+        if (enterObject(cursor_, position)) {
             readBehindKeyword(cursor_.position(), extents);
         }
     }
@@ -153,7 +149,7 @@ public:
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
             std::optional<std::int64_t> compressedEnd;
-            for (const Length& length : lengths) {
+            for (const StatedLength& length : lengths) {
                 std::int64_t end = content + length.value;
                 if (!isEndOfContent(end)) {
                     if (!compressedEnd) {
@@ -232,23 +228,6 @@ public:
     bool hasShortNames() const { return hasShortNames_; }
 
 private:
-    // False where no object is. As our own reader does, it passes over what stands before the keyword.
-    bool enterObject(std::int64_t position) {
-        constexpr std::int64_t farthestKeyword = 256;
-        cursor_.seek(position);
-        std::string token = readInteger(cursor_) && readInteger(cursor_) ? readToken(cursor_) : "";
-        while (!token.empty() && !isReadAs(token, "obj") &&
-               cursor_.position() <= position + farthestKeyword) {
-            token = readToken(cursor_);
-        }
-        return isReadAs(token, "obj");
-    }
-
-    struct Length {
-        std::int64_t value;
-        std::int64_t statedAt;  // 0 in the dictionary itself
-    };
-
     // 20 by the standard. Where every row ends after 19, nobody can read them by twenties.
     std::int64_t rowLength(std::int64_t rows) {
         constexpr std::int64_t shorter = 19;
@@ -265,7 +244,7 @@ private:
     }
 
     struct DictionaryText {
-        std::vector<Length> lengths;
+        std::vector<StatedLength> lengths;
         bool isOrderly = true;
         int filters = 0;  // entries that some reader takes for /Filter
         bool hasShortNames = false;
@@ -350,7 +329,7 @@ private:
     }
 
     // The value at the cursor. False where readers may take another one.
-    bool addLength(std::vector<Length>& lengths) {
+    bool addLength(std::vector<StatedLength>& lengths) {
         const auto object = readFileObject(cursor_, &document_);
         const std::int64_t behind = cursor_.position();
         const std::string next = readToken(cursor_);
@@ -360,41 +339,11 @@ private:
             return false;
         }
         if (reference) {
-            addLengths(reference->getReference().number, lengths);
-            if (stated_ >= 0 && mayBePacked(reference->getReference().number) && isInUse()) {
-                lengths.push_back({longest, 0});
-            }
+            lengths_.add(reference->getNumber(), stated_, lengths);
         } else {
             lengths.push_back({lengthIn(object.get()), 0});
         }
         return true;
-    }
-
-    // Whoever misses an object in the references searches for it, also in object streams.
-    bool mayBePacked(unsigned number) {
-        const XRefEntries& entries = document_.getDocImpl()->source.xrefEntries;
-        const auto row = entries.lower_bound(IndirectObj(number, 0));
-        return (row == entries.end() || row->first.number != number || row->second.kind == XRefEntry::FREE) &&
-               hasPackedObjects();
-    }
-
-    // Otherwise it may have been deleted together with its length.
-    bool isInUse() {
-        if (inUse_.empty()) {
-            inUse_.insert(0);
-            for (const auto& [reference, entry] : document_.getDocImpl()->source.xrefEntries) {
-                inUse_.insert(entry.kind == XRefEntry::AT_OFFSET ? entry.location : 0);
-            }
-        }
-        return inUse_.contains(stated_);
-    }
-
-    bool hasPackedObjects() {
-        if (!hasPacked_) {
-            hasPacked_ = !document_.getDocImpl()->source.deletedObjects.empty() ||
-                         !packedObjectsIn(*document_.getIstream()).empty();
-        }
-        return *hasPacked_;
     }
 
     // Where something stands behind "stream", many readers begin with the next line.
@@ -460,167 +409,16 @@ private:
         return isRead && inflater.state() == quillmark::Inflater::State::END ? end : 0;
     }
 
-    // Some keep 32 bits of it: far below 0 it becomes large.
-    static std::int64_t lengthIn(PDFObject* number) {
-        const std::int64_t length = numberIn(number)->getInt();
-        return length < std::numeric_limits<std::int32_t>::min()
-                   ? longest
-                   : std::clamp<std::int64_t>(length, 0, longest);
-    }
-
-    // Not all find the same number in "2--1" or "2x", and in an object that refers to another.
-    void addValue(unsigned number, ByteCursor& cursor, std::int64_t place) {
-        skipSpace(cursor);
-        const std::int64_t start = cursor.position();
-        const std::string word = readToken(cursor);
-        if (word.find_first_of("<[/(") == 0 || word == "null" || word == "true" || word == "false") {
-            return;
-        }
-        cursor.seek(start);
-        bool isAmbiguous = false;
-        const auto value = readFileObject(cursor, &document_, nullptr, &isAmbiguous);
-        numbers_[number].push_back(
-            {numberIn(value.get()) && !isAmbiguous ? lengthIn(value.get()) : longest, place});
-    }
-
-    // Every number that any object of this number is or was: readers don't agree on which one counts when
-    // they ignore generations or rebuild the cross references.
-    void addLengths(unsigned number, std::vector<Length>& lengths) {
-        const PositionGuard guard(cursor_);
-        if (!std::exchange(numbersRead_, true)) {
-            std::ranges::sort(document_.getDocImpl()->source.packedRows);
-            for (const FoundObject& object : objects_) {
-                readNumberObject(object);
-            }
-        }
-        if (rowsRead_.insert(number).second) {
-            addRows(number);
-        }
-        for (const unsigned known : {number, anyNumber}) {
-            const auto found = numbers_.find(known);
-            if (found != numbers_.end()) {
-                lengths.insert(lengths.end(), found->second.begin(), found->second.end());
-                budget_ -= 64 * static_cast<std::int64_t>(found->second.size());
-            }
-        }
-    }
-
-    void readNumberObject(const FoundObject& object) {
-        cursor_.seek(object.head < 0 ? object.start : object.head);
-        const auto number = object.head < 0 ? std::nullopt : readInteger(cursor_);
-        cursor_.seek(object.start);
-        skipSpace(cursor_);
-        const std::int64_t start = cursor_.position();
-        const int c = cursor_.peek();
-        if (isDecimalDigit(c) || c == '+' || c == '.' || (c == '-' && number)) {
-            const auto value = readFileObject(cursor_, &document_);
-            if (numberIn(value.get()) || objectAs<PDFIndirect>(value.get())) {
-                cursor_.seek(start);
-                addValue(number ? static_cast<unsigned>(*number) : anyNumber, cursor_, object.start);
-            }
-        }
-    }
-
-    // Where a row misses its object, readers take the next one, or search.
-    void addValueAt(unsigned number, std::int64_t place) {
-        cursor_.seek(place);
-        const bool isMeant = readInteger(cursor_) == number;
-        const bool isKnown =
-            isMeant ? readInteger(cursor_) && readToken(cursor_) == "obj" : !hasPackedObjects();
-        budget_ -= cursor_.position() - place;
-        const auto next = std::ranges::upper_bound(objects_, place, {}, &FoundObject::start);
-        if (!isKnown) {
-            numbers_[number].push_back({longest, place});
-        } else if (isMeant || next != objects_.end()) {
-            const std::int64_t start = isMeant ? cursor_.position() : next->start;
-            cursor_.seek(start);
-            addValue(number, cursor_, start);
-            budget_ -= cursor_.position() - start;
-        }
-    }
-
-    // Where references lead, or once did. What we can't read there beyond doubt, somebody else may.
-    void addRows(unsigned number) {
-        SourceState& source = document_.getDocImpl()->source;
-        const XRefEntries& entries = source.xrefEntries;
-        bool isPacked = false;  // still; otherwise its container may be gone
-        for (auto row = entries.lower_bound(IndirectObj(number, 0));
-             row != entries.end() && row->first.number == number; ++row) {
-            isPacked |= row->second.kind == XRefEntry::IN_OBJECT_STREAM;
-            if (row->second.kind == XRefEntry::AT_OFFSET) {
-                addValueAt(number, row->second.location);
-            }
-        }
-        const std::span<const PackedRow> rows(
-            std::ranges::lower_bound(source.packedRows, number, {}, &PackedRow::number),
-            std::ranges::upper_bound(source.packedRows, number, {}, &PackedRow::number));
-        for (const PackedRow& row : rows) {
-            const auto container = entries.find(IndirectObj(row.container, 0));
-            const bool isThere = container != entries.end() && container->second.kind == XRefEntry::AT_OFFSET;
-            const std::int64_t place = isThere ? container->second.location : 0;
-            const auto inside =
-                isThere ? readObjectStream(container->first, place) : std::span<const unsigned>();
-            if ((isThere || isPacked) && (row.index >= inside.size() || inside[row.index] != number)) {
-                numbers_[number].push_back({longest, place});
-            }
-        }
-    }
-
-    // The numbers of its objects by their index; none where readers may find others.
-    std::span<const unsigned> readObjectStream(const IndirectObj& container, std::int64_t place) {
-        const auto [known, isNew] = containers_.try_emplace(container.number);
-        if (!isNew || !enterObject(place) || !hasUsualEntries()) {
-            return known->second;
-        }
-        PDFIndirect reference(container);
-        const auto* const stream = objectAs<PDFStream>(document_.parseIndirectObj(&reference, true));
-        const auto objects =
-            stream ? ObjectStream::read(*stream, document_.getDocImpl()->source.unpacking) : nullptr;
-        if (objects && objects->isPlain()) {
-            known->second = objects->numbers();
-            for (unsigned index = 0; index < known->second.size(); ++index) {
-                ByteCursor cursor(objects->textAt(index));
-                addValue(known->second[index], cursor, place);
-            }
-        }
-        return known->second;
-    }
-
-    // Of an object stream: each at most once, and those that say how to read it without references.
-    bool hasUsualEntries() {
-        std::set<std::string> names = {"/Type",        "/ObjStm", "/N",  "/First",  "/Filter",
-                                       "/FlateDecode", "/Length", "/DL", "/Extends"};
-        const std::int64_t start = cursor_.position();
-        bool isUsual = readToken(cursor_) == "<<";
-        for (std::string key, token; isUsual && (token = readToken(cursor_)) != ">>";) {
-            key = token.starts_with('/') ? token : key;
-            const bool isNumber =
-                !token.empty() && std::ranges::all_of(token, [](char c) { return isDecimalDigit(c); });
-            isUsual = names.erase(token) > 0 || isNumber || token == "[" || token == "]" ||
-                      (token == "R" && (key == "/Length" || key == "/Extends"));
-        }
-        budget_ -= cursor_.position() - start;
-        return isUsual;
-    }
-
-    static constexpr std::int64_t longest = std::int64_t(1) << 48;
     static constexpr std::int64_t farthest = std::numeric_limits<std::int64_t>::max();
-    static constexpr unsigned anyNumber = std::numeric_limits<unsigned>::max();
 
     PDFDocument& document_;
-    const std::vector<FoundObject>& objects_;
     const bool isSearched_;
-    bool endsInLine_ = false;                          // the last content
-    std::map<unsigned, std::vector<Length>> numbers_;  // the objects that are numbers
-    bool numbersRead_ = false;
-    std::int64_t stated_ = -1;
-    std::set<std::int64_t> inUse_;   // where the newest references lead; once somebody asks
-    std::optional<bool> hasPacked_;  // the file may have object streams
-    std::set<unsigned> rowsRead_;
-    std::map<unsigned, std::vector<unsigned>> containers_;  // see readObjectStream()
+    bool endsInLine_ = false;  // the last content
     bool hasShortNames_ = false;
     ByteCursor cursor_;
     std::int64_t budget_;  // bytes
+    StatedLengths lengths_;
+    std::int64_t stated_ = -1;
 };
 
 void sortOut(auto& values) {
