@@ -4,6 +4,7 @@
 #include "forms/acroformEdit.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/page/page.h"
@@ -90,7 +91,13 @@ CBaseField* CPDFAcroformEdit::fieldFor(PDFAcroform* field) {
 }
 
 CBaseField* CPDFAcroformEdit::findFirstAcroform(int page) {
-    walk_.assign(fields_.begin(page), fields_.end(page));
+    walk_.clear();
+    std::unordered_set<const PDFAcroform*> known;
+    std::for_each(fields_.begin(page), fields_.end(page), [&](PDFAcroform* field) {
+        if (known.insert(field->firstWidget()).second) {
+            walk_.push_back(field->firstWidget());
+        }
+    });
     std::reverse(walk_.begin(), walk_.end());
     return findNextAcroform();
 }
@@ -117,7 +124,7 @@ CSigField* CPDFAcroformEdit::findSignature(const icu::UnicodeString& name) {
     const auto found = std::find_if(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {
         return field->getAcroformType() == FIELD_SIGNATURE && fullName(*field) == text;
     });
-    return found == fields_.end(0) ? nullptr : static_cast<CSigField*>(fieldFor(*found));
+    return found == fields_.end(0) ? nullptr : static_cast<CSigField*>(fieldFor((*found)->firstWidget()));
 }
 
 CBaseField* CPDFAcroformEdit::createNewAcroform(PL_AcroFormType type, int page) {

@@ -11,21 +11,23 @@ using namespace PDF_Base;
 
 namespace {
 
-// One page with the fields that other producers write: without /P, two levels down, and a widget of its own
-// below its field.
+// Two pages with the fields that other producers write: without /P, two levels down, and a widget of its own
+// on each page below its field.
 std::string foreignForm() {
-    PdfBuilder pdf = PdfBuilder::withPages(1);
+    PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm 10 0 R>>";
-    const std::size_t end = pdf.objects[3].rfind(">>");
-    pdf.objects[3].insert(end, "/Annots[11 0 R 14 0 R 16 0 R]");
+    for (const auto& [page, annotations] : {std::pair(3, "11 0 R 14 0 R 16 0 R"), {5, "17 0 R"}}) {
+        pdf.objects[page].insert(pdf.objects[page].rfind(">>"), "/Annots[" + std::string(annotations) + "]");
+    }
     const std::string widget = "/Type/Annot/Subtype/Widget/Rect[10 10 90 50]/F 4";
     pdf.objects[10] = "<</Fields[11 0 R 12 0 R 15 0 R]>>";
     pdf.objects[11] = "<</FT/Sig/T(alone)" + widget + ">>";
     pdf.objects[12] = "<</T(form)/Kids[13 0 R]>>";
     pdf.objects[13] = "<</T(inner)/Parent 12 0 R/Kids[14 0 R]>>";
     pdf.objects[14] = "<</FT/Sig/T(sig)/Parent 13 0 R" + widget + ">>";
-    pdf.objects[15] = "<</FT/Sig/T(split)/Kids[16 0 R]>>";
+    pdf.objects[15] = "<</FT/Sig/T(split)/Kids[16 0 R 17 0 R]>>";
     pdf.objects[16] = "<</Parent 15 0 R/P 3 0 R" + widget + ">>";
+    pdf.objects[17] = "<</Parent 15 0 R" + widget + ">>";
     return pdf.build();
 }
 
@@ -61,8 +63,10 @@ TEST(Fields, AreDeletedFromFormAndPage) {
     const std::string file = foreignForm();
     for (const char16_t* name : {u"alone", u"form.inner.sig", u"split"}) {
         const OpenForm form(file);
+        EXPECT_EQ(form->findFirstAcroform(2), &form.field(u"split"));
         form->findFirstAcroform(0);
         EXPECT_TRUE(form->deleteAcroform(&form.field(name), 1));
+        EXPECT_EQ(form->findFirstAcroform(2) == nullptr, name == std::u16string_view(u"split"));
         EXPECT_EQ(form->findSignature(icu::UnicodeString(name)), nullptr);
         for (const bool incremental : {true, false}) {
             const std::string result = form.save(incremental);

@@ -60,6 +60,8 @@ public:
 
     PDFDocument* getDoc() const { return document_; }
     PDFSmartPtr<PDFDictionary> getAcroformDic() const { return dictionary_; }
+    // One signature may be shown in several places. The first of these widgets stands for them all.
+    PDFAcroform* firstWidget() { return firstWidget_ ? firstWidget_ : this; }
     void setAcroformDic(PDFDictionary* dictionary) { dictionary_ = dictionary; }
     void setKidsContent(const KidsContent& content);
     void clear() { dictionary_->clear(); }
@@ -142,6 +144,7 @@ private:
     PDFSmartPtr<PDFIndirect> reference_;
     PDFSmartPtr<PDFDictionary> dictionary_;
     KidsContent above_;
+    PDFAcroform* firstWidget_ = nullptr;  // null for itself
 
     friend struct DocumentSignature;
 };

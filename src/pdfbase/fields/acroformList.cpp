@@ -4,6 +4,8 @@
 #include "pdfbase/fields/acroformList.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -55,6 +57,18 @@ PDFObjectArray* arrayIn(PDFDocument* document, PDFDictionary* dictionary, const 
 
 void eraseAll(PDFObjectArray& array) {
     eraseFrom(array, 0, array.elements.size());
+}
+
+// Whether there were any.
+bool eraseReferences(PDFObjectArray& array, const std::set<IndirectObj>& references) {
+    const std::size_t before = array.elements.size();
+    for (std::size_t i = before; i-- > 0;) {
+        const auto* const element = objectAs<PDFIndirect>(array.elements[i].get());
+        if (element && references.contains(element->getReference())) {
+            eraseFrom(array, i);
+        }
+    }
+    return array.elements.size() < before;
 }
 
 }  // namespace
@@ -112,8 +126,10 @@ void PDFAcroformList::removeAcroform() {
 
 void PDFAcroformList::init() {
     std::set<const PDFDictionary*> known;
+    using FieldAndValue = std::pair<const PDFDictionary*, const PDFObject*>;
+    std::map<FieldAndValue, PDFAcroform*> signatures;
     NameBudget names;
-    const auto add = [&](PDFIndirect& reference, PDFDictionary& dictionary,
+    const auto add = [&](PDFIndirect& reference, PDFDictionary& dictionary, const PDFDictionary* holder,
                          const PDFAcroform::KidsContent& above) {
         auto field = std::make_unique<PDFAcroform>(PDFSmartPtr<PDFDictionary>(&dictionary), document_);
         field->setKidsContent(above);
@@ -125,6 +141,11 @@ void PDFAcroformList::init() {
         if (field->getAcroformType() == FIELD_UNKNOWN &&
             entry(followed<PDFDictionary>(field->getContents("/V"), document_), "/ByteRange", document_)) {
             field->above_.fieldType = FIELD_SIGNATURE;
+        }
+        if (field->getAcroformType() == FIELD_SIGNATURE) {
+            const bool isMereWidget = holder && !ownName(document_, dictionary);
+            const FieldAndValue signature(isMereWidget ? holder : &dictionary, field->getContents("/V"));
+            field->firstWidget_ = signatures.try_emplace(signature, field.get()).first->second;
         }
         field->getParent();
         field->setAcroformIndirect(&reference);
@@ -141,10 +162,9 @@ void PDFAcroformList::init() {
                             level.content = contentOf(document_, *level.holder, above->content, names);
                             known.insert(level.holder.get());
                         }
-                        return true;
                     },
                     [&](PDFIndirect& reference, PDFDictionary& dictionary, const FieldLevel& level) {
-                        add(reference, dictionary, level.content);
+                        add(reference, dictionary, level.holder.get(), level.content);
                     }});
     }
     if (!document_ || !mayHoldSignatures(*document_)) {
@@ -158,9 +178,8 @@ void PDFAcroformList::init() {
             return true;
         }
         auto* const above = entry<PDFDictionary>(field.get(), "/Parent", document_);
-        if (holdsSignature(*document_, *field) ||
-            (above && !known.contains(above) && holdsSignature(*document_, *above))) {
-            add(*reference, *field,
+        if (holdsSignature(*document_, *field) || (above && holdsSignature(*document_, *above))) {
+            add(*reference, *field, above,
                 above ? contentOf(document_, *above, {}, names) : PDFAcroform::KidsContent());
         }
         return true;
@@ -211,57 +230,62 @@ PDFAcroform* PDFAcroformList::insert(int page) {
 }
 
 bool PDFAcroformList::erase(PDFAcroform& field) {
-    const auto found = std::find(fields_.begin(), fields_.end(), &field);
-    const PDFSmartPtr<PDFIndirect> reference(field.getAcroformIndirect());
-    if (found == fields_.end() || !reference || !document_) {
-        return false;
-    }
-    field.setPageIndirect(field.getPageIndirect());  // pages may have moved
-    PDFPage* const page = document_->getPage(field.getPageNo());
-    auto* const annotations = page ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
-    if (!annotations) {
-        return false;
-    }
-
-    const std::size_t before = annotations->elements.size();
-    for (std::size_t i = before; i-- > 0;) {
-        const auto* const element = objectAs<PDFIndirect>(annotations->elements[i].get());
-        if (element && element->getReference() == reference->getReference()) {
-            eraseFrom(*annotations, i);
+    const auto isErased = [first = field.firstWidget()](PDFAcroform* widget) {
+        return widget->firstWidget() == first;
+    };
+    std::vector<PDFAcroform*> widgets;
+    std::ranges::copy_if(fields_, std::back_inserter(widgets), isErased);
+    std::set<IndirectObj> references;
+    std::set<PDFPage*> pages;
+    for (PDFAcroform* const widget : widgets) {
+        references.insert(widget->getAcroformIndirect()->getReference());
+        widget->setPageIndirect(widget->getPageIndirect());  // pages may have moved
+        PDFPage* const page = document_->getPage(widget->getPageNo());
+        if (page && objectAs<PDFObjectArray>(page->getAnnots())) {
+            pages.insert(page);
         }
     }
-    if (annotations->elements.size() < before) {
-        page->getPageDic()->setModified(true);
+    if (pages.empty()) {
+        return false;
     }
-    if (annotations->elements.empty()) {
-        page->removeAnnots();
+    for (PDFPage* const page : pages) {
+        auto& annotations = *objectAs<PDFObjectArray>(page->getAnnots());
+        if (eraseReferences(annotations, references)) {
+            page->getPageDic()->setModified(true);
+        }
+        if (annotations.elements.empty()) {
+            page->removeAnnots();
+        }
     }
-    removeFromForm(*reference);
+    removeFromForm(references);
 
-    field.clear();
     pageView_.clear();
-    fields_.erase(found);
-    delete &field;
+    fields_.remove_if(isErased);
+    for (PDFAcroform* const widget : widgets) {
+        widget->clear();
+        delete widget;
+    }
     return true;
 }
 
-// Takes out the very reference that the list took from there.
-void PDFAcroformList::removeFromForm(PDFIndirect& field) {
+void PDFAcroformList::removeFromForm(const std::set<IndirectObj>& references) {
     auto* const form = objectAs<PDFDictionary>(getAcroform());
     PDFObjectArray* const fields = arrayIn(document_, form, "/Fields");
     if (!fields) {
         return;
     }
-    const auto enter = [&](FieldLevel& level, const FieldLevel*) {
-        auto& elements = level.fields->elements;
-        const auto at = std::find_if(elements.begin(), elements.end(),
-                                     [&](const auto& element) { return element.get() == &field; });
-        if (at == elements.end()) {
-            return true;
+    const auto holderOf = [form](const FieldLevel& level) {
+        return level.holder ? level.holder.get() : form;
+    };
+    const auto enter = [&](FieldLevel& level, FieldLevel* above) {
+        if (!eraseReferences(*level.fields, references)) {
+            return;
         }
-        eraseFrom(*level.fields, static_cast<std::size_t>(at - elements.begin()));
-        (level.holder ? level.holder.get() : form)->setModified(true);
-        return false;
+        holderOf(level)->setModified(true);
+        if (above && level.fields->elements.empty()) {  // others would still show its signature
+            eraseFrom(*above->fields, --above->next);
+            holderOf(*above)->setModified(true);
+        }
     };
     walkFields(*document_, *fields, {enter, nullptr});
     if (fields->elements.empty()) {

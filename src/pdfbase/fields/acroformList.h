@@ -9,9 +9,9 @@
 namespace PDF_Base {
 
 // The fields of a document's form that have no others below them, in the order of the form, and behind them
-// those that hold a signature and stand on a page only. Adds and removes fields together with their places in
-// the form and on the pages. The list owns the PDFAcroform objects: they
-// live until the field is erased or the list ends or is assigned to.
+// those that hold a signature and stand on a page only. One with several widgets is listed with each. Adds
+// and removes fields together with their places in the form and on the pages. The list owns the PDFAcroform
+// objects: they live until the field is erased or the list ends or is assigned to.
 class PDFCORE_EXPORT PDFAcroformList {
 public:
     using iterator = std::list<PDFAcroform*>::iterator;
@@ -31,8 +31,8 @@ public:
     // A new field, still empty, in the form and among the page's annotations. One for a page that doesn't
     // exist is in the form only. Null without a document.
     PDFAcroform* insert(int page);
-    // Takes the field out of the form and off its page, and deletes it. False when it isn't in the list or
-    // its page isn't known; nothing has changed then.
+    // Takes the field out of the form and off its page, and deletes it; a signature goes with all its
+    // widgets. False when it isn't in the list or its page isn't known; nothing has changed then.
     bool erase(PDFAcroform& field);
     // Removes all fields and every annotation of every page. False when a page cannot be read.
     bool erase();
@@ -60,7 +60,7 @@ protected:
 private:
     void deleteFields();
     void collect(int page) const;
-    void removeFromForm(PDFIndirect& field);
+    void removeFromForm(const std::set<IndirectObj>& references);
 
     mutable std::list<PDFAcroform*> pageView_;
     std::list<PDFAcroform*> fields_;

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -11,21 +12,33 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
     std::unordered_set<unsigned> visited;               // object numbers
     std::unordered_set<const PDFObjectArray*> entered;  // several fields may share one array
     std::vector<FieldLevel> levels;                     // from the form down to where we are
-    const auto enter = [&](PDFDictionary* holder, PDFObjectArray& array) {
-        if (!entered.insert(&array).second) {
-            return true;
+    const auto visit = [&](PDFIndirect& reference, PDFDictionary& field) {
+        levels.back().isTakenOver = true;
+        if (visitor.field) {
+            visitor.field(reference, field, levels.back());
         }
-        FieldLevel level{PDFSmartPtr<PDFDictionary>(holder), PDFSmartPtr<PDFObjectArray>(&array), {}, 0};
-        const bool goesOn = visitor.enter(level, levels.empty() ? nullptr : &levels.back());
+    };
+    const auto enter = [&](PDFIndirect* reference, PDFDictionary* holder, PDFObjectArray& array) {
+        FieldLevel level{.reference = PDFSmartPtr<PDFIndirect>(reference),
+                         .holder = PDFSmartPtr<PDFDictionary>(holder),
+                         .fields = PDFSmartPtr<PDFObjectArray>(&array)};
+        if (entered.insert(&array).second) {
+            visitor.enter(level, levels.empty() ? nullptr : &levels.back());
+        } else {
+            level.next = array.elements.size();
+        }
         levels.push_back(std::move(level));
-        return goesOn;
     };
 
-    bool goesOn = enter(nullptr, fields);
-    while (goesOn && !levels.empty()) {
+    enter(nullptr, nullptr, fields);
+    while (!levels.empty()) {
         FieldLevel& level = levels.back();
         if (level.next == level.fields->elements.size()) {
+            const FieldLevel left = std::move(level);
             levels.pop_back();
+            if (left.holder && !left.isTakenOver && holdsSignature(document, *left.holder)) {
+                visit(*left.reference, *left.holder);
+            }
             continue;
         }
         const PDFSmartPtr<PDFIndirect> reference(level.fields->elements[level.next++].get());
@@ -37,9 +50,9 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
             continue;
         }
         if (auto* const kids = entry<PDFObjectArray>(field.get(), "/Kids", &document)) {
-            goesOn = enter(field.get(), *kids);
-        } else if (visitor.field) {
-            visitor.field(*reference, *field, level);
+            enter(reference.get(), field.get(), *kids);
+        } else {
+            visit(*reference, *field);
         }
     }
 }

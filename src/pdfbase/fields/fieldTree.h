@@ -11,16 +11,19 @@ namespace PDF_Base {
 
 // One array of the tree of form fields: /Fields of the form or /Kids of a field.
 struct FieldLevel {
-    PDFSmartPtr<PDFDictionary> holder;  // of the array; null for /Fields
+    PDFSmartPtr<PDFIndirect> reference;  // to the holder
+    PDFSmartPtr<PDFDictionary> holder;   // of the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
-    PDFAcroform::KidsContent content;  // what the fields take over; for whoever wants to fill it
+    PDFAcroform::KidsContent content = {};  // what the fields take over; for whoever wants to fill it
     std::size_t next = 0;
+    bool isTakenOver = false;  // by a field directly below
 };
 
 struct FieldVisitor {
-    // Called before the fields of an array; `above` is null for the topmost. False ends the walk.
-    std::function<bool(FieldLevel& level, const FieldLevel* above)> enter;
-    // Called for each field that has none below it.
+    // Called before the fields of an array; `above` is null for the topmost.
+    std::function<void(FieldLevel& level, FieldLevel* above)> enter;
+    // Called for each field that has none below it, and for one with a signature that none directly below it
+    // takes over.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 

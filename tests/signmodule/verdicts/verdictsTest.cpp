@@ -63,7 +63,11 @@ protected:
         std::ostringstream text;
         bool isAccepted = false;
         try {
-            isAccepted = (*form.fields.begin(0))->verifySignature(nullptr, 0, text);
+            const auto field = std::find_if(
+                form.fields.begin(0), form.fields.end(0), [](const PDF_Base::PDFAcroform* candidate) {
+                    return candidate->getAcroformType() == PDF_Base::FIELD_SIGNATURE;
+                });
+            isAccepted = (*field)->verifySignature(nullptr, 0, text);
         } catch (const std::exception&) {
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
@@ -1185,33 +1189,50 @@ TEST_F(Verdicts, OnWhoMaySign) {
     EXPECT_EQ(certificateFor({}, "MD5"), WYN_CERT_NO_CHAIN);
 }
 
-// Some programs forget the form, others the page.
-TEST_F(Verdicts, OnFieldsThatStandInOnePlaceOnly) {
+// Some programs forget the form, others the page, and some show a signature on each page.
+TEST_F(Verdicts, OnFieldsInAllPlaces) {
     const std::string field = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/FT/Sig/T(Signature)/V 11 0 R>>";
     const std::string kid = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/Parent 12 0 R>>";
+    const std::string ofTwo = "<</FT/Sig/T(S)/V 11 0 R/Kids[10 0 R 13 0 R]>>";
     const struct {
         const char* what;
         std::string form, annotations, object10 = "null", object12 = "null";
         Expected expected = {};
+        std::size_t count = 1;
     } cases[] = {
         {"the page", "/AcroForm<</Fields[]>>", "10 0 R", field},
         {"the page, without a form", "", "10 0 R", field},
         {"the form", "/AcroForm<</Fields[10 0 R]>>", "", field},
         {"a page, by its part", "", "10 0 R", kid, "<</FT/Sig/T(Above)/Kids[10 0 R]/V 11 0 R>>"},
         {"a page, as a part of it", "", field, "null", "null", {WYN_VERIFY_ERROR, 0}},
-        {"the form, after its part was deleted",
-         "/AcroForm<</Fields[10 0 R]>>",
-         "",
-         "<</FT/Sig/T(S)/V 11 0 R/Kids[]>>",
-         "null",
-         {WYN_VERIFY_ERROR, 0}},
+        {"the form, without parts", "/AcroForm<</Fields[10 0 R]>>", "", "<</FT/Sig/T(S)/V 11 0 R/Kids[]>>"},
+        {"the form, with parts that are none", "/AcroForm<</Fields[10 0 R]>>", "",
+         "<</FT/Sig/T(S)/V 11 0 R/Kids[null 99 0 R<<>>10 0 R]>>"},
+        {"the form, with parts of its part", "/AcroForm<</Fields[10 0 R]>>", "13 0 R",
+         "<</FT/Sig/T(S)/V 11 0 R/Kids[12 0 R]>>", "<</Kids[13 0 R]>>"},
+        {"two pages", "/AcroForm<</Fields[12 0 R]>>", "10 0 R 13 0 R", kid, ofTwo},
+        {"two pages, without a form", "", "10 0 R 13 0 R", kid, ofTwo},
+        {"two pages, with a name for each",
+         "/AcroForm<</Fields[12 0 R]>>",
+         "10 0 R 13 0 R",
+         "<</T(Own)/Parent 12 0 R>>",
+         ofTwo,
+         {},
+         2},
+        {"two fields with one part",
+         "/AcroForm<</Fields[10 0 R 12 0 R]>>",
+         "13 0 R",
+         "<</FT/Sig/T(Other)/V 11 0 R/Kids[13 0 R]>>",
+         ofTwo,
+         {},
+         2},
         {"the form, with its kind elsewhere", "/AcroForm<</Fields[10 0 R]>>", "",
          "<</FT 12 0 R/T(S)/V 11 0 R>>", "/Sig"},
         {"a page, unknown to the field above", "/AcroForm<</Fields[12 0 R]>>", "10 0 R",
          "<</Subtype/Widget/FT/Sig/T(S)/V 11 0 R/Parent 12 0 R>>", "<</T(Above)/Kids[]>>"},
         {"nowhere", "", "", field, "null", {WYN_VERIFY_NONE, 0}},
     };
-    for (const auto& [what, form, annotations, object10, object12, expected] : cases) {
+    for (const auto& [what, form, annotations, object10, object12, expected, count] : cases) {
         SCOPED_TRACE(what);
         PdfBuilder builder = PdfBuilder::withPages(1);
         builder.objects[1] = "<</Type/Catalog/Pages 2 0 R" + form + ">>";
@@ -1220,12 +1241,15 @@ TEST_F(Verdicts, OnFieldsThatStandInOnePlaceOnly) {
         builder.objects[11] = "<<" + std::string(detachedEntries) + "/Contents <" +
                               std::string(holeSize - 2, '0') + ">" + std::string(40, ' ') + ">>";
         builder.objects[12] = object12;
+        builder.objects[13] = kid;
         SignedFile file;
         file.bytes = builder.build();
         file.hole = file.bytes.find("/Contents <") + 10;
         signWhole(file);
         EXPECT_EQ(judge(file.bytes), expected);
         const bool isFound = expected == Expected();
+        std::istringstream input(file.bytes);
+        EXPECT_EQ(module.getDocVersion(input, nullptr, nullptr), isFound ? count : 0);
         char& color = file.bytes[file.bytes.find("0.5 g") + 2];
         color = '6';
         EXPECT_EQ(judge(file.bytes).signature, isFound ? WYN_VERIFY_INVALID : expected.signature);
