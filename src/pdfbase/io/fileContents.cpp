@@ -1,8 +1,5 @@
 #include "pdfbase/io/fileContents.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
@@ -89,18 +86,14 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
-// Some readers show nothing of a page when a part of its contents is missing. The writer leaves out such
-// parts of an array that stands in the page, and knows nothing of one that is an object of its own.
+// The writer leaves out missing parts of contents that a page lists itself, and doesn't know what an array is
+// that is an object of its own.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
     const PDFSmartPtr<PDFObject> object = loadWhole(reference);
     const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
-    const auto isMissing = [this](const auto& element) { return leadsNowhere(element.get(), *this); };
-    if (!array || std::ranges::none_of(array->elements, isMissing)) {
-        return object;
-    }
-    const auto found = makeObject<PDFObjectArray>();
-    std::ranges::remove_copy_if(array->elements, std::back_inserter(found->elements), isMissing);
-    const bool mayBeContents = found->elements.empty() || followed<PDFStream>(found->elements[0].get());
+    const auto found = array ? withoutMissingParts(*array, *this) : nullptr;
+    const bool mayBeContents =
+        found && (found->elements.empty() || followed<PDFStream>(found->elements[0].get()));
     return mayBeContents && holdsPageContents(reference) ? PDFSmartPtr<PDFObject>(found.get()) : object;
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <iterator>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -89,9 +90,18 @@ PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
 
 }  // namespace
 
-bool leadsNowhere(PDFObject* element, const ReferenceNumbers& numbers) {
-    const auto* const reference = objectAs<PDFIndirect>(element);
-    return !element || objectAs<PDFNull>(element) || (reference && !numbers.numberOf(*reference));
+PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
+                                                const ReferenceNumbers& numbers) {
+    const auto isMissing = [&numbers](const auto& element) {
+        const auto* const reference = objectAs<PDFIndirect>(element.get());
+        return !isPresent(element.get()) || (reference && !numbers.numberOf(*reference));
+    };
+    if (std::ranges::none_of(contents.elements, isMissing)) {
+        return nullptr;
+    }
+    auto found = makeObject<PDFObjectArray>();
+    std::ranges::remove_copy_if(contents.elements, std::back_inserter(found->elements), isMissing);
+    return found;
 }
 
 PDFWriter::PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
@@ -153,7 +163,7 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
     } else if (auto* const dictionary = objectAs<PDFDictionary>(object)) {
         dictionary->doWrite(this);
     } else if (const auto* const array = objectAs<PDFObjectArray>(object)) {
-        writeArray(*array, Missing::NULLS);
+        writeArray(*array);
     } else if (const auto* const string = objectAs<PDFString>(object)) {
         writeString(*string);
     } else if (const auto* const boolean = objectAs<PDFBoolean>(object)) {
@@ -183,12 +193,9 @@ PDFWriter& PDFWriter::writeObject(PDFObject* object) {
     return *this;
 }
 
-void PDFWriter::writeArray(const PDFObjectArray& array, Missing missing) {
+void PDFWriter::writeArray(const PDFObjectArray& array) {
     put(isCopy_ ? "[" : "[ ");
     for (const auto& element : array.elements) {
-        if (missing == Missing::LEFT_OUT && leadsNowhere(element.get(), numbers_)) {
-            continue;
-        }
         element ? writeObject(element.get()) : writeObject(makeObject<PDFNull>().get());
     }
     put("] ");
@@ -231,9 +238,9 @@ void PDFWriter::writeEntries(const PDFDictionary& dictionary, std::int64_t lengt
         if (isSignature && name == "/Contents") {
             current_.reset();
         }
-        // Some readers show nothing of a page when a part of its contents is missing.
         const auto* const parts = name == "/Contents" ? objectAs<PDFObjectArray>(value.get()) : nullptr;
-        parts ? writeArray(*parts, Missing::LEFT_OUT) : void(writeObject(value.get()));
+        const auto found = parts ? withoutMissingParts(*parts, numbers_) : nullptr;
+        writeObject(found ? found.get() : value.get());
         current_ = current;
     }
     if (length >= 0) {

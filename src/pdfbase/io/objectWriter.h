@@ -30,8 +30,10 @@ public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 };
 
-// Whether the output has nothing for an element of an array.
-bool leadsNowhere(PDFObject* element, const ReferenceNumbers& numbers);
+// Some readers show nothing of a page when a part of its contents is missing. These are the others; null when
+// the output has them all.
+PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
+                                                const ReferenceNumbers& numbers);
 
 // Writes objects in PDF syntax, encrypted as the security handler says, and keeps where each numbered object
 // stands. The objects themselves are never changed. Everything that writes PDF files uses this class; what
@@ -82,8 +84,7 @@ public:
     const std::map<unsigned, Written>& written() const { return written_; }
 
 private:
-    enum class Missing { NULLS, LEFT_OUT };  // elements that lead to nothing
-    void writeArray(const PDFObjectArray& array, Missing missing);
+    void writeArray(const PDFObjectArray& array);
     void writeString(const PDFString& string);
     void writeStream(PDFStream& stream);
     bool isEncrypted(const PDFDictionary* streamParameters) const;
