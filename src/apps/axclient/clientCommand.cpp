@@ -1,6 +1,9 @@
 #include "apps/axclient/clientCommand.h"
 
+#include <algorithm>
 #include <array>
+#include <climits>
+#include <cstdint>
 #include <filesystem>
 #include <fstream>
 #include <optional>
@@ -11,6 +14,7 @@
 #include "apps/cmd/commandLine.h"
 #include "platform/fileReplacement.h"
 #include "platform/keystore/keyStore.h"
+#include "platform/largePages.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::client {
@@ -60,6 +64,12 @@ constexpr std::size_t longestReply = 24 << 20;
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = SIZE_MAX) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes;
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(path, error);
+    if (!error && size <= std::min<std::uintmax_t>(limit, INT_MAX)) {  // no longer one can be signed
+        bytes.reserve(size);
+        preferLargePages(bytes.data(), bytes.capacity());
+    }
     std::array<char, 65536> piece;
     while (bytes.size() <= limit && (file.read(piece.data(), piece.size()), file.gcount() > 0)) {
         bytes.append(piece.data(), static_cast<std::size_t>(file.gcount()));
