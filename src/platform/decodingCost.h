@@ -20,6 +20,10 @@ QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 constexpr std::int64_t mostDecodingCost = 4'000'000;
 QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 
+// For the answer of a server of revocations or time stamps: a document may have hundreds of signatures, and
+// each needs its own. Real ones, which hold a few certificates, need a twentieth of this.
+constexpr std::int64_t mostCostOfAnswer = 300'000;
+
 // Null when the bytes are something else, or take too long.
 QUILLMARK_PLATFORM_EXPORT X509Owner certificateFrom(std::string_view der);
 

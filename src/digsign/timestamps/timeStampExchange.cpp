@@ -77,11 +77,9 @@ bool isGranted(Span statusInformation) {
     return status <= 1;  // "granted", "granted with modifications"
 }
 
-// A token mustn't use up what all signatures of its document may cost. Real ones need a twentieth of this.
 std::unique_ptr<SignedData> read(const Bytes& token) {
-    constexpr std::int64_t mostCost = 300'000;
     const std::string_view der(reinterpret_cast<const char*>(token.data()), token.size());
-    return quillmark::decodingCost(der) <= mostCost ? SignedData::read(der) : nullptr;
+    return quillmark::decodingCost(der) <= quillmark::mostCostOfAnswer ? SignedData::read(der) : nullptr;
 }
 
 // What a reply without a token says.

@@ -47,11 +47,9 @@ std::string exchange(const std::string& address, const le::Bytes& body) {
         });
 }
 
-// An answer is read anew for each signature. Real ones hold a few certificates, not a hundred.
 ResponseOwner responseIn(const std::string& reply) {
-    constexpr std::int64_t mostCost = 300'000;
     const auto* start = reinterpret_cast<const unsigned char*>(reply.data());
-    return ResponseOwner(quillmark::decodingCost(reply) <= mostCost
+    return ResponseOwner(quillmark::decodingCost(reply) <= quillmark::mostCostOfAnswer
                              ? d2i_OCSP_RESPONSE(nullptr, &start, static_cast<long>(reply.size()))
                              : nullptr);
 }
