@@ -33,9 +33,16 @@ std::int64_t costOfRoot(std::string_view prime) {
     return std::int64_t{12} * zeros * zeros;
 }
 
+// Calculating with a key takes as long as the third power of its numbers' lengths.
+std::int64_t costOfNumber(std::int64_t bytes) {
+    constexpr std::int64_t longest = 100'000, cubesForOne = 5000;
+    const std::int64_t length = std::min(bytes, longest);
+    return length * length * length / cubesForOne;
+}
+
 // Past what is no encoding it goes on behind the element around that: libcrypto keeps some as they are.
 // `relativeNames` counts the places of revocation lists that are named relative to an issuer: [1] in [0].
-std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames) {
+std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve that has no name
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     std::int64_t cost = 0;
@@ -60,8 +67,8 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
         cost += type != V_ASN1_EOC;
         if (type == V_ASN1_BIT_STRING && start != extension) {
             cost += key;
-        } else if (type == V_ASN1_INTEGER && isInField) {
-            cost += costOfRoot(content);
+        } else if (type == V_ASN1_INTEGER) {
+            cost += (isInField ? costOfRoot(content) : 0) + (isKey ? costOfNumber(size) : 0);
         }
         extension = type == V_ASN1_OCTET_STRING && size > 0 ? at : nullptr;
         isInField = type == V_ASN1_OBJECT && content.starts_with(field);
@@ -101,6 +108,26 @@ std::int64_t decodingCost(std::string_view der) {
     std::int64_t names = 0;
     const std::int64_t cost = costOf(der, 0, names);
     return cost + std::clamp<std::int64_t>(names - usualNames, 0, mostNames) * byteOfName * std::ssize(der);
+}
+
+std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key) {
+    constexpr std::int64_t timesForPublicKey = 5;
+    const unsigned char* numbers = nullptr;
+    int length = 0, type = 0;
+    const X509_ALGOR* algorithm = nullptr;
+    const void* value = nullptr;
+    if (PKCS8_pkey_get0(nullptr, &numbers, &length, &algorithm, &key) != 1) {
+        return 0;
+    }
+    X509_ALGOR_get0(nullptr, &type, &value, algorithm);
+    const auto parameters =
+        bytesOfAsn1(type == V_ASN1_SEQUENCE ? static_cast<const ASN1_STRING*>(value) : nullptr);
+    std::int64_t names = 0;
+    const auto cost = [&](const unsigned char* bytes, std::size_t size) {
+        return costOf({reinterpret_cast<const char*>(bytes), size}, 0, names, true);
+    };
+    return cost(numbers, static_cast<std::size_t>(length)) +
+           timesForPublicKey * cost(parameters.data(), parameters.size());
 }
 
 bool mayDecode(std::string_view der) {

@@ -15,6 +15,9 @@ namespace quillmark {
 // keeps it busy for half a second, before anybody has asked for it.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 
+// The same for a private key, with what signing takes. From parameters libcrypto works out the public key.
+QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key);
+
 // Everybody who gives libcrypto such bytes from outside asks here before. However long they are, lists of
 // revoked certificates pass.
 constexpr std::int64_t mostDecodingCost = 4'000'000;

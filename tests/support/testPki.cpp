@@ -90,6 +90,10 @@ std::string TestIdentity::certificatePem() const {
     return written<PEM_write_bio_X509>(certificate.get());
 }
 
+std::string TestIdentity::keyDer() const {
+    return written<i2d_PKCS8PrivateKeyInfo_bio>(key.get());
+}
+
 std::string TestIdentity::keyPem() const {
     return written<PEM_write_bio_PKCS8PrivateKey>(key.get(), nullptr, nullptr, 0, nullptr, nullptr);
 }
@@ -303,4 +307,23 @@ std::string makePkcs12(const TestIdentity& identity, const std::string& password
                                               old ? NID_pbe_WithSHA1And40BitRC2_CBC : 0, 0, 0, 0));
     require(container != nullptr, "PKCS#12");
     return written<i2d_PKCS12_bio>(container.get());
+}
+
+std::string withKey(const std::string& container, const char* password, const std::string& keyDer) {
+    const auto* start = reinterpret_cast<const unsigned char*>(container.data());
+    const Pkcs12Owner all(d2i_PKCS12(nullptr, &start, static_cast<long>(container.size())));
+    start = reinterpret_cast<const unsigned char*>(keyDer.data());
+    const CryptoOwner<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> key(
+        d2i_PKCS8_PRIV_KEY_INFO(nullptr, &start, static_cast<long>(keyDer.size())));
+    require(all && key, "key");
+    STACK_OF(PKCS7)* parts = PKCS12_unpack_authsafes(all.get());
+    STACK_OF(PKCS12_SAFEBAG)* bags = sk_PKCS12_SAFEBAG_new_null();
+    sk_PKCS12_SAFEBAG_push(bags, PKCS12_SAFEBAG_create_pkcs8_encrypt(NID_aes_256_cbc, password, -1, nullptr,
+                                                                     0, 1000, key.get()));
+    PKCS12_add_safe(&parts, bags, -1, 0, nullptr);
+    PKCS12_pack_authsafes(all.get(), parts);
+    PKCS12_set_mac(all.get(), password, -1, nullptr, 0, 1000, nullptr);
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
+    sk_PKCS7_pop_free(parts, PKCS7_free);
+    return written<i2d_PKCS12_bio>(all.get());
 }

@@ -15,7 +15,8 @@ struct TestIdentity {
     CryptoHandle keyHandle() const { return reinterpret_cast<CryptoHandle>(key.get()); }
     std::string certificateDer() const;
     std::string certificatePem() const;
-    std::string keyPem() const;  // PKCS#8, not encrypted
+    std::string keyDer() const;  // PKCS#8, not encrypted
+    std::string keyPem() const;
 };
 
 struct TestNameEntry {
@@ -90,3 +91,6 @@ enum class Pkcs12Cipher { current, rc2With40Bits };
 std::string makePkcs12(const TestIdentity& identity, const std::string& passwordInUtf8,
                        const std::vector<const TestIdentity*>& chain = {},
                        Pkcs12Cipher cipher = Pkcs12Cipher::current);
+
+// The container with one more key.
+std::string withKey(const std::string& container, const char* password, const std::string& keyDer);

@@ -150,12 +150,12 @@ bool PDFCert::loadPkcs12(std::istream& in, const char* password) {
         return false;
     }
     clear(*this);
-    std::optional<Pkcs12Content> content = openPkcs12(bytes, {toUtf8(password), password});
-    if (!content || !content->certificate) {
+    Pkcs12Content content = openPkcs12(bytes, {toUtf8(password), password});
+    if (!content.certificate) {
         return false;
     }
-    assign(*this, std::move(content->certificate), std::move(content->key));
-    certificate_->extraCertificates = std::move(content->others);
+    assign(*this, std::move(content.certificate), std::move(content.key));
+    certificate_->extraCertificates = std::move(content.others);
     return true;
 }
 

@@ -1,16 +1,21 @@
 #include "digsign/certificates/pkcs12Container.h"
 
 #include <openssl/x509v3.h>
+#include <unicode/normalizer2.h>
 
+#include <algorithm>
 #include <exception>
 #include <istream>
 #include <limits>
+#include <tuple>
 #include <utility>
+#include <vector>
 
 #include "digsign/certificates/certificateDates.h"
-#include "digsign/certificates/pkcs12Work.h"
+#include "digsign/certificates/pkcs12Bags.h"
 #include "digsign/trust/certificateRules.h"
 #include "pdfbase/security/pkcsio.h"
+#include "pdfbase/signature/x509Name.h"
 #include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
 #include "platform/decodingCost.h"
@@ -19,68 +24,120 @@ namespace PDF_DigSign {
 
 namespace {
 
-// Nobody takes the place of another person who may sign; an authority gives way to whom it has certified.
-bool signsRather(X509* other, X509* chosen) {
-    if (!maySign(*other) || !maySign(*chosen)) {
-        return maySign(*other);
+struct Signer {
+    quillmark::KeyOwner* key;
+    X509* certificate;
+};
+
+// The key's first certificate, or a renewed one when that doesn't sign any more.
+X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>& certificates) {
+    std::vector<X509*> own;
+    for (const quillmark::X509Owner& certificate : certificates) {
+        if (EVP_PKEY_eq(X509_get0_pubkey(certificate.get()), &key) == 1) {
+            own.push_back(certificate.get());
+        }
     }
-    if (X509_NAME_cmp(X509_get_subject_name(other), X509_get_subject_name(chosen)) != 0) {
-        return X509_check_issued(chosen, other) == X509_V_OK;
+    const auto best = std::ranges::max_element(own, {}, [&, now = instantOfDate(nullptr)](X509* certificate) {
+        return std::tuple(maySign(*certificate), isValidAt(*certificate, now), certificate == own.front(),
+                          quillmark::secondsOfAsn1(X509_get0_notAfter(certificate)));
+    });
+    return best == own.end() ? nullptr : *best;
+}
+
+// However they are encoded, spaced or spelled in capitals.
+icu::UnicodeString comparable(const icu::UnicodeString& name) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCCasefoldInstance(error);
+    icu::UnicodeString plain = U_SUCCESS(error) ? forms->normalize(name, error) : name;
+    return plain.findAndReplace(u" ", u"");
+}
+
+// How people know the owner: first the name that his signatures show, then his mail addresses.
+std::vector<icu::UnicodeString> namesOf(X509* certificate) {
+    const auto handle = reinterpret_cast<CryptoHandle>(certificate);
+    std::vector<icu::UnicodeString> names;
+    if (const icu::UnicodeString name = PDF_Base::ownerName(handle); !name.isEmpty()) {
+        names.push_back(comparable(name));
     }
-    const auto rank = [now = instantOfDate(nullptr)](X509* certificate) {
-        return std::pair(isValidAt(*certificate, now),
-                         (X509_get_extension_flags(certificate) & EXFLAG_KUSAGE) &&
-                             (X509_get_key_usage(certificate) & KU_NON_REPUDIATION));
+    const quillmark::CryptoOwner<STACK_OF(OPENSSL_STRING), X509_email_free> addresses(
+        X509_get1_email(certificate));
+    for (int index = 0; index < sk_OPENSSL_STRING_num(addresses.get()); ++index) {
+        names.push_back(
+            comparable(icu::UnicodeString::fromUTF8(sk_OPENSSL_STRING_value(addresses.get(), index))));
+    }
+    if (names.empty()) {
+        names.push_back(comparable(PDF_Base::X509_Name(handle).getsubject()));
+    }
+    return names;
+}
+
+// Certificates for mail may name nothing but the address. An address alone says little: offices share theirs.
+bool isSamePerson(X509* one, X509* other) {
+    if (one == other) {
+        return true;
+    }
+    const auto names = namesOf(one), otherNames = namesOf(other);
+    return std::ranges::count(names, otherNames.front()) > 0 ||
+           std::ranges::count(otherNames, names.front()) > 0;
+}
+
+// Some authorities give out several keys, for encryption, logging in and signatures, and a backup holds the
+// former ones, too: the first one signs, or a better one of the same name. An authority gives way to whom it
+// has certified. Nobody is chosen among several people, as the contract might bind the wrong one.
+std::optional<Signer> signerAmong(std::vector<Signer> signers) {
+    const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };
+    if (!std::ranges::all_of(signers, cannotSign)) {
+        std::erase_if(signers, cannotSign);
+    }
+    std::erase_if(signers, [all = signers](const Signer& authority) {
+        return std::ranges::any_of(all, [&](const Signer& other) {
+            return X509_check_issued(authority.certificate, other.certificate) == X509_V_OK &&
+                   !isSamePerson(authority.certificate, other.certificate);
+        });
+    });
+    const auto rank = [&, now = instantOfDate(nullptr)](const Signer& signer) {
+        return std::tuple(isValidAt(*signer.certificate, now),
+                          X509_NAME_cmp(X509_get_subject_name(signer.certificate),
+                                        X509_get_subject_name(signers.front().certificate)) == 0,
+                          (X509_get_extension_flags(signer.certificate) & EXFLAG_KUSAGE) &&
+                              (X509_get_key_usage(signer.certificate) & KU_NON_REPUDIATION));
     };
-    return rank(other) > rank(chosen);
+    const auto best = std::ranges::max_element(signers, {}, rank);
+    const bool isOnePerson = best != signers.end() && std::ranges::all_of(signers, [&](const Signer& signer) {
+                                 return isSamePerson(signer.certificate, best->certificate);
+                             });
+    return isOnePerson ? std::optional(*best) : std::nullopt;
 }
 
-// libcrypto takes the first key. Some authorities give out several, for encryption, logging in and
-// signatures, and a backup holds the former ones, too.
-void preferSigningKey(Pkcs12Content& content, const PKCS12& container, const std::string& password) {
-    bool hasChoice = false;  // reading the keys takes as long as opening the file
-    for (int index = 0; content.certificate && index < sk_X509_num(content.others.get()); ++index) {
-        hasChoice |= signsRather(sk_X509_value(content.others.get(), index), content.certificate.get());
-    }
-    if (!hasChoice) {
-        return;
-    }
-    for (quillmark::KeyOwner& key : keysIn(container, password)) {
-        for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
-            X509* const other = sk_X509_value(content.others.get(), index);
-            if (EVP_PKEY_eq(X509_get0_pubkey(other), key.get()) == 1 &&
-                signsRather(other, content.certificate.get())) {
-                sk_X509_set(content.others.get(), index, content.certificate.release());
-                content.certificate.reset(other);
-                content.key = std::move(key);
-                break;
-            }
+Pkcs12Content contentOf(Pkcs12Bags& bags) {
+    std::vector<Signer> signers;
+    for (quillmark::KeyOwner& key : bags.keys) {
+        if (X509* const certificate = certificateOf(*key, bags.certificates)) {
+            signers.push_back({&key, certificate});
         }
     }
+    const std::optional<Signer> signer = signerAmong(signers);
+    if (!signer && !signers.empty()) {
+        return {.obstacle = Pkcs12Obstacle::severalPeople};
+    }
+    Pkcs12Content content{.others = quillmark::X509StackOwner(sk_X509_new_null())};
+    if (!bags.keys.empty()) {
+        content.key = std::move(signer ? *signer->key : bags.keys.front());
+    }
+    for (quillmark::X509Owner& certificate : bags.certificates) {
+        if (signer && certificate.get() == signer->certificate) {
+            content.certificate = std::move(certificate);
+        } else if (sk_X509_push(content.others.get(), certificate.get()) > 0) {
+            certificate.release();
+        }
+    }
+    return content;
 }
 
-// libcrypto takes the first certificate of the key. It may have been renewed since.
-void preferValidCertificate(Pkcs12Content& content) {
-    const std::int64_t now = instantOfDate(nullptr);
-    if (!content.key || !content.certificate || isValidAt(*content.certificate, now)) {
-        return;
-    }
-    int latest = -1;
-    std::int64_t latestEnd = 0;
-    for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
-        const X509* const other = sk_X509_value(content.others.get(), index);
-        const std::int64_t end = quillmark::secondsOfAsn1(X509_get0_notAfter(other)).value_or(0);
-        if (end > latestEnd && isValidAt(*other, now) &&
-            EVP_PKEY_eq(X509_get0_pubkey(other), content.key.get()) == 1) {
-            latest = index;
-            latestEnd = end;
-        }
-    }
-    if (latest >= 0) {
-        X509* const outdated = content.certificate.release();
-        content.certificate.reset(sk_X509_value(content.others.get(), latest));
-        sk_X509_set(content.others.get(), latest, outdated);
-    }
+// Null when the bytes are something else.
+quillmark::Pkcs12Owner containerIn(const std::string& bytes) {
+    const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
+    return quillmark::Pkcs12Owner(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
 }
 
 }  // namespace
@@ -106,40 +163,40 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
                                    : nullptr);
 }
 
-quillmark::Pkcs12Owner containerIn(const std::string& bytes) {
-    const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
-    return quillmark::Pkcs12Owner(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
-}
-
-std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
-                                        std::initializer_list<std::optional<std::string>> passwords) {
+Pkcs12Content openPkcs12(const std::string& bytes,
+                         std::initializer_list<std::optional<std::string>> passwords) {
     const quillmark::CryptoMemory memoryLeft;
     const quillmark::Pkcs12Owner container = containerIn(bytes);
-    const bool hasNoMac = container && PKCS12_mac_present(container.get()) != 1;
+    Pkcs12Content failed{.obstacle = Pkcs12Obstacle::locked};
     for (const auto& password : passwords) {
-        // libcrypto opens a container without a check sum only when there is no password either.
-        if (hasNoMac && password && !password->empty() &&
-            PKCS12_set_mac(container.get(), password->c_str(), -1, nullptr, 0, 0, nullptr) != 1) {
+        if (!container || !password) {
             continue;
         }
-        EVP_PKEY* key = nullptr;
-        X509* certificate = nullptr;
-        STACK_OF(X509)* others = nullptr;
-        if (container && password && opensSoon(*container, *password) &&
-            PKCS12_parse(container.get(), password->c_str(), &key, &certificate, &others) == 1) {
-            Pkcs12Content content{quillmark::KeyOwner(key), quillmark::X509Owner(certificate),
-                                  quillmark::X509StackOwner(others)};
-            if (!content.key || !content.certificate) {
-                memoryLeft.throwIfShort();
-            }
-            preferValidCertificate(content);
-            preferSigningKey(content, *container, *password);
-            preferValidCertificate(content);
+        Pkcs12Bags bags(*container, password->c_str());
+        if (bags.state == Pkcs12Bags::State::open) {
+            Pkcs12Content content = contentOf(bags);
+            memoryLeft.throwIfShort();  // a key that wasn't read leaves the choice to another one
             return content;
+        }
+        if (bags.state == Pkcs12Bags::State::costly) {
+            failed.obstacle = Pkcs12Obstacle::costly;
         }
     }
     memoryLeft.throwIfShort();
-    return std::nullopt;
+    return failed;
+}
+
+std::string pkcs12Failure(std::istream& file, const std::string& password) {
+    switch (openPkcs12(readWhole(file), {password}).obstacle) {
+        case Pkcs12Obstacle::costly:
+            return "The file asks for too many rounds of work on its password: export it with fewer. Or its "
+                   "key is longer than any in use.";
+        case Pkcs12Obstacle::severalPeople:
+            return "The file holds keys of several people. Put the one that signs into a file of its own, or "
+                   "into the key store, and name it by its fingerprint.";
+        default:
+            return "The password is wrong, or the file holds no key with its certificate.";
+    }
 }
 
 }  // namespace PDF_DigSign

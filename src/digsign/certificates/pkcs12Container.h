@@ -1,12 +1,13 @@
 #pragma once
 
-// Opening PKCS#12 containers; only for this library's sources.
+// Opening PKCS#12 containers, for the project's own sources; not installed.
 
 #include <initializer_list>
 #include <iosfwd>
 #include <optional>
 #include <string>
 
+#include "digsign/export.h"
 #include "platform/cryptoObjects.h"
 
 namespace PDF_DigSign {
@@ -17,17 +18,20 @@ std::string readWhole(std::istream& in);
 // Null when there are more bytes than libcrypto can take.
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
-// Not yet opened. Null when the bytes are something else.
-quillmark::Pkcs12Owner containerIn(const std::string& bytes);
+enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
 
 struct Pkcs12Content {
-    quillmark::KeyOwner key;  // the one that signs, and its certificate; null when there is none
-    quillmark::X509Owner certificate;
-    quillmark::X509StackOwner others;
+    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;  // with any other there is nothing else
+    quillmark::KeyOwner key = nullptr;               // the one that signs; null when there is none
+    quillmark::X509Owner certificate = nullptr;      // its own; null when it isn't there
+    quillmark::X509StackOwner others = nullptr;
 };
 
 // Tries the passwords in turn. libcrypto takes them in UTF-8.
-std::optional<Pkcs12Content> openPkcs12(const std::string& bytes,
-                                        std::initializer_list<std::optional<std::string>> passwords);
+Pkcs12Content openPkcs12(const std::string& bytes,
+                         std::initializer_list<std::optional<std::string>> passwords);
+
+// Why nobody can sign with the file. The password is in UTF-8.
+PDFSIGNER_EXPORT std::string pkcs12Failure(std::istream& file, const std::string& password);
 
 }  // namespace PDF_DigSign

@@ -51,22 +51,22 @@ PDFCertWinStoreImpl* PDFCertWinStore::getCertWinStoreImpl() const {
 
 bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert) {
     const auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
-    if (!content || (content->key &&
-                     (!content->certificate || EVP_PKEY_get_base_id(content->key.get()) != EVP_PKEY_RSA))) {
+    if (content.obstacle != Pkcs12Obstacle::none ||
+        (content.key && (!content.certificate || EVP_PKEY_get_base_id(content.key.get()) != EVP_PKEY_RSA))) {
         return false;
     }
     // The user's own certificate comes last, as the one to return.
     const KeyStore store(StoreKind::personal);
     const X509* last = nullptr;
-    for (int index = 0; index < sk_X509_num(content->others.get()); ++index) {
-        last = sk_X509_value(content->others.get(), index);
+    for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
+        last = sk_X509_value(content.others.get(), index);
         if (!store.add(*last)) {
             return false;
         }
     }
-    if (content->certificate) {
-        last = content->certificate.get();
-        if (!store.add(*last, content->key.get())) {
+    if (content.certificate) {
+        last = content.certificate.get();
+        if (!store.add(*last, content.key.get())) {
             return false;
         }
     }

@@ -1,6 +1,7 @@
 // The document is written with an empty room for the signature, whose place is then looked up; the signature
 // is made over the written bytes and put into its room. Nobody sees the result before that.
 
+#include <openssl/rsa.h>
 #include <openssl/x509.h>
 
 #include <algorithm>
@@ -18,6 +19,7 @@
 #include "pdfbase/page/contentsCheck.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/signatureContext.h"
+#include "pdfbase/signature/signedData.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/fileReplacement.h"
 #include "portability/narrowText.h"
@@ -118,6 +120,12 @@ void checkKey(const QmCertInfo& signer) {
         throw QmToolException(QM_ERROR_SIGNATURE, std::string("The signer's key is of the kind ") +
                                                       (name ? name : "unknown") +
                                                       "; PDF documents are signed with RSA or ECDSA keys.");
+    }
+    if (key &&
+        (EVP_PKEY_get_bits(key) > OPENSSL_RSA_MAX_MODULUS_BITS || PDF_Base::mayFitForeignSignature(*key))) {
+        throw QmToolException(
+            QM_ERROR_SIGNATURE,
+            "The signer's key is too long, or has unusual numbers: nobody would accept it.");
     }
 }
 

@@ -4,7 +4,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "digsign/certificates/pkcs12Work.h"
+#include "digsign/certificates/pkcs12Container.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/toolkit.h"
 #include "platform/cryptoMemory.h"
@@ -171,9 +171,7 @@ std::string signerObstacle(WynErrCode failure, const WynCertDefine& define) {
             return "The file cannot be opened.";
         }
         const auto password = quillmark::encodeText(viewOf(define.pkcs12Passwd), "UTF-8");
-        return PDF_DigSign::takesTooLongToOpen(file, password.value_or(""))
-                   ? "The file asks for too many rounds of work on its password. Export it with fewer."
-                   : "The password is wrong, or the file holds no key with its certificate.";
+        return PDF_DigSign::pkcs12Failure(file, password.value_or(""));
     }
     if (failure != WYN_ERROR_NO_SIGN_CERTIFICATE) {
         return "";

@@ -56,22 +56,15 @@ std::string makeScryptPkcs12(const TestIdentity& identity, const char* password)
     return der;
 }
 
-// The container with one more key.
-std::string withKey(const std::string& container, const char* password, EVP_PKEY& key) {
-    const auto* start = reinterpret_cast<const unsigned char*>(container.data());
-    const quillmark::Pkcs12Owner all(d2i_PKCS12(nullptr, &start, static_cast<long>(container.size())));
-    STACK_OF(PKCS7)* parts = PKCS12_unpack_authsafes(all.get());
-    STACK_OF(PKCS12_SAFEBAG)* bags = nullptr;
-    PKCS12_add_key(&bags, &key, 0, 1000, NID_aes_256_cbc, password);
-    PKCS12_add_safe(&parts, bags, -1, 0, nullptr);
-    PKCS12_pack_authsafes(all.get(), parts);
-    PKCS12_set_mac(all.get(), password, -1, nullptr, 0, 1000, nullptr);
-    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
-    sk_PKCS7_pop_free(parts, PKCS7_free);
-    std::string bytes(static_cast<std::size_t>(i2d_PKCS12(all.get(), nullptr)), '\0');
-    auto* end = reinterpret_cast<unsigned char*>(bytes.data());
-    i2d_PKCS12(all.get(), &end);
-    return bytes;
+// A private key whose numbers are all so long; they needn't fit together.
+std::string keyOfLength(std::size_t bytes, bool isDsa) {
+    const std::string number = tagged(0x02, "\x01" + std::string(bytes - 1, '\x01')), version("\2\1\0", 3);
+    const std::string dsa = "\x06\x07\x2A\x86\x48\xCE\x38\x04\x01",
+                      rsa = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x01\x01";
+    return tagged(
+        0x30,
+        version + (isDsa ? tagged(0x30, dsa + tagged(0x30, repeated(number, 3))) + tagged(0x04, number)
+                         : tagged(0x30, rsa) + tagged(0x04, tagged(0x30, version + repeated(number, 8)))));
 }
 
 }  // namespace
@@ -280,6 +273,11 @@ TEST(Certificate, Pkcs12) {
         certificate,
         replaced(scrypt, "\x02\x01\x02\x02\x01\x01\x02\x03\x01", "\x02\x01\x40\x02\x01\x40\x02\x03\x01"),
         "secret"));
+    // libcrypto works out the public number of such a key, and signs with it for hours.
+    const std::string usual = makePkcs12(signer, "secret");
+    EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, true)), "secret"));
+    EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, false)), "secret"));
+    EXPECT_TRUE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(1000, false)), "secret"));
     // The certificate was renewed for the same key.
     std::string all = signer.keyPem();
     for (const auto& [notBefore, notAfter] : {std::pair("20190101000000Z", "20200101000000Z"),
@@ -299,36 +297,56 @@ TEST(Certificate, Pkcs12) {
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
 
     // Of two keys.
-    const auto issue = [](const char* name, const char* usage, const char* until = "",
-                          const TestIdentity* issuer = nullptr) {
-        return issueCertificate({.subject = {{"CN", name}},
-                                 .issuer = issuer,
-                                 .extensions = {{"keyUsage", usage}},
-                                 .notBefore = "20200101000000Z",
-                                 .notAfter = until,
-                                 .curve = "P-256"});
+    using Subject = std::vector<TestNameEntry>;
+    const auto issue = [](const Subject& subject, const char* usage, const char* until = "",
+                          const TestIdentity* issuer = nullptr, const char* address = "office@example.com") {
+        return issueCertificate(
+            {.subject = subject,
+             .issuer = issuer,
+             .extensions = {{"keyUsage", usage}, {"subjectAltName", std::string("email:") + address}},
+             .notBefore = "20200101000000Z",
+             .notAfter = until,
+             .curve = "P-256"});
     };
     const char* const past = "20210101000000Z";
-    const TestIdentity encryption = issue("Encryption", "keyEncipherment"),
-                       authority = issue("Authority", "digitalSignature,keyCertSign"),
-                       alice = issue("Alice", "nonRepudiation", "", &authority),
-                       login = issue("Alice", "digitalSignature"),
-                       former = issue("Alice", "nonRepudiation", past),
-                       bob = issue("Bob", "digitalSignature", past);
+    const Subject person = {{"CN", "Alice Müller"}};
+    const TestIdentity encryption = issue({{"CN", "Encryption"}}, "keyEncipherment"),
+                       authority = issue({{"CN", "Authority"}}, "digitalSignature,keyCertSign"),
+                       alice = issue(person, "nonRepudiation", "", &authority),
+                       login = issue(person, "digitalSignature"),
+                       former = issue(person, "nonRepudiation", past),
+                       elsewhere = issue({{"O", "Example"},
+                                          {"CN", "ALICE  M\xFCLLER", V_ASN1_T61STRING},
+                                          {"serialNumber", "7"}},
+                                         "digitalSignature"),
+                       mail = issue({{"CN", "alice@example.com"}}, "digitalSignature", "", nullptr,
+                                    "alice@example.com"),
+                       reachable = issue(person, "digitalSignature", "", nullptr, "Alice@example.com"),
+                       company = issue({{"CN", "Alice Müller Ltd"}}, "digitalSignature"),
+                       bob = issue({{"CN", "Bob"}}, "digitalSignature", past);
     const struct {
         const char* what;
-        const TestIdentity &first, &second, &chosen;
-    } keys[] = {
-        {"one is for encryption", encryption, alice, alice},  {"one is for logging in", login, alice, alice},
-        {"the same in the other order", alice, login, alice}, {"one has run out", former, login, login},
-        {"one is the authority's", authority, alice, alice},  {"one is somebody else's", bob, alice, bob}};
+        const TestIdentity &first, &second;
+        const TestIdentity* chosen;
+    } keys[] = {{"one is for encryption", encryption, alice, &alice},
+                {"one is for logging in", login, alice, &alice},
+                {"the same in the other order", alice, login, &alice},
+                {"one has run out", former, login, &login},
+                {"the new one has a longer name", former, elsewhere, &elsewhere},
+                {"both are in date", elsewhere, alice, &elsewhere},
+                {"one is for mail", mail, reachable, &mail},
+                {"one is the authority's", authority, alice, &alice},
+                {"one is the company's", alice, company, nullptr},
+                {"one is somebody else's", alice, bob, nullptr},
+                {"the same in the other order", bob, alice, nullptr}};
     for (const auto& [what, first, second, chosen] : keys) {
-        const std::string two = withKey(makePkcs12(first, "secret", {&second}), "secret", *second.key);
-        ASSERT_TRUE(loadPkcs12(certificate, two, "secret"));
-        EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), chosen.key.get()), 1)
-            << what;
-        EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificate.getX509()), chosen.certificate.get()), 0)
-            << what;
+        SCOPED_TRACE(what);
+        const std::string two = withKey(makePkcs12(first, "secret", {&second}), "secret", second.keyDer());
+        ASSERT_EQ(loadPkcs12(certificate, two, "secret"), chosen != nullptr);
+        if (chosen) {
+            EXPECT_EQ(EVP_PKEY_eq(reinterpret_cast<EVP_PKEY*>(certificate.getPKey()), chosen->key.get()), 1);
+            EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificate.getX509()), chosen->certificate.get()), 0);
+        }
     }
 
     ASSERT_TRUE(loadPkcs12(certificate, old, "secret"));

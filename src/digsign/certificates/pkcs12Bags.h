@@ -1,0 +1,26 @@
+#pragma once
+
+// Only for this library's sources.
+
+#include <openssl/pkcs12.h>
+
+#include <vector>
+
+#include "platform/cryptoObjects.h"
+
+namespace PDF_DigSign {
+
+// The keys and certificates of a PKCS#12 container, in its order.
+struct Pkcs12Bags {
+    enum class State { open, locked, costly };
+
+    // A container says itself how much work its password and its keys cost, which may be hours. One that
+    // takes more than a few seconds is `costly`.
+    Pkcs12Bags(PKCS12& container, const char* password);
+
+    State state = State::locked;
+    std::vector<quillmark::KeyOwner> keys;
+    std::vector<quillmark::X509Owner> certificates;
+};
+
+}  // namespace PDF_DigSign
