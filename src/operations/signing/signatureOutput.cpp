@@ -158,9 +158,9 @@ struct SigningContext::Signer {
         }
     }
 
-    // With a time stamp, which may also be added later.
+    // With a time stamp, which may also be added later: then there is no second try with more room.
     std::size_t expectedSize(bool isStamped) const {
-        constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500;
+        constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500, laterStamp = 7800;
         constexpr std::size_t usualCertificate = 1000, usualValue = 256;
         const auto sizeOf = [](const X509* held) {
             return held ? static_cast<std::size_t>(i2d_X509(held, nullptr)) : usualCertificate;
@@ -172,9 +172,11 @@ struct SigningContext::Signer {
         for (const CryptoHandle issuer : chain) {
             size += sizeOf(reinterpret_cast<const X509*>(issuer));
         }
-        // Nobody knows whether a stamp will come: the usual room stays where most of them fit.
-        const bool isUsualEnough =
-            !isStamped && size + smallStamp <= PDF_Base::SignatureRoom().longestSignature();
+        if (certificate) {
+            return std::min(size + (isStamped ? stamp : laterStamp), largestSignature);
+        }
+        // Those who sign elsewhere may count on the usual room: it stays where most stamps fit.
+        const bool isUsualEnough = size + smallStamp <= PDF_Base::SignatureRoom().longestSignature();
         return std::min(size + (isUsualEnough ? smallStamp : stamp), largestSignature);
     }
 

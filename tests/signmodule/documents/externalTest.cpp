@@ -354,6 +354,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const TestIdentity signer = large("Signer", &authority, "emailProtection", 1500);
     const TimeStampServer server,
         usualServer(large("Usual", &TestPki::root(), "critical,timeStamping", 4500)),
+        chainServer(large("Chain", &TestPki::root(), "critical,timeStamping", 5600)),
         largeServer(large("Stamps", &TestPki::root(), "critical,timeStamping", 12000));
     const std::string signerPath = stores.folder.file("large.p12");
     writeFile(signerPath, makePkcs12(signer, "secret", {&authority, &TestPki::root()}));
@@ -370,7 +371,9 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
         EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr),
                   isStamped ? WYN_VERIFY_VALID : WYN_VERIFY_NONE);
     };
-    EXPECT_EQ(holeOf(add(plain, job).bytes), 20000U);
+    const Written single = add(plain, job);
+    EXPECT_EQ(holeOf(single.bytes), 20000U);
+    expectValid(addTimeStamp(single.bytes, chainServer.address()), true);
 
     const auto useServer = [&](const std::string& address) {
         job.settings.timestampType = 2;
@@ -388,7 +391,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     job.settings.timestampType = 0;
     const Written chained = add(plain, job);
     expectValid(chained, false);
-    expectValid(addTimeStamp(chained.bytes, usualServer.address()), true);
+    expectValid(addTimeStamp(chained.bytes, chainServer.address()), true);
 
     // The same when somebody else signs.
     const std::string der = signer.certificateDer();
