@@ -192,8 +192,9 @@ std::string pkcs12Failure(std::istream& file, const std::string& password) {
             return "The file asks for too many rounds of work on its password: export it with fewer. Or its "
                    "key is longer than any in use.";
         case Pkcs12Obstacle::severalPeople:
-            return "The file holds keys of several people. Put the one that signs into a file of its own, or "
-                   "into the key store, and name it by its fingerprint.";
+            return "The file holds keys for several names, and none of them was chosen. Put the one that "
+                   "shall "
+                   "sign into a file of its own.";
         default:
             return "The password is wrong, or the file holds no key with its certificate.";
     }

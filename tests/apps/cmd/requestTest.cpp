@@ -162,6 +162,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
               "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a' "
               "sign-type='7'/></sign-settings></wyn-config>");
 
+    const std::string people = user.file("people.p12");
+    writeFile(people, withKey(makePkcs12(TestPki::signer(), "x", {&TestPki::secondSigner()}), "x",
+                              TestPki::secondSigner().keyDer()));
     const std::string slow = user.file("slow.p12"), usualFile = makePkcs12(TestPki::signer(), "x");
     const auto* start = reinterpret_cast<const unsigned char*>(usualFile.data());
     const quillmark::Pkcs12Owner container(d2i_PKCS12(nullptr, &start, static_cast<long>(usualFile.size())));
@@ -230,6 +233,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + reader},
          "Reason : The password is wrong, or the file holds "},
         {{"-addnew", "-sf", "F1", "-p12-file", "x " + slow}, "Reason : The file asks for too many rounds "},
+        {{"-addnew", "-sf", "F1", "-p12-file", "x " + people}, "Reason : The file holds keys for several "},
         {{"-addnew", "-sf", "F1", "-p12-file", "x none.p12"}, "Reason : The file cannot be opened.\n"},
         // Documents.
         {{"-addnew", "-sf", "F1", "-in", closed},
