@@ -35,7 +35,7 @@ std::int64_t costOfRoot(std::string_view prime) {
 
 // Calculating with a key takes as long as the third power of its numbers' lengths.
 std::int64_t costOfNumber(std::int64_t bytes) {
-    constexpr std::int64_t longest = 100'000, cubesForOne = 5000;
+    constexpr std::int64_t longest = 100'000, cubesForOne = 6000;
     const std::int64_t length = std::min(bytes, longest);
     return length * length * length / cubesForOne;
 }

@@ -157,7 +157,7 @@ private:
 
     // Each key may have a password of its own: those of others are left out.
     bool readKey(const PKCS8_PRIV_KEY_INFO* information) {
-        constexpr std::int64_t least = 10'000;
+        constexpr std::int64_t least = 100'000;  // nobody has hundreds, and each is compared with all
         if (!budget_.take(least + (information ? quillmark::decodingCost(*information) : 0))) {
             return false;
         }

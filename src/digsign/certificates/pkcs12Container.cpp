@@ -44,41 +44,38 @@ X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>
     return best == own.end() ? nullptr : *best;
 }
 
-// However they are encoded, spaced or spelled in capitals.
-icu::UnicodeString comparable(const icu::UnicodeString& name) {
+// The one that signatures show, or else all entries; however it is encoded, spaced or spelled in capitals.
+icu::UnicodeString comparableName(const X509* certificate) {
+    const auto handle = reinterpret_cast<CryptoHandle>(certificate);
+    icu::UnicodeString name = PDF_Base::ownerName(handle);
+    if (name.isEmpty()) {
+        name = PDF_Base::X509_Name(handle).getsubject();
+    }
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCCasefoldInstance(error);
     icu::UnicodeString plain = U_SUCCESS(error) ? forms->normalize(name, error) : name;
     return plain.findAndReplace(u" ", u"");
 }
 
-// How people know the owner: first the name that his signatures show, then his mail addresses.
-std::vector<icu::UnicodeString> namesOf(X509* certificate) {
-    const auto handle = reinterpret_cast<CryptoHandle>(certificate);
-    std::vector<icu::UnicodeString> names;
-    if (const icu::UnicodeString name = PDF_Base::ownerName(handle); !name.isEmpty()) {
-        names.push_back(comparable(name));
-    }
-    const quillmark::CryptoOwner<STACK_OF(OPENSSL_STRING), X509_email_free> addresses(
-        X509_get1_email(certificate));
-    for (int index = 0; index < sk_OPENSSL_STRING_num(addresses.get()); ++index) {
-        names.push_back(
-            comparable(icu::UnicodeString::fromUTF8(sk_OPENSSL_STRING_value(addresses.get(), index))));
-    }
-    if (names.empty()) {
-        names.push_back(comparable(PDF_Base::X509_Name(handle).getsubject()));
-    }
-    return names;
+// Certificates for mail may name their owner by his address.
+bool isReachedAs(X509* owner, const X509* mailbox) {
+    std::string name;
+    PDF_Base::ownerName(reinterpret_cast<CryptoHandle>(mailbox)).toUTF8String(name);
+    return !name.empty() && X509_check_email(owner, name.data(), name.size(), 0) == 1;
 }
 
-// Certificates for mail may name nothing but the address. An address alone says little: offices share theirs.
+// Offices share addresses, so that one in both certificates says nothing.
 bool isSamePerson(X509* one, X509* other) {
-    if (one == other) {
-        return true;
-    }
-    const auto names = namesOf(one), otherNames = namesOf(other);
-    return std::ranges::count(names, otherNames.front()) > 0 ||
-           std::ranges::count(otherNames, names.front()) > 0;
+    const auto haveSameName = [&] {
+        const icu::UnicodeString name = comparableName(one);
+        return !name.isEmpty() && name == comparableName(other);
+    };
+    return one == other || haveSameName() || isReachedAs(one, other) || isReachedAs(other, one);
+}
+
+bool haveSameEntries(const Signer& one, const Signer& other) {
+    return X509_NAME_cmp(X509_get_subject_name(one.certificate), X509_get_subject_name(other.certificate)) ==
+           0;
 }
 
 // Some authorities give out several keys, for encryption, logging in and signatures, and a backup holds the
@@ -92,13 +89,11 @@ std::optional<Signer> signerAmong(std::vector<Signer> signers) {
     std::erase_if(signers, [all = signers](const Signer& authority) {
         return std::ranges::any_of(all, [&](const Signer& other) {
             return X509_check_issued(authority.certificate, other.certificate) == X509_V_OK &&
-                   !isSamePerson(authority.certificate, other.certificate);
+                   !haveSameEntries(authority, other);
         });
     });
     const auto rank = [&, now = instantOfDate(nullptr)](const Signer& signer) {
-        return std::tuple(isValidAt(*signer.certificate, now),
-                          X509_NAME_cmp(X509_get_subject_name(signer.certificate),
-                                        X509_get_subject_name(signers.front().certificate)) == 0,
+        return std::tuple(isValidAt(*signer.certificate, now), haveSameEntries(signer, signers.front()),
                           (X509_get_extension_flags(signer.certificate) & EXFLAG_KUSAGE) &&
                               (X509_get_key_usage(signer.certificate) & KU_NON_REPUDIATION));
     };
@@ -192,9 +187,8 @@ std::string pkcs12Failure(std::istream& file, const std::string& password) {
             return "The file asks for too many rounds of work on its password: export it with fewer. Or its "
                    "key is longer than any in use.";
         case Pkcs12Obstacle::severalPeople:
-            return "The file holds keys for several names, and none of them was chosen. Put the one that "
-                   "shall "
-                   "sign into a file of its own.";
+            return "The file holds keys for several names. Put the one that shall sign into a file of its "
+                   "own.";
         default:
             return "The password is wrong, or the file holds no key with its certificate.";
     }

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <iostream>
 
+#include "platform/decodingCost.h"
 #include "platform/fileReplacement.h"
 #include "platform/hexText.h"
 #include "platform/keystore/systemRoots.h"
@@ -181,7 +182,9 @@ KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint) 
                 PKCS8_decrypt(encrypted.get(), secret.c_str(), static_cast<int>(secret.size())));
         }
     }
-    return KeyOwner(information ? EVP_PKCS82PKEY(information.get()) : nullptr);
+    return KeyOwner(information && decodingCost(*information) <= mostDecodingCost
+                        ? EVP_PKCS82PKEY(information.get())
+                        : nullptr);
 }
 
 bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key) {

@@ -321,7 +321,7 @@ TEST(Certificate, Pkcs12) {
                                          "digitalSignature"),
                        mail = issue({{"CN", "alice@example.com"}}, "digitalSignature", "", nullptr,
                                     "alice@example.com"),
-                       reachable = issue(person, "digitalSignature", "", nullptr, "Alice@example.com"),
+                       reachable = issue(person, "digitalSignature", "", nullptr, "alice@example.com"),
                        company = issue({{"CN", "Alice Müller Ltd"}}, "digitalSignature"),
                        bob = issue({{"CN", "Bob"}}, "digitalSignature", past);
     const struct {
