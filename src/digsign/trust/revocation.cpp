@@ -58,9 +58,9 @@ struct IssuerLists {
             if (verdict != ListVerdict::useless || list.isFetched) {
                 continue;
             }
-            if (const std::string content = fetchList(address, allowLdap, limits); !content.empty()) {
+            if (std::string content = fetchList(address, allowLdap, limits); !content.empty()) {
                 cache.keep(address, content);
-                list = readList(content, issuer);
+                list = readList(std::move(content), issuer);
                 list.isFetched = true;
                 verdict = judge(list);
             }

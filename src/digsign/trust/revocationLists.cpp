@@ -31,17 +31,47 @@ bool isOutdated(const X509_CRL& list) {
     return nextUpdate && (!seconds || *seconds < std::time(nullptr));
 }
 
+constexpr unsigned char sequence = V_ASN1_SEQUENCE | V_ASN1_CONSTRUCTED;
+
+struct Element {
+    unsigned char tag = 0;  // 0: damaged
+    std::string_view whole = {}, content = {};
+};
+
+// What `rest` begins with. Then it goes on behind that, or is empty when it is damaged.
+Element takeElement(std::string_view& rest) {
+    const auto* const start = reinterpret_cast<const unsigned char*>(rest.data());
+    const unsigned char* at = start;
+    long size = 0;
+    int tag = 0, kind = 0;
+    constexpr int isDamaged = 0x80, isEndless = 1;
+    if (ASN1_get_object(&at, &size, &tag, &kind, std::ssize(rest)) & (isDamaged | isEndless)) {
+        rest = {};
+        return {};
+    }
+    const auto begin = static_cast<std::size_t>(at - start), length = static_cast<std::size_t>(size);
+    const Element element{*start, rest.substr(0, begin + length), rest.substr(begin, length)};
+    rest.remove_prefix(begin + length);
+    return element;
+}
+
+std::string sequenceOf(const std::string& content) {
+    const int length = static_cast<int>(content.size());
+    std::string result(static_cast<std::size_t>(ASN1_object_size(1, length, V_ASN1_SEQUENCE)), '\0');
+    auto* at = reinterpret_cast<unsigned char*>(result.data());
+    ASN1_put_object(&at, 1, length, V_ASN1_SEQUENCE, V_ASN1_UNIVERSAL);
+    std::ranges::copy(content, at);
+    return result;
+}
+
 // Whether the issuer has signed these bytes, which are not yet read: a list of anybody's making can take a
 // hundred times its size. An authority may be one for certificates only.
 bool isSignedList(const std::string& der, const X509& issuer) {
     using quillmark::CryptoOwner;
-    const auto* at = reinterpret_cast<const unsigned char*>(der.data());
-    const unsigned char* const end = at + der.size();
-    long size = 0;
-    int tag = 0, kind = 0;
-    if (ASN1_get_object(&at, &size, &tag, &kind, end - at) & 0x80) {
-        return false;
-    }
+    std::string_view rest = der;
+    const std::string_view parts = takeElement(rest).content;
+    const auto* at = reinterpret_cast<const unsigned char*>(parts.data());
+    const unsigned char* const end = at + parts.size();
     const CryptoOwner<ASN1_TYPE, ASN1_TYPE_free> content(d2i_ASN1_TYPE(nullptr, &at, end - at));
     const CryptoOwner<X509_ALGOR, X509_ALGOR_free> algorithm(content ? d2i_X509_ALGOR(nullptr, &at, end - at)
                                                                      : nullptr);
@@ -62,8 +92,34 @@ std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-std::string serialOf(const ASN1_INTEGER* number) {
-    return (ASN1_STRING_type(number) == V_ASN1_NEG_INTEGER ? "-" : "") + quillmark::copyOfAsn1(number);
+// As the entries of lists have it.
+std::string serialOf(const X509& certificate) {
+    const ASN1_INTEGER* const number = X509_get0_serialNumber(&certificate);
+    std::string encoded(static_cast<std::size_t>(std::max(i2d_ASN1_INTEGER(number, nullptr), 0)), '\0');
+    auto* at = reinterpret_cast<unsigned char*>(encoded.data());
+    i2d_ASN1_INTEGER(number, &at);
+    std::string_view rest = encoded;
+    return std::string(takeElement(rest).content);
+}
+
+using EntryOwner = quillmark::CryptoOwner<X509_REVOKED, X509_REVOKED_free>;
+
+EntryOwner decoded(std::string_view entry) {
+    const auto* start = reinterpret_cast<const unsigned char*>(entry.data());
+    return EntryOwner(d2i_X509_REVOKED(nullptr, &start, std::ssize(entry)));
+}
+
+// One that can't be read counts at any time.
+Revocation revocationIn(const RevocationList::Entry& listed) {
+    const EntryOwner entry = decoded(listed.whole);
+    if (!entry) {
+        return {};
+    }
+    const quillmark::CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> reason(static_cast<ASN1_ENUMERATED*>(
+        X509_REVOKED_get_ext_d2i(entry.get(), NID_crl_reason, nullptr, nullptr)));
+    return {.since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry.get())),
+            .invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date),
+            .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1};
 }
 
 // Some lists tell since when they keep certificates that have expired. All others are trusted to know them:
@@ -105,6 +161,50 @@ bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
     return false;
 }
 
+// What is left of a list when its entries are taken out. Empty when it is damaged.
+std::string withoutEntries(std::string_view list, std::string_view& entries) {
+    std::string_view parts = takeElement(list).content;
+    std::string_view fields = takeElement(parts).content;
+    std::string others;
+    for (int sequences = 0; !fields.empty();) {
+        constexpr int placeOfEntries = 3;  // behind the algorithm and the issuer
+        const Element field = takeElement(fields);
+        if (field.tag == 0) {
+            return {};
+        }
+        if (field.tag == sequence && ++sequences == placeOfEntries) {
+            entries = field.content;
+        } else {
+            others += field.whole;
+        }
+    }
+    return sequenceOf(sequenceOf(others) + std::string(parts));
+}
+
+// libcrypto knows no longer form of a serial number than it needs.
+std::string_view shortest(std::string_view number) {
+    const auto isNegative = [&](std::size_t place) { return static_cast<signed char>(number[place]) < 0; };
+    while (number.size() > 1 && number[0] == (isNegative(1) ? '\xFF' : '\0')) {
+        number.remove_prefix(1);
+    }
+    return number;
+}
+
+// False when they are damaged.
+bool readEntries(std::string_view entries, RevocationList& list) {
+    while (!entries.empty()) {
+        const Element entry = takeElement(entries);
+        std::string_view fields = entry.content;
+        const Element serial = takeElement(fields);
+        if (entry.tag != sequence || serial.tag != V_ASN1_INTEGER) {
+            return false;
+        }
+        list.entries.push_back({shortest(serial.content), entry.whole});
+    }
+    std::ranges::sort(list.entries, {}, &RevocationList::Entry::serial);
+    return true;
+}
+
 // Whether the absence of the certificate from this list means anything.
 bool covers(const X509_CRL& list, const X509& certificate) {
     // An authority may use its key under several names, each with serial numbers of its own.
@@ -136,7 +236,7 @@ quillmark::IntegerOwner numberIn(const X509_CRL& list, int type) {
 }
 
 std::span<const RevocationList::Entry> entriesFor(const X509& certificate, const RevocationList& list) {
-    const std::string serial = serialOf(X509_get0_serialNumber(&certificate));
+    const std::string serial = serialOf(certificate);
     return {std::ranges::lower_bound(list.entries, serial, {}, &RevocationList::Entry::serial),
             std::ranges::upper_bound(list.entries, serial, {}, &RevocationList::Entry::serial)};
 }
@@ -194,29 +294,17 @@ std::string fetchList(const std::string& address, bool allowLdap, const quillmar
     return SharedEffort::current().ask(address, allowed, fetch);
 }
 
-RevocationList readList(const std::string& der, const X509& issuer) {
-    SharedEffort::current().listBytes -= std::ssize(der);
-    if (!isSignedList(der, issuer)) {
+RevocationList readList(std::string content, const X509& issuer) {
+    SharedEffort::current().listBytes -= std::ssize(content);
+    RevocationList list{.content = std::make_unique<const std::string>(std::move(content))};
+    if (!isSignedList(*list.content, issuer)) {
         return {};
     }
-    const auto* start = reinterpret_cast<const unsigned char*>(der.data());
-    RevocationList list{
-        .head = quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(der.size())))};
-    STACK_OF(X509_REVOKED)* const entries = list.head ? X509_CRL_get_REVOKED(list.head.get()) : nullptr;
-    list.entries.reserve(static_cast<std::size_t>(std::max(sk_X509_REVOKED_num(entries), 0)));
-    while (
-        const quillmark::CryptoOwner<X509_REVOKED, X509_REVOKED_free> entry{sk_X509_REVOKED_pop(entries)}) {
-        const quillmark::CryptoOwner<ASN1_ENUMERATED, ASN1_ENUMERATED_free> reason(
-            static_cast<ASN1_ENUMERATED*>(
-                X509_REVOKED_get_ext_d2i(entry.get(), NID_crl_reason, nullptr, nullptr)));
-        list.entries.push_back(
-            {.serial = serialOf(X509_REVOKED_get0_serialNumber(entry.get())),
-             .revocation = {.since = quillmark::secondsOfAsn1(X509_REVOKED_get0_revocationDate(entry.get())),
-                            .invalid = dateIn<X509_REVOKED_get_ext_d2i>(*entry, NID_invalidity_date),
-                            .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1}});
-    }
-    std::ranges::sort(list.entries, {}, &RevocationList::Entry::serial);
-    return list;
+    std::string_view entries;
+    const std::string head = withoutEntries(*list.content, entries);
+    const auto* start = reinterpret_cast<const unsigned char*>(head.data());
+    list.head = quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, std::ssize(head)));
+    return list.head && readEntries(entries, list) ? std::move(list) : RevocationList();
 }
 
 ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X509& issuer,
@@ -236,7 +324,7 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
         return ListVerdict::useless;
     }
     const auto entries = entriesFor(certificate, known);
-    if (std::ranges::any_of(entries, [&](const auto& entry) { return entry.revocation.countsAt(time); })) {
+    if (std::ranges::any_of(entries, [&](const auto& entry) { return revocationIn(entry).countsAt(time); })) {
         return ListVerdict::revoked;
     }
     return !entries.empty() || !date || remembers(list, certificate) ? ListVerdict::notRevoked
@@ -251,7 +339,8 @@ ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, 
         return ListVerdict::useless;
     }
     const auto counts = [&](const RevocationList::Entry& entry) {
-        return entry.revocation.reason != CRL_REASON_REMOVE_FROM_CRL && entry.revocation.countsAt(time);
+        const Revocation revocation = revocationIn(entry);
+        return revocation.reason != CRL_REASON_REMOVE_FROM_CRL && revocation.countsAt(time);
     };
     return std::ranges::any_of(entriesFor(certificate, delta), counts) ? ListVerdict::revoked
            : isOutdated(*list)                                         ? ListVerdict::useless

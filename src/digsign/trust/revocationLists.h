@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "digsign/trust/revocationSources.h"
@@ -10,15 +12,16 @@
 // Certificate revocation lists: fetching, keeping and reading them.
 namespace PDF_DigSign {
 
-// What an issuer has signed. libcrypto's entries would take three times the memory.
+// What an issuer has signed. Lists have millions of entries, of which libcrypto takes apart only those that
+// somebody asks for.
 struct RevocationList {
     struct Entry {
-        std::string serial;
-        Revocation revocation;
+        std::string_view serial, whole;
     };
 
+    std::unique_ptr<const std::string> content = nullptr;
     quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
-    std::vector<Entry> entries = {};         // by serial number
+    std::vector<Entry> entries = {};         // by serial number; within `content`
     bool isFetched = false;                  // just now, rather than kept from before
 };
 
@@ -44,7 +47,7 @@ private:
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
 // Empty when the issuer hasn't soundly signed it.
-RevocationList readList(const std::string& der, const X509& issuer);
+RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 

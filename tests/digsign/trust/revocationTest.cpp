@@ -192,7 +192,8 @@ TEST(Revocation, ListsAreJudged) {
     const auto scope = [](const std::string& value) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
-    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * 24 * 3600);  // made in advance
+    constexpr long day = 24 * 3600;
+    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);  // made in advance
     const struct {
         const char* what;
         std::string list;
@@ -386,16 +387,29 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
-// Anybody on the way can send one. Read, it would take 700 MB.
-TEST(Revocation, StrangersListsTakeNoMemory) {
+// libcrypto would take 700 MB to read it, and anybody on the way can send one.
+TEST(Revocation, LongListsTakeLittleMemory) {
+    const TestIdentity& issuer = TestPki::intermediate();
+    unsigned char* name = nullptr;
+    const int length = i2d_X509_NAME(X509_get_subject_name(issuer.certificate.get()), &name);
+    const std::string issuerName(reinterpret_cast<char*>(name), static_cast<std::size_t>(length));
+    OPENSSL_free(name);
     const std::string algorithm = tagged(0x30, tagged(0x06, "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x0B"));
-    const std::string time = tagged(0x17, "260101000000Z");
+    const std::string times = tagged(0x17, "260101000000Z") + tagged(0x17, "491231000000Z");
     const std::string entry("\x30\x05\x02\x01\x01\x17\0", 7);
-    const std::string list = tagged(
-        0x30, tagged(0x30, algorithm + tagged(0x30, "") + time + tagged(0x30, repeated(entry, 3'000'000))) +
-                  algorithm + tagged(0x03, std::string(257, '\0')));
-    const auto* start = reinterpret_cast<const unsigned char*>(list.data());
-    ListServer server{.content = {.body = list}};
+    const std::string content =
+        tagged(0x30, algorithm + issuerName + times + tagged(0x30, repeated(entry, 3'000'000)));
+    std::vector<unsigned char> signature(256);
+    std::size_t size = signature.size();
+    const quillmark::DigestContextOwner signing(EVP_MD_CTX_new());
+    EVP_DigestSignInit(signing.get(), nullptr, EVP_sha256(), nullptr, issuer.key.get());
+    EVP_DigestSign(signing.get(), signature.data(), &size,
+                   reinterpret_cast<const unsigned char*>(content.data()), content.size());
+    const auto listWith = [&](const std::string& bits) {
+        return tagged(0x30, content + algorithm + tagged(0x03, '\0' + bits));
+    };
+
+    ListServer server{.content = {.body = listWith(std::string(256, '\0'))}};
     const TestIdentity identity = issueWith({lists(server.point())});
     const auto peak = [] {
         rusage usage{};
@@ -404,8 +418,11 @@ TEST(Revocation, StrangersListsTakeNoMemory) {
     };
     const long before = peak();
     EXPECT_EQ(check(identity), notChecked);
+    server.content = {.body = listWith({signature.begin(), signature.end()})};
+    EXPECT_EQ(check(identity), goodByList);
     EXPECT_LT(peak() - before, 300);
-    EXPECT_TRUE(quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, static_cast<long>(list.size()))));
+    const auto* start = reinterpret_cast<const unsigned char*>(server.content.body.data());
+    EXPECT_TRUE(quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, std::ssize(server.content.body))));
     EXPECT_GT(peak() - before, 300);
 }
 
