@@ -44,18 +44,7 @@ quillmark::X509Owner parseCertificate(const std::string& bytes, bool der) {
             return certificate;
         }
     }
-    // Without this, an encrypted block would ask for its password on the terminal.
-    const auto noPassword = [](char*, int, int, void*) { return -1; };
-    const quillmark::BioOwner memory = memoryOver(bytes);
-    unsigned char* content = nullptr;
-    long size = 0;
-    if (!memory || PEM_bytes_read_bio(&content, &size, nullptr, PEM_STRING_X509, memory.get(), noPassword,
-                                      nullptr) != 1) {
-        return nullptr;
-    }
-    const std::string decoded(reinterpret_cast<const char*>(content), static_cast<std::size_t>(size));
-    OPENSSL_free(content);
-    return quillmark::certificateFrom(decoded);
+    return quillmark::certificateFrom(contentOfPem(bytes, PEM_STRING_X509));
 }
 
 // libcrypto takes texts of a PKCS#12 container in UTF-8.

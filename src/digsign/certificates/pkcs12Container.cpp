@@ -1,5 +1,6 @@
 #include "digsign/certificates/pkcs12Container.h"
 
+#include <openssl/pem.h>
 #include <openssl/x509v3.h>
 #include <unicode/normalizer2.h>
 
@@ -156,6 +157,21 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
     return quillmark::BioOwner(bytes.size() <= std::numeric_limits<int>::max()
                                    ? BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size()))
                                    : nullptr);
+}
+
+std::string contentOfPem(const std::string& text, const char* kind) {
+    // Without this, an encrypted block would ask for its password on the terminal.
+    const auto noPassword = [](char*, int, int, void*) { return -1; };
+    const quillmark::BioOwner memory = memoryOver(text);
+    unsigned char* content = nullptr;
+    long size = 0;
+    if (!memory ||
+        PEM_bytes_read_bio(&content, &size, nullptr, kind, memory.get(), noPassword, nullptr) != 1) {
+        return {};
+    }
+    const std::string decoded(reinterpret_cast<const char*>(content), static_cast<std::size_t>(size));
+    OPENSSL_free(content);
+    return decoded;
 }
 
 Pkcs12Content openPkcs12(const std::string& bytes,

@@ -18,6 +18,9 @@ std::string readWhole(std::istream& in);
 // Null when there are more bytes than libcrypto can take.
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
+// What the first block of this kind (PEM_STRING_...) in a text holds; empty when there is none.
+std::string contentOfPem(const std::string& text, const char* kind);
+
 enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
 
 struct Pkcs12Content {

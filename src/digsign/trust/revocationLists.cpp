@@ -1,5 +1,6 @@
 #include "digsign/trust/revocationLists.h"
 
+#include <openssl/pem.h>
 #include <openssl/x509v3.h>
 
 #include <algorithm>
@@ -10,6 +11,7 @@
 #include <iterator>
 #include <span>
 
+#include "digsign/certificates/pkcs12Container.h"
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/certificateRules.h"
 #include "digsign/trust/sharedEffort.h"
@@ -296,6 +298,9 @@ std::string fetchList(const std::string& address, bool allowLdap, const quillmar
 
 RevocationList readList(std::string content, const X509& issuer) {
     SharedEffort::current().listBytes -= std::ssize(content);
+    if (!content.starts_with(static_cast<char>(sequence))) {
+        content = contentOfPem(content, PEM_STRING_X509_CRL);
+    }
     RevocationList list{.content = std::make_unique<const std::string>(std::move(content))};
     if (!isSignedList(*list.content, issuer)) {
         return {};

@@ -46,7 +46,7 @@ private:
 // on failure.
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
-// Empty when the issuer hasn't soundly signed it.
+// In DER or PEM. Empty when the issuer hasn't soundly signed it.
 RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <openssl/ocsp.h>
+#include <openssl/pem.h>
 #include <sys/resource.h>
 
 #include <chrono>
@@ -11,6 +12,7 @@
 #include "digsign/certificates/loadedCertificate.h"
 #include "digsign/http/httpLimits.h"
 #include "digsign/trust/certificateEffort.h"
+#include "pdfbase/security/pkcsio.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
 #include "platform/keystore/keyStore.h"
@@ -108,6 +110,14 @@ std::string signedAgain(const std::string& der, const EVP_MD* digest, long madeA
     const std::string result(reinterpret_cast<char*>(encoded), static_cast<std::size_t>(length));
     OPENSSL_free(encoded);
     return result;
+}
+
+std::string inPem(const std::string& list) {
+    std::ostringstream text;
+    PDF_Base::PKCSIO::writePem(text, PEM_STRING_X509_CRL, nullptr,
+                               reinterpret_cast<const unsigned char*>(list.data()),
+                               static_cast<long>(list.size()));
+    return text.str();
 }
 
 // A distribution point that is a directory entry of this name.
@@ -210,6 +220,9 @@ TEST(Revocation, ListsAreJudged) {
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
         {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), notChecked, "20250601000000"},
         {"for later", later, notChecked},
+        {"as text", "List of 2026\n" + inPem(caList({})), goodByList},
+        {"as text, listed", inPem(caList({{&identity, "200101000000Z"}})), revokedByList},
+        {"as text, of another issuer", inPem(makeCrl(TestPki::root(), {})), notChecked},
         {"signed with MD5", signedAgain(caList({}), EVP_md5(), -3600), notChecked},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
         {"of another name with the same key", makeCrl(namesake, {}), notChecked},
