@@ -233,7 +233,7 @@ std::string makeCrl(const TestCrl& request) {
     const Time until(X509_gmtime_adj(nullptr, nextUpdate));
     X509_CRL_set1_lastUpdate(crl.get(), from.get());
     X509_CRL_set1_nextUpdate(crl.get(), until.get());
-    for (const auto& [identity, date, reason] : request.revoked) {
+    for (const auto& [identity, date, reason, named] : request.revoked) {
         const Time since(ASN1_STRING_type_new(V_ASN1_UTCTIME));
         ASN1_STRING_set(since.get(), date.data(), static_cast<int>(date.size()));
         CryptoOwner<X509_REVOKED, X509_REVOKED_free> entry(X509_REVOKED_new());
@@ -243,6 +243,15 @@ std::string makeCrl(const TestCrl& request) {
         ASN1_ENUMERATED_set(stated.get(), reason);
         require(reason < 0 || X509_REVOKED_add1_ext_i2d(entry.get(), NID_crl_reason, stated.get(), 0, 0) == 1,
                 "reason");
+        if (named) {
+            const CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(sk_GENERAL_NAME_new_null());
+            GENERAL_NAME* const name = GENERAL_NAME_new();
+            GENERAL_NAME_set0_value(name, GEN_DIRNAME,
+                                    X509_NAME_dup(X509_get_subject_name(named->certificate.get())));
+            sk_GENERAL_NAME_push(names.get(), name);
+            require(X509_REVOKED_add1_ext_i2d(entry.get(), NID_certificate_issuer, names.get(), 1, 0) == 1,
+                    "issuer");
+        }
         require(X509_CRL_add0_revoked(crl.get(), entry.get()), "CRL entry");
         entry.release();
     }

@@ -67,8 +67,9 @@ std::string makeCrl(const TestIdentity& issuer, const std::vector<const TestIden
 
 struct TestRevocation {
     const TestIdentity* identity;
-    std::string date;  // YYMMDDHHMMSSZ; taken as it is, also when it is no date
-    long reason = -1;  // CRL_REASON_...; -1: none stated
+    std::string date;                      // YYMMDDHHMMSSZ; taken as it is, also when it is no date
+    long reason = -1;                      // CRL_REASON_...; -1: none stated
+    const TestIdentity* issuer = nullptr;  // whom the entry names; none: nobody
 };
 
 // What makeCrl() makes beyond the plain list above.

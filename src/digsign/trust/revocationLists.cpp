@@ -163,6 +163,13 @@ bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
     return false;
 }
 
+using ScopeOwner = quillmark::CryptoOwner<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free>;
+
+ScopeOwner scopeOf(const X509_CRL& list) {
+    return ScopeOwner(static_cast<ISSUING_DIST_POINT*>(
+        X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
+}
+
 // What is left of a list when its entries are taken out. Empty when it is damaged.
 std::string withoutEntries(std::string_view list, std::string_view& entries) {
     std::string_view parts = takeElement(list).content;
@@ -183,6 +190,20 @@ std::string withoutEntries(std::string_view list, std::string_view& entries) {
     return sequenceOf(sequenceOf(others) + std::string(parts));
 }
 
+// Whether an entry that names an issuer is about certificates of this one.
+bool isAboutIssuer(std::string_view entry, const X509_NAME& issuer) {
+    const EntryOwner read = decoded(entry);
+    const quillmark::CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(static_cast<GENERAL_NAMES*>(
+        read ? X509_REVOKED_get_ext_d2i(read.get(), NID_certificate_issuer, nullptr, nullptr) : nullptr));
+    for (int index = 0; index < sk_GENERAL_NAME_num(names.get()); ++index) {
+        const GENERAL_NAME* const name = sk_GENERAL_NAME_value(names.get(), index);
+        if (name->type == GEN_DIRNAME && X509_NAME_cmp(name->d.directoryName, &issuer) == 0) {
+            return true;
+        }
+    }
+    return !names;
+}
+
 // libcrypto knows no longer form of a serial number than it needs.
 std::string_view shortest(std::string_view number) {
     const auto isNegative = [&](std::size_t place) { return static_cast<signed char>(number[place]) < 0; };
@@ -194,6 +215,10 @@ std::string_view shortest(std::string_view number) {
 
 // False when they are damaged.
 bool readEntries(std::string_view entries, RevocationList& list) {
+    constexpr std::string_view certificateIssuer = "\x06\x03\x55\x1D\x1D";
+    const ScopeOwner scope = scopeOf(*list.head);
+    const bool hasOthers = scope && scope->indirectCRL > 0;
+    bool isOwn = true;  // until an entry names another issuer, for itself and the next ones
     while (!entries.empty()) {
         const Element entry = takeElement(entries);
         std::string_view fields = entry.content;
@@ -201,7 +226,12 @@ bool readEntries(std::string_view entries, RevocationList& list) {
         if (entry.tag != sequence || serial.tag != V_ASN1_INTEGER) {
             return false;
         }
-        list.entries.push_back({shortest(serial.content), entry.whole});
+        if (hasOthers && entry.whole.find(certificateIssuer) != entry.whole.npos) {
+            isOwn = isAboutIssuer(entry.whole, *X509_CRL_get_issuer(list.head.get()));
+        }
+        if (isOwn) {
+            list.entries.push_back({shortest(serial.content), entry.whole});
+        }
     }
     std::ranges::sort(list.entries, {}, &RevocationList::Entry::serial);
     return true;
@@ -223,11 +253,9 @@ bool covers(const X509_CRL& list, const X509& certificate) {
     if (place < 0) {
         return true;
     }
-    const quillmark::CryptoOwner<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free> scope(
-        static_cast<ISSUING_DIST_POINT*>(
-            X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
+    const ScopeOwner scope = scopeOf(list);
     const bool isAuthority = X509_get_extension_flags(const_cast<X509*>(&certificate)) & EXFLAG_CA;
-    return scope && scope->indirectCRL <= 0 && !scope->onlysomereasons && scope->onlyattr <= 0 &&
+    return scope && !scope->onlysomereasons && scope->onlyattr <= 0 &&
            !(isAuthority ? scope->onlyuser > 0 : scope->onlyCA > 0) &&
            (!scope->distpoint || isPartFor(certificate, *scope->distpoint));
 }

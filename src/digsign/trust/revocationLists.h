@@ -21,7 +21,7 @@ struct RevocationList {
 
     std::unique_ptr<const std::string> content = nullptr;
     quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
-    std::vector<Entry> entries = {};         // by serial number; within `content`
+    std::vector<Entry> entries = {};         // of his own certificates, by serial number; within `content`
     bool isFetched = false;                  // just now, rather than kept from before
 };
 

@@ -228,7 +228,7 @@ TEST(Revocation, ListsAreJudged) {
         {"of another name with the same key", makeCrl(namesake, {}), notChecked},
         {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
         {"with an unknown demand", caList({}, {{"1.2.3.4", "critical,DER:020101"}}), notChecked},
-        {"of several issuers", scope("indirectCRL:TRUE"), notChecked},
+        {"for several issuers", scope("indirectCRL:TRUE"), goodByList},
         {"for some reasons", scope("onlysomereasons:keyCompromise"), notChecked},
         {"for authorities", scope("onlyCA:TRUE"), notChecked},
         {"for attributes", scope("onlyAA:TRUE"), notChecked},
@@ -261,6 +261,35 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), goodByList);
     server.content = {.body = scope("onlyuser:TRUE")};
     EXPECT_EQ(check(authority), notChecked);
+}
+
+// An entry for another issuer than the last one names him.
+TEST(Revocation, ListsMayBeForSeveralIssuers) {
+    ListServer server;
+    const auto numbered = [&](const char* serial) {
+        return issueCertificate({.subject = {{"CN", "Numbered"}},
+                                 .issuer = &TestPki::intermediate(),
+                                 .extensions = {lists(server.point())},
+                                 .serial = serial});
+    };
+    const TestIdentity first = numbered("01"), second = numbered("02"), checked = numbered("03");
+    const char* const date = "200101000000Z";
+    const TestRevocation ofOther{&first, date, -1, &TestPki::root()},
+        ofIssuer{&second, date, -1, &TestPki::intermediate()}, its{&checked, date};
+    const struct {
+        const char* what;
+        std::vector<TestRevocation> revoked;
+        Verdict verdict;
+        const char* isForSeveral = "TRUE";
+    } cases[] = {{"the issuer's", {its}, revokedByList},
+                 {"another's", {ofOther, its}, goodByList},
+                 {"the issuer's again", {ofOther, ofIssuer, its}, revokedByList},
+                 {"in a list for one", {ofOther, its}, revokedByList, "FALSE"}};
+    for (const auto& [what, revoked, verdict, isForSeveral] : cases) {
+        const std::string scope = "fullname:" + server.point() + ",indirectCRL:" + isForSeveral;
+        server.content = {.body = caList(revoked, {{"issuingDistributionPoint", "critical," + scope}})};
+        EXPECT_EQ(check(checked), verdict) << what;
+    }
 }
 
 TEST(Revocation, DeltaListsCount) {
