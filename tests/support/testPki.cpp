@@ -232,7 +232,9 @@ std::string makeCrl(const TestCrl& request) {
     const Time from(X509_gmtime_adj(nullptr, std::min(0L, nextUpdate) - secondsOfDay));
     const Time until(X509_gmtime_adj(nullptr, nextUpdate));
     X509_CRL_set1_lastUpdate(crl.get(), from.get());
-    X509_CRL_set1_nextUpdate(crl.get(), until.get());
+    if (nextUpdate != 0) {
+        X509_CRL_set1_nextUpdate(crl.get(), until.get());
+    }
     for (const auto& [identity, date, reason, named] : request.revoked) {
         const Time since(ASN1_STRING_type_new(V_ASN1_UTCTIME));
         ASN1_STRING_set(since.get(), date.data(), static_cast<int>(date.size()));

@@ -76,7 +76,7 @@ struct TestRevocation {
 struct TestCrl {
     const TestIdentity* issuer;
     std::vector<TestRevocation> revoked = {};
-    int days = 30;
+    int days = 30;  // 0: the list names no end
     std::vector<TestExtension> extensions = {};
 };
 std::string makeCrl(const TestCrl& request);

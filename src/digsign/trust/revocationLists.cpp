@@ -27,10 +27,12 @@ namespace {
 
 constexpr auto longestKept = std::chrono::hours(6);
 
+// Without an end nobody could tell an old list from the last one.
 bool isOutdated(const X509_CRL& list) {
+    constexpr std::int64_t longestWithoutEnd = 31 * 24 * 60 * 60;
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
-    const auto seconds = quillmark::secondsOfAsn1(nextUpdate);
-    return nextUpdate && (!seconds || *seconds < std::time(nullptr));
+    const auto seconds = quillmark::secondsOfAsn1(nextUpdate ? nextUpdate : X509_CRL_get0_lastUpdate(&list));
+    return !seconds || *seconds + (nextUpdate ? 0 : longestWithoutEnd) < std::time(nullptr);
 }
 
 constexpr unsigned char sequence = V_ASN1_SEQUENCE | V_ASN1_CONSTRUCTED;

@@ -204,6 +204,7 @@ TEST(Revocation, ListsAreJudged) {
     };
     constexpr long day = 24 * 3600;
     const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);  // made in advance
+    const std::string endless = makeCrl({.issuer = &TestPki::intermediate(), .days = 0});
     const struct {
         const char* what;
         std::string list;
@@ -220,6 +221,8 @@ TEST(Revocation, ListsAreJudged) {
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
         {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), notChecked, "20250601000000"},
         {"for later", later, notChecked},
+        {"without an end", signedAgain(endless, EVP_sha256(), -30 * day), goodByList},
+        {"without an end, and old", signedAgain(endless, EVP_sha256(), -32 * day), notChecked},
         {"as text", "List of 2026\n" + inPem(caList({})), goodByList},
         {"as text, listed", inPem(caList({{&identity, "200101000000Z"}})), revokedByList},
         {"as text, of another issuer", inPem(makeCrl(TestPki::root(), {})), notChecked},
