@@ -57,9 +57,9 @@ public:
 
     // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
     // All pointers may be null: the folder of the CRL cache, the comma-separated list of LDAP servers, the
-    // issuer, and `chain`, which has no effect, since only the issuer says who may answer for it. Bit 0 of
-    // `fetchFlags`: no LDAP; bit 1: judged as of now, for a time stamp that this certificate signed at the
-    // date.
+    // issuer, and `chain`, in which only the issuer's own issuer counts: he says which other keys the issuer
+    // has for its lists. Bit 0 of `fetchFlags`: no LDAP; bit 1: judged as of now, for a time stamp that this
+    // certificate signed at the date.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 

@@ -1,9 +1,14 @@
+#include <openssl/x509v3.h>
+
+#include <algorithm>
 #include <cstring>
+#include <ctime>
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/trust/certificateEffort.h"
+#include "digsign/trust/certificateRules.h"
 #include "digsign/trust/ocspQuery.h"
 #include "digsign/trust/revocationLists.h"
 #include "digsign/trust/revocationSources.h"
@@ -35,12 +40,41 @@ std::string converted(const std::string& text, const std::string& from, const st
     return from == to || !unicode ? text : quillmark::encodeText(*unicode, to).value_or(text);
 }
 
+X509& x509(const PDFCert& certificate) {
+    return *PDFCertImpl::of(certificate).certificate;
+}
+
+// Who has certified the issuer; null when he isn't among these.
+PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
+    const auto found = std::ranges::find_if(chain, [&](const PDFCert& member) {
+        return member.getX509() && isStrong(x509(member)) && isSignedBy(issuer, x509(member));
+    });
+    return found == chain.end() ? nullptr : &*found;
+}
+
+// An authority that has changed its key may sign all its lists with the new one. That has to be certified by
+// the same certifier: others below the same root may be trusted with less. Nobody vouches for himself.
+std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
+    constexpr int byConstraints = 1;
+    std::vector<PDFCert> found;
+    for (const quillmark::X509Owner& other : SharedEffort::current().ownCertificates()) {
+        if (X509_NAME_cmp(X509_get_subject_name(other.get()), X509_get_subject_name(&issuer)) == 0 &&
+            X509_check_ca(other.get()) == byConstraints && isValidAt(*other, std::time(nullptr)) &&
+            EVP_PKEY_eq(X509_get0_pubkey(other.get()), X509_get0_pubkey(&certificate)) != 1 &&
+            isStrong(*other) && isSignedBy(*other, x509(certifier))) {
+            PDFCertImpl::of(found.emplace_back()).certificate = quillmark::shared(other.get());
+        }
+    }
+    return found;
+}
+
 // The lists in which one issuer tells whom he has revoked.
 struct IssuerLists {
     const X509& issuer;
     ListCache cache;
     bool allowLdap;
     const std::string& servers;
+    bool isOtherKey = false;  // with which he may sign separate lists for other certificates
 
     // What `judge` makes of the first list that is of use. One that was kept and is of none is fetched anew.
     template <typename Judge>
@@ -72,6 +106,9 @@ struct IssuerLists {
                        const RevocationTime& time) const {
         return firstVerdict(
             SharedEffort::current().lists, addresses, serverLimits().list, [&](const RevocationList& list) {
+                if (isOtherKey && !(list.head && isPlacedFor(certificate, *list.head))) {
+                    return ListVerdict::useless;
+                }
                 const ListVerdict verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
                 return verdict == ListVerdict::notRevoked ? lookUpSince(certificate, list, time) : verdict;
             });
@@ -113,7 +150,7 @@ struct IssuerLists {
 }  // namespace
 
 bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* directoryServers,
-                       PDFCert* issuer, std::vector<PDFCert>*, int fetchFlags, int ocspNoNonce) {
+                       PDFCert* issuer, std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce) {
     X509* certificate = certificate_->certificate.get();
     if (!certificate) {
         return false;
@@ -148,7 +185,19 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             return answer == OcspAnswer::good;
         }
     }
-    const ListVerdict verdict = known.lookUp(*certificate, lists.addresses, time);
+    ListVerdict verdict = known.lookUp(*certificate, lists.addresses, time);
+    PDFCert* const certifier =
+        verdict == ListVerdict::useless && chain ? certifierOf(*signer, *chain) : nullptr;
+    for (PDFCert& other :
+         certifier ? otherKeysOf(*signer, *certifier, *certificate) : std::vector<PDFCert>()) {
+        const IssuerLists byOther{x509(other), known.cache, known.allowLdap, servers, true};
+        const ListVerdict stated = byOther.lookUp(*certificate, lists.addresses, time);
+        if (stated != ListVerdict::useless && other.checkCRL(nullptr, cacheFolder, directoryServers,
+                                                             certifier, nullptr, fetchFlags, ocspNoNonce)) {
+            verdict = stated;
+            break;
+        }
+    }
     if (verdict != ListVerdict::useless) {
         source = fromList;
     }

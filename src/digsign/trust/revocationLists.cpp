@@ -342,6 +342,11 @@ RevocationList readList(std::string content, const X509& issuer) {
     return list.head && readEntries(entries, list) ? std::move(list) : RevocationList();
 }
 
+bool isPlacedFor(const X509& certificate, const X509_CRL& list) {
+    const ScopeOwner scope = scopeOf(list);
+    return scope && scope->distpoint && isPartFor(certificate, *scope->distpoint);
+}
+
 ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X509& issuer,
                    const RevocationTime& time) {
     if (!known.head) {

@@ -51,6 +51,9 @@ RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
+// Whether the list says that its place is one of those where the certificate wants it to be looked for.
+bool isPlacedFor(const X509& certificate, const X509_CRL& list);
+
 // Whether the certificate is revoked, or was at that time. `useless`: outdated or not a complete list for
 // such a certificate.
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,

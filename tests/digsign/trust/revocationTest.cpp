@@ -837,3 +837,76 @@ TEST(Revocation, ChainsAreChecked) {
     EXPECT_EQ(judge(), 0);
     EXPECT_EQ(chain.front().getValid(), 1);
 }
+
+// Its key has changed, and it signs all lists with the new one. There may be separate lists for each key, and
+// somebody on the way to the server could exchange them.
+TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
+    ListServer server, rootServer;
+    const TestIdentity &root = TestPki::root(), &issuer = TestPki::intermediate();
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const std::vector<TestNameEntry> name = {
+        {"C", "JP"}, {"O", "QuillMark Tests"}, {"CN", "Test Intermediate"}};
+    const TestExtension authority = {"basicConstraints", "critical,CA:TRUE"},
+                        usage = {"keyUsage", "critical,keyCertSign,cRLSign"};
+    const auto other = [&](const std::vector<TestExtension>& extensions, const TestIdentity& certifier,
+                           const char* notAfter = "", const char* key = nullptr) {
+        return issueCertificate({.subject = name,
+                                 .issuer = &certifier,
+                                 .extensions = extensions,
+                                 .notBefore = "20200101000000Z",
+                                 .notAfter = notAfter,
+                                 .storedKey = key});
+    };
+    const TestIdentity sibling = issueCertificate(
+        {.subject = {{"CN", "Below the same root"}}, .issuer = &root, .extensions = {authority, usage}});
+    const TestIdentity renewed =
+                           other({authority, usage, lists(rootServer.point())}, root, "", "secondSigner"),
+                       ofSibling = other({authority, usage}, sibling), noAuthority = other({usage}, root),
+                       noLists = other({authority, {"keyUsage", "critical,keyCertSign"}}, root),
+                       expired = other({authority, usage}, root, "20210101000000Z");
+    const TestIdentity sameKey = other({authority, usage, lists(server.point())}, issuer, "", "secondSigner");
+    const std::string here = "fullname:" + server.point(), there = "fullname:" + server.point("/other");
+    const std::string rootList = makeCrl(root, {});
+    const struct {
+        const char* what;
+        const TestIdentity& signer;
+        std::string scope;
+        Verdict verdict;
+        std::vector<TestRevocation> revoked = {};
+        std::string rootList = makeCrl(TestPki::root(), {});
+        const TestIdentity* checked = nullptr;
+    } cases[] = {
+        {"sound", renewed, here, goodByList},
+        {"revoked", renewed, here, revokedByList, {{&identity, "200101000000Z"}}},
+        {"of no place", renewed, "", notChecked},
+        {"of no place, for users", renewed, "onlyuser:TRUE", notChecked},
+        {"of another place", renewed, there, notChecked},
+        {"the new key was stolen", renewed, here, notChecked, {}, makeCrl(root, {&renewed})},
+        {"nobody knows of the new key", renewed, here, notChecked, {}, ""},
+        {"certified by somebody else", ofSibling, here, notChecked},
+        {"no authority", noAuthority, here, notChecked},
+        {"may not sign lists", noLists, here, notChecked},
+        {"expired", expired, here, notChecked},
+        {"about its own key", renewed, here, notChecked, {}, rootList, &sameKey},
+    };
+    for (const auto& test : cases) {
+        const UserStores stores;
+        stores.put("ROOT", root);
+        server.content = {.body = makeCrl({.issuer = &test.signer,
+                                           .revoked = test.revoked,
+                                           .extensions = std::vector<TestExtension>(
+                                               test.scope.empty() ? 0 : 1,
+                                               {"issuingDistributionPoint", "critical," + test.scope})})};
+        rootServer.content = {.body = test.rootList};
+        std::vector<PDFCert> chain, extra = {load(issuer), load(sibling)};
+        const auto judge = [&] {
+            PDFCert certificate = load(test.checked ? *test.checked : identity);
+            const bool isGood =
+                certificate.getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0) == 2;
+            return Verdict{isGood, chain.front().getValid()};
+        };
+        EXPECT_EQ(judge(), notChecked) << test.what;  // nobody knows the other key
+        stores.put("ADDRESSBOOK", test.signer);
+        EXPECT_EQ(judge(), test.verdict) << test.what;
+    }
+}
