@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "operations/signing/digsignRecord.h"
+#include "operations/signing/signerChain.h"
 #include "operations/textBuffer.h"
 
 namespace QMPlexaCP {
@@ -334,6 +335,10 @@ QmCertInfo* QmDigsignInfo::getCertInfo() const {
 void QmDigsignInfo::setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain) {
     record_->certificate = certificate;
     record_->chain = chain;
+    record_->signerChain = QmCertInfos();
+}
+void setSignerChain(QmDigsignInfo& signature, const QmCertInfos& chain) {
+    signature.getDigsignInfo()->signerChain = chain;
 }
 int QmDigsignInfo::getDigestMethod() const {
     return record_->digestMethod;

@@ -22,6 +22,7 @@ QmDateInfo unsetDate();
 struct qm_DigsignInfo {
     QmCertInfo certificate;
     DIGSIGN_CERTADD_TYPE chain = CERTADD_SIGNER;
+    QmCertInfos signerChain;  // empty when nobody has chosen one
     qm_TimeStamp timeStampServer{TIMESTAMP_RFC3161_SHA1, {}, {}, {}};
     int digestMethod = 0;
 

@@ -148,10 +148,12 @@ struct SigningContext::Signer {
         if (!key || !certificate) {
             throw QmToolException(QM_ERROR_SIGNATURE, "There is no certificate with its key to sign with.");
         }
-        if (info.chain & CERTADD_CHAIN &&
-            QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
-            // A part of the chain would look like the whole.
-            throw QmToolException(QM_ERROR_SIGNATURE, "The certificate of an authority is missing.");
+        if (info.chain & CERTADD_CHAIN) {
+            issuers = info.signerChain;
+            if (issuers.empty() && QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
+                // A part of the chain would look like the whole.
+                throw QmToolException(QM_ERROR_SIGNATURE, "The certificate of an authority is missing.");
+            }
         }
         for (int index = 1; index < issuers.size(); ++index) {  // the first one is the signer's
             chain.push_back(issuers[index].getCertInfo()->certificate.getX509());

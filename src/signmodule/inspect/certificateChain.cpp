@@ -47,8 +47,8 @@ bool isInDate(const QmCertInfo& certificate, const char* date) {
     return certificate.isValid(false, date, nullptr, nullptr, nullptr, nullptr, 0, 0);
 }
 
-ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others,
-                        const CertificateChecks& checks, const char* date, ChainOf owner) {
+ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& others,
+                           const CertificateChecks& checks, const char* date, ChainOf owner) {
     const char* const stamped =
         owner == ChainOf::TIME_STAMPER && isInDate(certificate, date) ? date : nullptr;
     date = owner == ChainOf::TIME_STAMPER ? nullptr : date;
@@ -57,25 +57,26 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
     const QMPlexaCP::CERT_CHAIN_TYPE verdict =
         certificate.checkChain(chain, others, false, date, nullptr, nullptr, 0, 0);
     if (chain.empty()) {
-        return ChainState::EMPTY;
+        return {ChainState::EMPTY};
     }
-    for (int index = 0; index < chain.size(); ++index) {
+    for (int index = 0; verdict == QMPlexaCP::CHAIN_BROKEN && index < chain.size(); ++index) {
         if (!isInDate(chain[index], date)) {
-            return ChainState::OUT_OF_DATE;
+            return {ChainState::OUT_OF_DATE};
         }
     }
-    if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner != ChainOf::TIME_STAMPER && !certificate.maySign())) {
-        return ChainState::BROKEN;
+    if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner == ChainOf::SIGNER && !certificate.maySign())) {
+        return {ChainState::BROKEN};
     }
     // A stranger's certificate must not make us call any address. Where his root would do, nobody knows then
     // whether the certificate was revoked.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
         QmCertInfos same;
-        return needsRevocation && certificate.checkChain(same, others, true, date, nullptr, nullptr, 0, 0) ==
-                                      QMPlexaCP::CHAIN_BROKEN
-                   ? ChainState::REVOCATION_UNKNOWN
-                   : ChainState::UNTRUSTED;
+        return {needsRevocation && certificate.checkChain(same, others, true, date, nullptr, nullptr, 0, 0) ==
+                                       QMPlexaCP::CHAIN_BROKEN
+                    ? ChainState::REVOCATION_UNKNOWN
+                    : ChainState::UNTRUSTED,
+                chain};
     }
     // A trusted root vouches for itself.
     const int fetchFlags = checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0;
@@ -87,13 +88,14 @@ ChainState examineChain(const QmCertInfo& certificate, const QmCertInfos& others
             // The authority may have a newer certificate.
             QmCertInfos other;
             const bool hasOther =
-                index > 0 && owner != ChainOf::NEW_SIGNER &&
+                index > 0 &&
                 certificate.checkChain(other, others, true, date, checks.crlCacheFolder,
                                        checks.directoryServers, fetchFlags, 0) == QMPlexaCP::CHAIN_TRUSTED;
-            return hasOther ? ChainState::TRUSTED : stateOf(chain[index].getValid());
+            return hasOther ? ExaminedChain{ChainState::TRUSTED, other}
+                            : ExaminedChain{stateOf(chain[index].getValid())};
         }
     }
-    return ChainState::TRUSTED;
+    return {ChainState::TRUSTED, chain};
 }
 
 }  // namespace PdfDigSigSub

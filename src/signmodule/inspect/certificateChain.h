@@ -25,15 +25,20 @@ struct ChainCodes {
 // What the module calls a state. A root that isn't trusted is a fault only where the flags ask for trust.
 ChainCodes codesOf(ChainState state, unsigned int flags);
 
-// A new signer's first chain has to be good, since that is the one that his signature passes on.
-enum class ChainOf { SIGNER, NEW_SIGNER, TIME_STAMPER };
+struct ExaminedChain {
+    ChainState state;
+    QMPlexaCP::QmCertInfos members = {};  // of a chain that is TRUSTED or UNTRUSTED, the certificate first
+};
+
+enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at a date, null for now; a time stamper's as of now, while the date
 // is that of the stamp. `others` may hold issuers, and so may the PKCS#12 file that the certificate is from.
 // When something is wrong, the member nearest to the certificate tells what. A signer whose certificate is
 // for other purposes has a broken chain.
-ChainState examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
-                        const CertificateChecks& checks, const char* date, ChainOf owner = ChainOf::SIGNER);
+ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
+                           const CertificateChecks& checks, const char* date,
+                           ChainOf owner = ChainOf::SIGNER);
 
 // Within its dates, whatever its issuer says now.
 bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);

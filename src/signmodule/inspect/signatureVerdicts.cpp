@@ -90,7 +90,8 @@ const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
             const std::string date = field_.getTimeStampDate();
             found.wasInDate = isInDate(certificates[0], date.c_str());
             found.state =
-                examineChain(certificates[0], certificates, checks_, date.c_str(), ChainOf::TIME_STAMPER);
+                examineChain(certificates[0], certificates, checks_, date.c_str(), ChainOf::TIME_STAMPER)
+                    .state;
         }
         return found;
     });
@@ -126,7 +127,8 @@ WynCertResult SignatureVerdicts::certificate() {
             return WYN_CERT_DATE;
         }
         const char* const date = proven ? proven->c_str() : nullptr;
-        return codesOf(examineChain(certificates[0], certificates, checks_, date), checks_.flags).verifying;
+        return codesOf(examineChain(certificates[0], certificates, checks_, date).state, checks_.flags)
+            .verifying;
     });
 }
 

@@ -8,6 +8,7 @@
 
 #include "operations/certificates/windowsStore.h"
 #include "operations/signing/inputToSign.h"
+#include "operations/signing/signerChain.h"
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
@@ -50,7 +51,7 @@ private:
     WynErrCode createField(const WynSigField& field);
     WynErrCode writeUnsigned();
     WynErrCode writeSigned();
-    WynErrCode checkSigner(const QmCertInfo& signer);
+    WynErrCode checkSigner(QmDigsignInfo& signature);
 
     bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
@@ -317,7 +318,7 @@ WynErrCode Signing::writeSigned() {
         return failure;
     }
     if (job_.mode == SIGN_REAL) {
-        if (const WynErrCode failure = checkSigner(*field.getCertInfo()); failure != WYN_SUCCESS) {
+        if (const WynErrCode failure = checkSigner(field); failure != WYN_SUCCESS) {
             return failure;
         }
     }
@@ -326,7 +327,8 @@ WynErrCode Signing::writeSigned() {
     return WYN_SUCCESS;
 }
 
-WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
+WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
+    const QmCertInfo& signer = *signature.getCertInfo();
     if (job_.checks.flags == 0) {
         // What is to go into the signature has to be there all the same.
         QmCertInfos chain;
@@ -334,13 +336,14 @@ WynErrCode Signing::checkSigner(const QmCertInfo& signer) {
                    ? WYN_ERROR_NO_CHAIN
                    : WYN_SUCCESS;
     }
-    const ChainState state = examineChain(signer, QmCertInfos(), job_.checks, nullptr, ChainOf::NEW_SIGNER);
+    const auto& [state, chain] = examineChain(signer, QmCertInfos(), job_.checks, nullptr);
+    setSignerChain(signature, chain);
     if (state == ChainState::BROKEN) {
         reason_ = signer.maySign()
                       ? "The certificate of an authority is missing, or it may not stand for the signer."
                       : "The signer's certificate was not given out for signing documents.";
     } else if (state == ChainState::REVOCATION_UNKNOWN &&
-               examineChain(signer, QmCertInfos(), {}, nullptr) == ChainState::UNTRUSTED) {
+               examineChain(signer, QmCertInfos(), {}, nullptr).state == ChainState::UNTRUSTED) {
         reason_ = "No server is asked about certificates below a root that isn't trusted.";
     }
     return codesOf(state, job_.checks.flags).signing;

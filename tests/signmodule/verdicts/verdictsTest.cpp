@@ -1167,9 +1167,16 @@ TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
               WYN_CERT_REVOKED_CRL);
     EXPECT_EQ(verdictWith({superseded}), WYN_CERT_VALID);
 
-    // A new signature would pass on the revoked one.
+    // A new signature passes on the good one.
     SigningJob job(certificateOf(signer));
     job.flags = WYN_VERIFY_TRUST | WYN_VERIFY_CRL;
+    job.settings.addCert = 1;
+    const Written made = add(plain, job);
+    EXPECT_EQ(made.code, WYN_SUCCESS);
+    std::filesystem::remove_all(stores.folder.file("MY"));
+    std::filesystem::remove_all(stores.folder.file("ADDRESSBOOK"));
+    EXPECT_EQ(judge(made.bytes, job.flags), Expected());
+    stores.put("ADDRESSBOOK", first);
     EXPECT_EQ(add(plain, job).code, WYN_ERROR_REVOKED_CRL);
 }
 
