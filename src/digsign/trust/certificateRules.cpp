@@ -6,9 +6,11 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <string_view>
 
 #include "pdfbase/signature/signedData.h"
+#include "platform/asn1Values.h"
 #include "platform/cryptoObjects.h"
 
 namespace PDF_DigSign {
@@ -18,14 +20,61 @@ namespace {
 // Usages that have nothing to do with documents.
 constexpr int otherUsages[] = {NID_server_auth, NID_code_sign, NID_OCSP_sign, NID_time_stamp};
 
+bool isAmong(std::span<const std::string_view> numbers, const ASN1_OBJECT* object) {
+    std::array<char, 80> text{};
+    OBJ_obj2txt(text.data(), text.size(), object, 1);
+    return std::ranges::find(numbers, std::string_view(text.data())) != numbers.end();
+}
+
 bool isForDocuments(const ASN1_OBJECT* usage) {
     constexpr std::string_view documentSigning[] = {"1.3.6.1.5.5.7.3.36", "1.2.840.113583.1.1.5",
                                                     "1.3.6.1.4.1.311.10.3.12"};
     const int known = OBJ_obj2nid(usage);
-    std::array<char, 80> text{};
-    OBJ_obj2txt(text.data(), text.size(), usage, 1);
-    return known == NID_anyExtendedKeyUsage || known == NID_email_protect ||
-           std::ranges::find(documentSigning, std::string_view(text.data())) != std::end(documentSigning);
+    return known == NID_anyExtendedKeyUsage || known == NID_email_protect || isAmong(documentSigning, usage);
+}
+
+// Whether a qualified certificate only tells what it is. Others say how much a contract may be worth, or
+// something that nobody here knows.
+bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
+    constexpr std::string_view informative[] = {
+        "1.3.6.1.5.5.7.11.1",  // how its name is to be read
+        "1.3.6.1.5.5.7.11.2",
+        "0.4.0.1862.1.1",  // qualified
+        "0.4.0.1862.1.3",  // how long its papers are kept
+        "0.4.0.1862.1.4",  // with its key in a device
+        "0.4.0.1862.1.5",  // where its terms are
+        "0.4.0.1862.1.6",  // for a signature, a seal or a web site, as its usages say, too
+        "0.4.0.1862.1.7",  // by the law of a country
+    };
+    constexpr std::size_t mostBytes = 10'000;  // honest ones have a few hundred
+    const auto bytes = quillmark::bytesOfAsn1(qcStatements);
+    const unsigned char* start = bytes.data();
+    // They are written like algorithms: a number each, and what belongs to it.
+    const quillmark::CryptoOwner<X509_ALGORS,
+                                 [](X509_ALGORS* list) { sk_X509_ALGOR_pop_free(list, X509_ALGOR_free); }>
+        statements(bytes.size() <= mostBytes
+                       ? d2i_X509_ALGORS(nullptr, &start, static_cast<long>(bytes.size()))
+                       : nullptr);
+    bool areKnown = statements != nullptr;
+    for (int index = 0; index < sk_X509_ALGOR_num(statements.get()); ++index) {
+        areKnown &= isAmong(informative, sk_X509_ALGOR_value(statements.get(), index)->algorithm);
+    }
+    return areKnown;
+}
+
+bool makesUnknownDemand(const X509& certificate) {
+    if (!(X509_get_extension_flags(const_cast<X509*>(&certificate)) & EXFLAG_CRITICAL)) {
+        return false;
+    }
+    for (int place = -1; (place = X509_get_ext_by_critical(&certificate, 1, place)) >= 0;) {
+        X509_EXTENSION* const extension = X509_get_ext(&certificate, place);
+        if (!X509_supported_extension(extension) &&
+            (OBJ_obj2nid(X509_EXTENSION_get_object(extension)) != NID_qcStatements ||
+             !isInformative(X509_EXTENSION_get_data(extension)))) {
+            return true;
+        }
+    }
+    return false;
 }
 
 bool hasWeakKey(const X509& certificate) {
@@ -98,8 +147,7 @@ bool mayIssueFor(const X509& issuer, const X509& certificate) {
 }
 
 bool isStrong(const X509& certificate) {
-    return !(X509_get_extension_flags(const_cast<X509*>(&certificate)) & EXFLAG_CRITICAL) &&
-           !hasWeakKey(certificate);
+    return !makesUnknownDemand(certificate) && !hasWeakKey(certificate);
 }
 
 bool isForgeable(const X509_ALGOR& algorithm) {

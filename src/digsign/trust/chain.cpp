@@ -3,6 +3,7 @@
 #include <openssl/x509v3.h>
 
 #include <algorithm>
+#include <ctime>
 #include <iterator>
 #include <optional>
 
@@ -155,6 +156,13 @@ private:
                                                       : 0;
     }
 
+    // Who trusts a root trusts its key: what that certified before the root was renewed counts, too.
+    bool countsAt(const X509& issuer, std::int64_t instant) const {
+        const std::int64_t now = std::time(nullptr);
+        return isValidAt(issuer, instant) ||
+               (instant < now && isValidAt(issuer, now) && isSelfIssued(&issuer) && roots_.contains(issuer));
+    }
+
     // An intermediate authority has to say that it is one. Old roots don't.
     bool isAuthority(X509* certificate) const {
         constexpr int byConstraints = 1;
@@ -228,7 +236,7 @@ private:
         };
         if (std::ranges::any_of(way, isCandidate) || !isAuthority(candidate) || !isStrong(*candidate) ||
             !mayIssueFor(*candidate, *way.front().certificate) ||
-            (instant_ && !isValidAt(*candidate, *instant_))) {
+            (instant_ && !countsAt(*candidate, *instant_))) {
             return false;
         }
         const long allowed = X509_get_pathlen(candidate);
@@ -270,6 +278,7 @@ FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& ext
     X509& start = *reinterpret_cast<X509*>(certificate.getX509());
     ChainSearch search(certificate, extraCerts, avoided);
     FoundChain found = search.find(start, instant);
+    found.isInDate = found.verdict > 0 && isValidAt(start, instant);
     if (found.verdict == 0) {
         FoundChain other = search.find(start, std::nullopt);
         if (other.verdict > 0 || other.members.size() > found.members.size()) {
@@ -294,10 +303,7 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
         for (X509Owner& member : found.members) {
             PDFCertImpl::of(members.emplace_back()).certificate = std::move(member);
         }
-        const bool isValid = std::ranges::all_of(members, [&](const PDFCert& member) {
-            return isValidAt(*PDFCertImpl::of(member).certificate, instant);
-        });
-        if (found.verdict == 0 || !isValid) {
+        if (!found.isInDate) {
             return 0;
         }
         // The root vouches for itself.

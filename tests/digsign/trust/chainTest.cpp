@@ -330,8 +330,62 @@ TEST_F(CertificateChain, IsFoundForManySignersBesideAFullStore) {
     }
 }
 
+// For what was signed before a root was renewed.
+TEST_F(CertificateChain, EndsAtARootThatWasRenewed) {
+    const char* const before = "20190601000000Z";
+    const auto rootOf = [](const char* key, const char* since, const char* until = "") {
+        return issueCertificate({.subject = {{"CN", "Renewed"}},
+                                 .extensions = {authority},
+                                 .notBefore = since,
+                                 .notAfter = until,
+                                 .storedKey = key});
+    };
+    const auto below = [](const TestIdentity& issuer, const char* name, const char* since) {
+        return issueCertificate({.subject = {{"CN", name}},
+                                 .issuer = &issuer,
+                                 .extensions = {authority},
+                                 .notBefore = since,
+                                 .storedKey = "secondSigner"});
+    };
+    const TestIdentity old = rootOf("root", "20150101000000Z", "20200101000000Z");
+    const TestIdentity renewed = rootOf("root", "20200101000000Z"),
+                       ended = rootOf("root", "20200101000000Z", "20230101000000Z"),
+                       otherKey = rootOf("intermediate", "20200101000000Z");
+    const TestIdentity between = below(old, "Between", "20160101000000Z"),
+                       later = below(old, "Between", "20200101000000Z");
+    const TestIdentity user = below(between, "User", "20170101000000Z");
+    const struct {
+        const char* what;
+        const TestIdentity &trusted, &user, &between;
+        const char* date;
+        int verdict;
+    } cases[] = {
+        {"the old one", old, user, between, before, 2},
+        {"the new one", renewed, user, between, before, 2},
+        {"the new one, as of now", renewed, user, between, nullptr, 2},
+        {"the new one, after its end", renewed, user, between, "20990101000000Z", 0},
+        {"one that has ended, too", ended, user, between, before, 0},
+        {"one with another key", otherKey, user, between, before, 0},
+        {"the new one, before an authority began", renewed, user, later, before, 0},
+        {"the new one, before the user began", renewed, later, later, before, 0},
+        {"the new one as the user", renewed, renewed, between, before, 0},
+    };
+    for (const auto& [what, trusted, signer, issuer, date, verdict] : cases) {
+        std::filesystem::remove_all(stores.folder.file("ROOT"));
+        putInto("ROOT", trusted);
+        EXPECT_EQ(judge(signer, {&issuer}, date), verdict) << what;
+    }
+    std::filesystem::remove_all(stores.folder.file("ROOT"));
+    EXPECT_EQ(judge(user, {&between, &old}, before), 1);
+    EXPECT_EQ(judge(user, {&between, &renewed}, before), 0);
+}
+
 TEST_F(CertificateChain, HasNoWeakMember) {
     putInto("ROOT", TestPki::root());
+    const auto qualified = [](const char* statements) {
+        return TestExtension{"qcStatements", std::string("critical,DER:") + statements};
+    };
+    const TestExtension unknownDemand = {"1.2.3.4", "critical,DER:0500"};
     const struct {
         const char* what;
         TestCertificate request;
@@ -344,8 +398,21 @@ TEST_F(CertificateChain, HasNoWeakMember) {
         {"a key of 1000 bits", {.keyBits = 1000}, 0},
         {"a curve of 256 bits", {.curve = "P-256"}, 2},
         {"a curve of 112 bits", {.curve = "secp112r1"}, 0},
-        {"an unknown demand", {.extensions = {{"1.2.3.4", "critical,DER:0500"}}}, 0},
+        {"an unknown demand", {.extensions = {unknownDemand}}, 0},
         {"an unknown remark", {.extensions = {{"1.2.3.4", "DER:0500"}}}, 2},
+        {"qualified, with a key in a device",
+         {.extensions = {qualified("30143008060604008E4601013008060604008E460104")}},
+         2},
+        {"qualified, for small contracts",
+         {.extensions = {qualified("30143008060604008E4601013008060604008E460102")}},
+         0},
+        {"qualified, with an unknown statement",
+         {.extensions = {qualified("30103008060604008E460101300406022A03")}},
+         0},
+        {"qualified, with an unknown demand",
+         {.extensions = {qualified("300A3008060604008E460101"), unknownDemand}},
+         0},
+        {"qualified in an unknown way", {.extensions = {qualified("0500")}}, 0},
     };
     for (auto [what, request, verdict] : cases) {
         request.subject = {{"CN", what}};

@@ -1061,7 +1061,16 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     const TestIdentity nowhere = issue("Nowhere", stranger, {"crlDistributionPoints", "DNS:lists.example"});
     const TestIdentity authority = issue("Authority", root, stamps);
     const TestIdentity strangeAuthority = issue("Strange authority", stranger, stamps);
+    const TestIdentity qualifiedAuthority =
+        issueCertificate({.subject = {{"CN", "Qualified authority"}},
+                          .issuer = &root,
+                          .extensions = {stamps, {"qcStatements", "critical,DER:300A3008060604008E460101"}},
+                          .notBefore = since});
+    const TestIdentity renewed =
+        issueCertificate({.subject = {{"CN", "Renewed"}}, .extensions = {isAuthority}, .notBefore = until});
+    const TestIdentity expiredBefore = issue("Expired", renewed, {"keyUsage", "digitalSignature"}, until);
     trust(root);
+    trust(renewed);
     stores.put("ADDRESSBOOK", stranger);
     const auto endedAuthority = [&] {
         return issueCertificate({.subject = {{"CN", "Ended authority"}},
@@ -1092,6 +1101,14 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         int certificate;
     } cases[] = {
         {"expired since", {expired, stampedBy(authority, june2020)}, atTime, WYN_CERT_VALID},
+        {"expired since, by a qualified authority",
+         {expired, stampedBy(qualifiedAuthority, june2020)},
+         atTime,
+         WYN_CERT_VALID},
+        {"expired before its root was renewed",
+         {expiredBefore, stampedBy(authority, june2020)},
+         atTime,
+         WYN_CERT_VALID},
         {"expired, as of now", {expired, stampedBy(authority, june2020)}, WYN_VERIFY_TRUST, WYN_CERT_DATE},
         {"expired before", {expired, stampedBy(authority, june2022)}, atTime, WYN_CERT_DATE},
         {"expired, and only claims the time", {expired}, atTime, WYN_CERT_DATE},
