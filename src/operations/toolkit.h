@@ -356,6 +356,7 @@ private:
 
     friend void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
                             const QmCertInfo& certificate);
+    friend QmCertInfos timeStampCertificates(const QmToolkit& toolkit);
 
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;

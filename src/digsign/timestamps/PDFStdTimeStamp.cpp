@@ -93,6 +93,10 @@ std::string PDFStdTimeStamp::warning() const {
                                            : "";
 }
 
+std::vector<PDFCert> PDFStdTimeStamp::certificates() const {
+    return certificatesIn(impl_->token);
+}
+
 // Sends the digest size that LeImplementts() does not, and no credentials.
 void PDFStdTimeStamp::OnImplementts() const {
     constexpr const char* file = "response.tsr";

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "digsign/certificates/PDFCert.h"
 #include "digsign/export.h"
 #include "pdfbase/signature/timeStamp.h"
 
@@ -29,6 +30,8 @@ public:
     std::string failure() const override;
     std::string warning() const override;  // no server is asked
     virtual ~PDFStdTimeStamp();
+
+    std::vector<PDFCert> certificates() const;  // in the last token, its authority's first
 
     PDFStdTimeStampImpl* getStdTimeStampImpl() const;
 

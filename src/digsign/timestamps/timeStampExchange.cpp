@@ -242,16 +242,20 @@ bool isTokenOfNow(const Bytes& token) {
     return time && std::abs(*time - std::time(nullptr)) <= clockTolerance;
 }
 
+std::vector<PDFCert> certificatesIn(const Bytes& token) {
+    const auto signedData = read(token);
+    std::vector<PDFCert> certificates;
+    const bool areKnown =
+        signedData && appendCertificates(
+                          *signedData, [&] { static_cast<void>(signedData->judgeStamp()); }, certificates);
+    return areKnown ? certificates : std::vector<PDFCert>();
+}
+
 bool isTokenTrusted(const Bytes& token) {
     constexpr int trusted = 2;
-    const auto signedData = read(token);
-    std::vector<PDFCert> certificates, chain;
-    return signedData &&
-           appendCertificates(
-               *signedData, [&] { static_cast<void>(signedData->judgeStamp()); }, certificates) &&
-           !certificates.empty() &&
-           certificates.front().getChain(chain, certificates, false, nullptr, nullptr, nullptr, 0, 0) ==
-               trusted;
+    std::vector<PDFCert> certificates = certificatesIn(token), chain;
+    return !certificates.empty() && certificates.front().getChain(chain, certificates, false, nullptr,
+                                                                  nullptr, nullptr, 0, 0) == trusted;
 }
 
 }  // namespace PDF_DigSign

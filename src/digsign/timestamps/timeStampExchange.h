@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "digsign/certificates/PDFCert.h"
 #include "digsign/export.h"
 
 // RFC 3161 messages. Only for this library's sources.
@@ -38,6 +39,9 @@ bool canBeJudged(const std::vector<unsigned char>& token);
 
 // Whether it tells the time that our clock shows, more or less.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
+
+// Its authority's first; none when nobody can tell whose that is.
+std::vector<PDFCert> certificatesIn(const std::vector<unsigned char>& token);
 
 // Whether its authority stands below a trusted root, by the certificates that are there.
 bool isTokenTrusted(const std::vector<unsigned char>& token);

@@ -23,6 +23,12 @@ CertificateEffort::CertificateEffort() : isOutermost_(!ofThread) {
     }
 }
 
+CertificateEffort::CertificateEffort(milliseconds ofServers) : CertificateEffort() {
+    if (isOutermost_) {
+        ofThread->servers = TimeAllowance(CLOCK_MONOTONIC, ofServers);
+    }
+}
+
 CertificateEffort::~CertificateEffort() {
     if (isOutermost_) {
         ofThread.reset();

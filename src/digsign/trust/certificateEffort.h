@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "digsign/export.h"
 
 namespace PDF_DigSign {
@@ -10,6 +12,7 @@ namespace PDF_DigSign {
 class PDFSIGNER_EXPORT CertificateEffort {
 public:
     CertificateEffort();
+    explicit CertificateEffort(std::chrono::milliseconds ofServers);  // which may take only so long
     ~CertificateEffort();
     CertificateEffort(const CertificateEffort&) = delete;
     CertificateEffort& operator=(const CertificateEffort&) = delete;

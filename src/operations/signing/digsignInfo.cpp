@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "operations/signing/digsignRecord.h"
-#include "operations/signing/signerChain.h"
+#include "operations/signing/signatureCertificates.h"
 #include "operations/textBuffer.h"
 
 namespace QMPlexaCP {

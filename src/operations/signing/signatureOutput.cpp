@@ -8,6 +8,7 @@
 #include <ctime>
 #include <string_view>
 
+#include "digsign/timestamps/PDFStdTimeStamp.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
@@ -324,6 +325,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
     }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
+    timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
     state_.prepared = field;
@@ -348,6 +350,10 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         try {
             complete(output, *field, signer, timeStamp.get(), info.digestMethod);
             warn(timeStamp ? timeStamp->warning() : "");
+            if (const auto* const stamp =
+                    dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
+                appendAll(timeStampCertificates_, stamp->certificates());
+            }
             warn(state_.hasUnfinishedSignature
                      ? "The document was waiting for a signature to embed, which stays invalid now."
                      : "");

@@ -58,6 +58,7 @@ public:
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);
     const std::string& warning() const { return warning_; }  // of the last signature
+    const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }  // the same
     void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
 
@@ -113,6 +114,7 @@ private:
 
     State state_;
     std::string warning_;
+    QmCertInfos timeStampCertificates_;
 };
 
 // Fills the record anew from the field, in fieldReader.cpp. False when the field cannot be read.

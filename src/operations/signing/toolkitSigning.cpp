@@ -6,6 +6,7 @@
 #include "operations/documentFrame.h"
 #include "operations/settings/outputSettings.h"
 #include "operations/signing/inputToSign.h"
+#include "operations/signing/signatureCertificates.h"
 #include "operations/signing/signingContext.h"
 #include "operations/textBuffer.h"
 #include "operations/toolkit.h"
@@ -142,6 +143,9 @@ void QmToolkit::outputSignDigsign(const char* path, const QmDigsignInfo& info, c
 }
 std::string QmToolkit::getSignatureWarning() const {
     return signing_->warning();
+}
+QmCertInfos timeStampCertificates(const QmToolkit& toolkit) {
+    return toolkit.signing_->timeStampCertificates();
 }
 
 }  // namespace QMPlexaCP

@@ -4,11 +4,13 @@
 #include "signmodule/pipeline/signing.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 
+#include "digsign/trust/certificateEffort.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/signing/inputToSign.h"
-#include "operations/signing/signerChain.h"
+#include "operations/signing/signatureCertificates.h"
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
@@ -33,7 +35,7 @@ public:
     // After a failure.
     std::string reason() const { return reason_; }
     // After a success.
-    std::string warning() const { return toolkit_.getSignatureWarning(); }
+    std::string warning() const;
 
 private:
     void chooseFields();
@@ -52,6 +54,7 @@ private:
     WynErrCode writeUnsigned();
     WynErrCode writeSigned();
     WynErrCode checkSigner(QmDigsignInfo& signature);
+    bool isStamperRevoked() const;
 
     bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
@@ -347,6 +350,29 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
         reason_ = "No server is asked about certificates below a root that isn't trusted.";
     }
     return codesOf(state, job_.checks.flags).signing;
+}
+
+// The document is signed already, whatever comes of this. So the servers have little time.
+bool Signing::isStamperRevoked() const {
+    try {
+        const QmCertInfos certificates = timeStampCertificates(toolkit_);
+        if (!(job_.checks.flags & WYN_VERIFY_CRL) || certificates.empty()) {
+            return false;
+        }
+        const PDF_DigSign::CertificateEffort effort(std::chrono::seconds(3));
+        const ChainState state =
+            examineChain(certificates[0], certificates, job_.checks, nullptr, ChainOf::TIME_STAMPER).state;
+        return state == ChainState::REVOKED_CRL || state == ChainState::REVOKED_OCSP;
+    } catch (...) {
+        return false;
+    }
+}
+
+std::string Signing::warning() const {
+    const std::string text = toolkit_.getSignatureWarning();
+    return !isStamperRevoked() ? text
+                               : text + (text.empty() ? "" : " ") +
+                                     "The authority that made the time stamp has been revoked.";
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <functional>
 
 #include "operations/signing/signedFile.h"
@@ -9,6 +10,7 @@
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
 #include "support/texts.h"
+#include "support/timeStampServer.h"
 
 using namespace PdfDigSigSub;
 using testing::HasSubstr;
@@ -226,6 +228,44 @@ TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
     small.settings.sigField.name = u"Invisible";
     ASSERT_EQ(add(plain, small).code, 0);
     EXPECT_EQ(warning(), "");
+}
+
+TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
+    LocalHttpServer::Reply list;
+    LocalHttpServer lists([&](const auto&) { return list; });
+    const TestIdentity authority =
+        issueCertificate({.subject = {{"CN", "Authority"}},
+                          .issuer = &TestPki::intermediate(),
+                          .extensions = {{"extendedKeyUsage", "critical,timeStamping"},
+                                         {"crlDistributionPoints", "URI:" + lists.address("/list")}},
+                          .storedKey = "timeStamper"});
+    const TimeStampServer server(authority);
+    const std::string address = server.address();
+    SigningJob stamped = job();
+    stamped.settings.timestampType = 2;
+    stamped.settings.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
+    const LocalHttpServer::Reply good{.body = makeCrl(TestPki::intermediate(), {})},
+        revoked{.body = makeCrl(TestPki::intermediate(), {&authority})}, silent{.silent = true};
+    const std::string warning = "The authority that made the time stamp has been revoked.";
+    const struct {
+        const char* what;
+        LocalHttpServer::Reply reply;
+        unsigned int flags;
+        std::string warning = "";
+    } cases[] = {
+        {"good", good, WYN_VERIFY_TRUST | WYN_VERIFY_CRL},
+        {"revoked", revoked, WYN_VERIFY_TRUST | WYN_VERIFY_CRL, warning},
+        {"revoked, and nobody asks", revoked, WYN_VERIFY_TRUST},
+        {"no answer", silent, WYN_VERIFY_TRUST | WYN_VERIFY_CRL},
+    };
+    for (const auto& [what, reply, flags, expected] : cases) {
+        list = reply;
+        stamped.flags = flags;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(add(plain, stamped).code, WYN_SUCCESS) << what;
+        EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getWarning(), expected) << what;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << what;
+    }
 }
 
 // Each case changes a job that would go well; the first step that fails tells its code.
