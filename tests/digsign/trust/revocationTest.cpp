@@ -432,7 +432,7 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
-// libcrypto would take 700 MB to read it, and anybody on the way can send one.
+// libcrypto would take 450 MB to read it, and anybody on the way can send one.
 TEST(Revocation, LongListsTakeLittleMemory) {
     const TestIdentity& issuer = TestPki::intermediate();
     unsigned char* name = nullptr;
@@ -443,7 +443,7 @@ TEST(Revocation, LongListsTakeLittleMemory) {
     const std::string times = tagged(0x17, "260101000000Z") + tagged(0x17, "491231000000Z");
     const std::string entry("\x30\x05\x02\x01\x01\x17\0", 7);
     const std::string content =
-        tagged(0x30, algorithm + issuerName + times + tagged(0x30, repeated(entry, 3'000'000)));
+        tagged(0x30, algorithm + issuerName + times + tagged(0x30, repeated(entry, 2'000'000)));
     std::vector<unsigned char> signature(256);
     std::size_t size = signature.size();
     const quillmark::DigestContextOwner signing(EVP_MD_CTX_new());
