@@ -1,8 +1,13 @@
 #include "signmodule/settings/settingsFile.h"
 
+#include <algorithm>
 #include <concepts>
 #include <filesystem>
+#include <iterator>
+#include <optional>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/paths.h"
 #include "platform/xmlDocument.h"
@@ -25,7 +30,7 @@ constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
 // A word or nothing in place of a number would count as 0, which signs, protects and checks nothing; a
-// readable password as another one.
+// readable password as another one. A misspelt name would leave out what it stands for.
 struct WrongValue {
     std::string reason;
 };
@@ -54,30 +59,30 @@ class Reader {
 public:
     explicit Reader(XmlNode node) : node_(node) {}
 
-    void text(const char* name, WynWString& value) const {
-        if (const auto found = node_.attribute(name)) {
+    void text(const char* name, WynWString& value) {
+        if (const auto found = find(name)) {
             value = found->c_str();
         }
     }
     template <typename Number>
-    void decimal(const char* name, Number& value) const {
-        if (const auto found = node_.attribute(name)) {
+    void decimal(const char* name, Number& value) {
+        if (const auto found = find(name)) {
             refuseWord(name, *found);
             value = static_cast<Number>(readNumber(*found));
         }
     }
     template <typename Number>
-    void hex(const char* name, Number& value) const {
+    void hex(const char* name, Number& value) {
         decimal(name, value);  // either form is read
     }
-    void real(const char* name, float& value) const {
-        if (const auto found = node_.attribute(name)) {
+    void real(const char* name, float& value) {
+        if (const auto found = find(name)) {
             refuseWord(name, *found);
             value = readFloat(*found);
         }
     }
-    void secret(const char* name, WynWString& value) const {
-        if (const auto found = node_.attribute(name)) {
+    void secret(const char* name, WynWString& value) {
+        if (const auto found = find(name)) {
             const auto password = unscramble(*found);
             if (!password) {
                 throw WrongValue{std::string(name) +
@@ -87,10 +92,19 @@ public:
         }
     }
     void secret(const char* name, const WynWString&, void (WynOutputInfo::*set)(const WynWString&),
-                WynOutputInfo& info) const {
+                WynOutputInfo& info) {
         WynWString value;
         secret(name, value);
         (info.*set)(value);
+    }
+
+    // Attributes that nobody has asked for, and that aren't a setting's name.
+    void refuseOthers() const {
+        for (const quillmark::XmlAttribute& attribute : node_.attributes()) {
+            if (attribute.namespaceUri.empty() && std::ranges::find(known_, attribute.name) == known_.end()) {
+                throw WrongValue{node_.name() + " has no attribute " + attribute.name + "."};
+            }
+        }
     }
 
 private:
@@ -100,7 +114,13 @@ private:
         }
     }
 
+    std::optional<std::u16string> find(const char* name) {
+        known_.emplace_back(name);
+        return node_.attribute(name);
+    }
+
     XmlNode node_;
+    std::vector<std::string_view> known_ = {"name"};
 };
 
 template <typename Visitor, typename Info>
@@ -153,11 +173,47 @@ void describe(Visitor&& visitor,
     visitor.hex("perm-flag", info.userAccessPermissions);
 }
 
+template <typename Visitor, typename Info>
+void describe(Visitor&& visitor,
+              Info& info) requires std::same_as<std::remove_const_t<Info>, ModuleSettings> {
+    visitor.hex("sign-flag", info.signFlag);
+    visitor.hex("vrfy-flag", info.vrfyFlag);
+}
+
 // --- reading
 
 XmlNode firstBelow(XmlNode root, const char* name) {
     const auto found = root.descendants(name);
     return found.empty() ? XmlNode() : found.front();
+}
+
+// Older versions may have had other attributes.
+template <typename Info>
+void readAttributes(XmlNode node, int version, Info& info) {
+    Reader reader(node);
+    describe(reader, info);
+    if (version >= currentVersion) {
+        reader.refuseOthers();
+    }
+}
+
+void refuseOtherElements(XmlNode above) {
+    const std::pair<std::string, std::string> known[] = {
+        {"wyn-config", "sign-settings"},    {"sign-settings", "sign-setting"},
+        {"wyn-config", "cert-settings"},    {"cert-settings", "cert-setting"},
+        {"wyn-config", "output-settings"},  {"output-settings", "output-setting"},
+        {"output-setting", "encrypt-cert"}, {"wyn-config", "vrfy-setting"},
+        {"vrfy-setting", "dir-server"},
+    };
+    for (const XmlNode node : above.children()) {
+        if (node.kind() != XmlNode::Kind::element) {
+            continue;
+        }
+        if (std::ranges::find(known, std::pair(above.name(), node.name())) == std::end(known)) {
+            throw WrongValue{above.name() + " has no element " + node.name() + "."};
+        }
+        refuseOtherElements(node);
+    }
 }
 
 void finish(XmlNode, int version, WynSignInfo& info) {
@@ -168,13 +224,13 @@ void finish(XmlNode, int version, WynSignInfo& info) {
 
 void finish(XmlNode, int, WynCertInfo&) {}
 
-void finish(XmlNode node, int, WynOutputInfo& info) {
+void finish(XmlNode node, int version, WynOutputInfo& info) {
     // Whatever else stands among the recipients counts as an empty one.
     const auto recipients = node.children();
     info.allocCerts(static_cast<int>(recipients.size()));
     for (std::size_t index = 0; index < recipients.size(); ++index) {
         if (recipients[index].name() == "encrypt-cert") {
-            describe(Reader(recipients[index]), info.certs[index]);
+            readAttributes(recipients[index], version, info.certs[index]);
             info.certs[index].uapUse = info.certs[index].uapUse != 0;
         }
     }
@@ -192,20 +248,19 @@ void readKind(XmlNode root, const std::string& kind, int version, NamedSettings<
         if (node.name() == kind + "-setting" && name && !name->empty()) {
             Value value;
             value.name = name->c_str();
-            describe(Reader(node), value);
+            readAttributes(node, version, value);
             finish(node, version, value);
             settings.values[*name] = value;
         }
     }
 }
 
-void readVerification(XmlNode root, ModuleSettings& settings) {
+void readVerification(XmlNode root, int version, ModuleSettings& settings) {
     const XmlNode group = firstBelow(root, "vrfy-setting");
     if (!group) {
         return;
     }
-    Reader(group).hex("sign-flag", settings.signFlag);
-    Reader(group).hex("vrfy-flag", settings.vrfyFlag);
+    readAttributes(group, version, settings);
     for (const XmlNode node : group.children()) {
         const auto server = node.attribute("srv-name");
         if (node.name() == "dir-server" && server) {
@@ -217,11 +272,14 @@ void readVerification(XmlNode root, ModuleSettings& settings) {
 void readAll(XmlNode root, ModuleSettings& settings) {
     int version = 1;
     Reader(root).decimal("version", version);
+    if (version >= currentVersion) {
+        refuseOtherElements(root);
+    }
     readKind(root, "sign", version, settings.sign);
     readKind(root, "cert", version, settings.cert);
     readKind(root, "output", version, settings.output);
     const auto defaults = std::exchange(settings.dirServers, {});
-    readVerification(root, settings);
+    readVerification(root, version, settings);
     if (settings.dirServers.empty() && (version == 0 || version == 1)) {
         settings.dirServers = defaults;
     }
@@ -317,12 +375,14 @@ bool writeSettings(const std::string& path, const ModuleSettings& settings) {
     writeKind(root, "cert", settings.cert);
     writeKind(root, "output", settings.output);
     XmlNode verification = root.appendElement("vrfy-setting");
-    Writer(verification).hex("sign-flag", settings.signFlag);
-    Writer(verification).hex("vrfy-flag", settings.vrfyFlag);
+    describe(Writer(verification), settings);
     for (const std::string& server : settings.dirServers) {
         Writer(verification.appendElement("dir-server")).text("srv-name", wideOf(server));
     }
-    return document.save(path, 0600);
+    // It may hold passwords. One that its owner has opened to others stays so.
+    std::error_code error;
+    const bool isNew = !std::filesystem::exists(path, error);
+    return document.save(path, isNew ? std::optional<mode_t>(0600) : std::nullopt);
 }
 
 }  // namespace PdfDigSigSub

@@ -244,8 +244,8 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(readFile(file + ".bak"), damaged);
     }
 
-    // A word or nothing in place of a number would count as 0: an unsigned file, no protection, an unknown
-    // authority trusted.
+    // A word or nothing in place of a number would count as 0, and so would a misspelt name: an unsigned
+    // file, no protection, an unknown authority trusted.
     const std::pair<std::string, std::string> words[] = {
         {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
          "sign-type=\"n256\" has to be a number."},
@@ -262,6 +262,11 @@ TEST_F(Settings, AreNeverLostToAFailure) {
          "ts-passwd isn't in the form in which WynSetting stores passwords."},
         {"<output-settings><output-setting name='a' user-passwd='1234'/></output-settings>",
          "user-passwd isn't in the form in which WynSetting stores passwords."},
+        {"<output-settings><output-setting name='a' encrypt-typ='1'/></output-settings>",
+         "output-setting has no attribute encrypt-typ."},
+        {"<sign-settings><sign-seting name='a'/></sign-settings>",
+         "sign-settings has no element sign-seting."},
+        {"<vrfy-setting vrfy-flg='0'/>", "vrfy-setting has no attribute vrfy-flg."},
     };
     for (const auto& [wrong, reason] : words) {
         EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
@@ -284,7 +289,9 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     writeFile(elsewhere, good);
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_SUCCESS);
     module.setDefaultCertFlag(0, 0);
+    ASSERT_EQ(chmod(elsewhere.c_str(), 0644), 0);  // for everybody on a server
     module.save();
+    EXPECT_EQ(modeOf(elsewhere), 0644U);
     EXPECT_NE(readFile(elsewhere), good);
     EXPECT_EQ(readFile(file), good);
 
