@@ -132,7 +132,7 @@ private:
     }
 
     bool has(const std::string& option, const std::string& value) {
-        if (options_.has(option)) {
+        if (option == "sid" ? !options_.get(option).empty() : options_.has(option)) {
             return true;
         }
         print("引数 -" + option + " <" + value + "> を指定して下さい。");

@@ -42,6 +42,9 @@ int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& 
     }
     const std::string path = options.get("file-path");
     if (path.empty()) {
+        if (info.graphicType != imageGraphic && info.graphicType != pdfGraphic) {
+            reporter.warnUnknownValue("file-path", path);
+        }
         return 0;
     }
     info.graphicType =
@@ -148,6 +151,12 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.operations.empty() && options.get(std::string(option.name), value) && value != "none" &&
             !isOneOf(operation, option.operations)) {
             return reporter.printToolError(optionNotTaken, option.name);
+        }
+    }
+    // A script's variable may be empty, and a password that begins like an option isn't taken for one.
+    for (const char* const name : {"si", "oi", "user-passwd", "owner-passwd"}) {
+        if (options.get(name, value) && value.empty()) {
+            return reporter.printToolError(wrongValue, name);
         }
     }
     for (const Option& option : known) {

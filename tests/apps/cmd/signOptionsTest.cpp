@@ -62,7 +62,7 @@ TEST(SignOptions, ReplaceNumbersOfTheSettings) {
         {{"-add-flag", "chain"}, sign(&Info::addCert), 1},
         {{"-ts-type", "amano"}, sign(&Info::timestampType), 11},
         {{"-graphic-type", "none"}, graphic, 1},
-        {{"-graphic-type", "file"}, graphic, 2},
+        {{"-graphic-type", "file"}, graphic, 2, warning("file-path ")},
         {{"-file-path", "a.png"}, graphic, 2},
         {{"-graphic-type", "file", "-file-path", "a b.PDF"}, graphic, 4},
         {{"-graphic-type", "file", "-file-path", "a.pdf/b.png"}, graphic, 3},
