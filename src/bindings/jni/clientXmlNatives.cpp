@@ -17,7 +17,8 @@ auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Wor
         if constexpr (std::is_same_v<decltype(work(*client, &streams)), WynWString>) {
             return newJavaString(env, work(*client, &streams).c_str());
         } else {
-            return static_cast<jint>(work(*client, &streams));
+            const jint result = work(*client, &streams);
+            return result >= 0 && !streams.finish() ? static_cast<jint>(WYN_ERROR_OUTPUT_DATA) : result;
         }
     });
 }

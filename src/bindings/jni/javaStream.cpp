@@ -28,7 +28,8 @@ LxJavaStreamIO::LxJavaStreamIO(JNIEnv* env, jobject input, jobject output)
       input_(input),
       output_(output),
       read_(methodOf(env, input, "read", "([B)I")),
-      write_(methodOf(env, output, "write", "([B)V")) {}
+      write_(methodOf(env, output, "write", "([B)V")),
+      flush_(methodOf(env, output, "flush", "()V")) {}
 
 LxJavaStreamIO::~LxJavaStreamIO() {
     env_->DeleteLocalRef(block_);
@@ -49,6 +50,14 @@ int LxJavaStreamIO::read(char* buffer, int size) {
 int LxJavaStreamIO::write(const char* data, int size) {
     outputBroken_ = outputBroken_ || (output_ && !writeBlock(data, size));
     return outputBroken_ ? -1 : size;
+}
+
+bool LxJavaStreamIO::finish() {
+    if (output_ && !outputBroken_) {
+        env_->CallVoidMethod(output_, flush_);
+        outputBroken_ = clearException();
+    }
+    return !outputBroken_;
 }
 
 // 0 after a failure: a Java stream gives at least one byte, or -1 at its end.

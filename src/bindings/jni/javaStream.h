@@ -20,6 +20,8 @@ public:
     bool isWritable() override { return output_ != nullptr; }
     int read(char* buffer, int size) override;
     int write(const char* data, int size) override;
+    // Has the output pass on what it keeps. False when that failed, or anything before.
+    [[nodiscard]] bool finish();
 
 private:
     int readBlock(char* buffer, int size);
@@ -31,6 +33,7 @@ private:
     jobject output_;
     jmethodID read_ = nullptr;
     jmethodID write_ = nullptr;
+    jmethodID flush_ = nullptr;
     jbyteArray block_ = nullptr;  // for reading; what was written may be kept by its stream
     int blockSize_ = 0;
     bool inputBroken_ = false;

@@ -26,7 +26,12 @@ auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstr
         const auto certificate = optionalNative<WynCertInfo>(env, key);
         const Password narrow(env, password);
         LxJavaStreamIO streams(env, input, output);
-        return work(Document{*module, &streams, narrow.get(), certificate.get()});
+        auto result = work(Document{*module, &streams, narrow.get(), certificate.get()});
+        if constexpr (std::is_same_v<decltype(result), jint>) {
+            return result >= WYN_SUCCESS && !streams.finish() ? module->outputFailed() : result;
+        } else {
+            return result;
+        }
     });
 }
 

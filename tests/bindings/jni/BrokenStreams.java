@@ -1,3 +1,4 @@
+import java.io.BufferedOutputStream;
 import java.io.ByteArrayInputStream;
 import java.io.ByteArrayOutputStream;
 import java.io.IOException;
@@ -129,6 +130,8 @@ class BrokenStreams {
                 expectFailure(module, name + " with an output that breaks at block " + place,
                     ((Call) row[1]).run(Documents.in((byte[]) row[0]), new Output(place)));
             }
+            expectFailure(module, name + " with an output that keeps its bytes for a full disk",
+                ((Call) row[1]).run(Documents.in((byte[]) row[0]), new BufferedOutputStream(new Output(1), 10_000_000)));
             Documents.expect(0, ((Call) row[1]).run(Documents.in((byte[]) row[0]), null), name + " without an output");
         });
 
