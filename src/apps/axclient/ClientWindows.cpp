@@ -18,18 +18,6 @@ namespace quillmark::client {
 
 namespace {
 
-std::function<void()> whenUnreachable;
-QtMessageHandler usualHandler = nullptr;
-
-// The library aborts when it can't reach the display, which would look like a crash.
-void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
-    if (type == QtFatalMsg) {
-        whenUnreachable();
-        std::_Exit(1);
-    }
-    usualHandler(type, context, message);
-}
-
 bool hasDisplay() {
     return qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ||
            qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
@@ -100,17 +88,13 @@ void showText(QWidget* owner, const std::string& text, const QString& title) {
 }
 
 ClientWindows::ClientWindows(char** words, QString name, std::function<void()> unreachable)
-    : words_(words), name_(std::move(name)) {
-    whenUnreachable = std::move(unreachable);
-}
+    : words_(words), name_(std::move(name)), unreachable_(std::move(unreachable)) {}
 
 ClientWindows::~ClientWindows() = default;
 
 void ClientWindows::start() {
     if (QCoreApplication::instance() == nullptr) {
-        usualHandler = qInstallMessageHandler(endWithoutDisplay);
-        program_ = std::make_unique<certui::WindowedProgram>(words_, name_);
-        qInstallMessageHandler(usualHandler);
+        program_ = std::make_unique<certui::WindowedProgram>(words_, name_, unreachable_);
         // One dialog follows the other.
         QGuiApplication::setQuitOnLastWindowClosed(false);
     }

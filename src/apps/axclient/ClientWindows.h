@@ -19,9 +19,8 @@ namespace quillmark::client {
 // program for consoles need none.
 class ClientWindows : public ClientUi {
 public:
-    // `words` is main()'s, `name` the program's. `unreachable` is called when the display doesn't answer;
-    // then the process ends with exit code 1.
-    ClientWindows(char** words, QString name, std::function<void()> unreachable);
+    // The arguments are those of a WindowedProgram.
+    ClientWindows(char** words, QString name, std::function<void()> unreachable = {});
     ~ClientWindows() override;
 
     void showMessage(const std::string& text, const std::string& title) override;
@@ -33,6 +32,7 @@ private:
 
     char** words_;
     QString name_;
+    std::function<void()> unreachable_;
     std::unique_ptr<certui::WindowedProgram> program_;
 };
 

@@ -37,8 +37,7 @@ int main(int count, char** words) {
     if (argument == "-unregister") {
         return report(client::unregisterProgram());
     }
-    client::ClientWindows windows(words, QStringLiteral("WynAxClient"),
-                                  [] { std::cerr << "WynAxClient needs a display.\n"; });
+    client::ClientWindows windows(words, QStringLiteral("WynAxClient"));
     client::WynAxSigner(windows, client::readSigningLink(argument)).runSigning();
     return 0;
 }

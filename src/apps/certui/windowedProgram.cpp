@@ -2,6 +2,9 @@
 
 #include <QIcon>
 #include <QLibraryInfo>
+#include <cstdlib>
+#include <iostream>
+#include <utility>
 
 #include "platform/language.h"
 #include "platform/textEncoding.h"
@@ -13,9 +16,30 @@ static void loadPictures() {
 
 namespace quillmark::certui {
 
-WindowedProgram::WindowedProgram(char** words, const QString& name) : words_{words[0], nullptr} {
+namespace {
+
+std::function<void()> whenUnreachable;
+QtMessageHandler usualHandler = nullptr;
+
+// The library aborts when it can't reach the display, which would look like a crash.
+void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (type == QtFatalMsg) {
+        whenUnreachable();
+        std::_Exit(1);
+    }
+    usualHandler(type, context, message);
+}
+
+}  // namespace
+
+WindowedProgram::WindowedProgram(char** words, const QString& name, std::function<void()> unreachable)
+    : words_{words[0], nullptr} {
     useUtf8WhenUnset();
+    whenUnreachable = unreachable ? std::move(unreachable)
+                                  : [name] { std::cerr << name.toStdString() << " needs a display.\n"; };
+    usualHandler = qInstallMessageHandler(endWithoutDisplay);
     application_.emplace(count_, words_.data());
+    qInstallMessageHandler(usualHandler);
     QGuiApplication::setDesktopFileName(name);
     if (isJapaneseUser() &&
         translator_.load(QStringLiteral("qtbase_ja"), QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {

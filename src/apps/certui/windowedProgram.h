@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QTranslator>
 #include <array>
+#include <functional>
 #include <optional>
 
 namespace quillmark::certui {
@@ -11,8 +12,9 @@ namespace quillmark::certui {
 // until it returns. Qt gets only the first of the words: it would take some of the others for its own.
 class WindowedProgram {
 public:
-    // `words` is main()'s, `name` that of the program's menu entry.
-    WindowedProgram(char** words, const QString& name);
+    // `words` is main()'s, `name` that of the program's menu entry. When the display doesn't answer,
+    // `unreachable` tells so, or a line on the error output, and the process ends with exit code 1.
+    WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});
 
 private:
     int count_ = 1;

@@ -52,6 +52,7 @@ TEST_F(ClientCommand, EachErrorHasItsText) {
         {"-cert XML", "証明書処理の不明引数エラー。\n"},
         {"-cert xml", "引数 -xmlfile <outfile> を指定して下さい。\n"},
         {"-cert xml -xmlfile @out", "引数 -sid <sessionid> を指定して下さい。\n"},
+        {"-cert xml -xmlfile @out -sid -s", "引数 -sid <sessionid> を指定して下さい。\n"},
         {"-cert rep", "引数 -repfile <repfile> を指定して下さい。\n"},
         {"-cert rep -repfile @error", "引数 -target <filepath> を指定して下さい。\n"},
         {"-cert rep -repfile @error -target @out", "Error: 山 x\n" + replyFailure},
@@ -138,6 +139,9 @@ TEST_F(ClientCommand, WithoutADisplayThereIsNoCertificate) {
         const ToolResult result = runTool({PROGRAMS "WynClientCmd", "-cert", "-certfile", file("out")});
         EXPECT_EQ(result.output, "証明書取得エラー。\n");
         EXPECT_EQ(result.exitCode, 1);
+        const ToolResult settings = runTool({PROGRAMS "WynSetting"});
+        EXPECT_TRUE(settings.errors.ends_with("WynSetting needs a display.\n")) << settings.errors;
+        EXPECT_EQ(settings.exitCode, 1);
     }
 }
 
