@@ -63,9 +63,12 @@ bool isRefusal(const ResponseOwner& response) {
 bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
                      quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
-    // The issuer need not be a root. Of old signatures it may have expired, and still answers for them.
+    // The issuer need not be a root. Of old signatures it may have expired, and still answers for them. What
+    // the certificates demand is judged with the chain, and below.
+    constexpr unsigned long flags =
+        X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME | X509_V_FLAG_IGNORE_CRITICAL;
     if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||
-        !X509_STORE_set_flags(trusted.get(), X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME)) {
+        !X509_STORE_set_flags(trusted.get(), flags)) {
         return false;
     }
     X509_up_ref(issuer);

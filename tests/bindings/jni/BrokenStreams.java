@@ -59,6 +59,13 @@ class BrokenStreams {
         }
     }
 
+    static class FullDisk extends OutputStream {
+        @Override
+        public void write(int value) throws IOException {
+            throw new IOException("the disk is full");
+        }
+    }
+
     public static void main(String[] arguments) throws Exception {
         Documents files = new Documents(arguments[0]);
         WynModule module = files.module;
@@ -131,7 +138,7 @@ class BrokenStreams {
                     ((Call) row[1]).run(Documents.in((byte[]) row[0]), new Output(place)));
             }
             expectFailure(module, name + " with an output that keeps its bytes for a full disk",
-                ((Call) row[1]).run(Documents.in((byte[]) row[0]), new BufferedOutputStream(new Output(1), 10_000_000)));
+                ((Call) row[1]).run(Documents.in((byte[]) row[0]), new BufferedOutputStream(new FullDisk(), 10_000_000)));
             Documents.expect(0, ((Call) row[1]).run(Documents.in((byte[]) row[0]), null), name + " without an output");
         });
 
