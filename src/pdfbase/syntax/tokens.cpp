@@ -136,11 +136,11 @@ bool skipText(ByteCursor& cursor) {
 }
 
 bool seemsToEndText(ByteCursor& cursor) {
-    if (cursor.peek() != '\r' && cursor.peek() != '\n') {
+    const PositionGuard guard(cursor);
+    if (!cursor.skip('\r')) {
         return false;
     }
-    const PositionGuard guard(cursor);
-    cursor.skipWhite();
+    cursor.skip('\n');
     return cursor.peek() == '/' || cursor.peek() == '>';
 }
 

@@ -33,7 +33,7 @@ bool skipLineEnd(ByteCursor& cursor);
 bool skipText(ByteCursor& cursor);
 
 // Behind a ")" within a literal string: whether some take it for the last one, because an entry or the end of
-// a dictionary seems to follow on another line.
+// a dictionary follows at the start of another line. A line feed alone begins none for them.
 bool seemsToEndText(ByteCursor& cursor);
 
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
