@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
+#include "pdfbase/object/ownEntries.h"
 
 namespace PDF_Acroform {
 
@@ -100,14 +100,7 @@ PDFDictionary& CBaseField::fieldDictionary() const {
 }
 
 PDFDictionary& CBaseField::ownDictionary(const char* key) {
-    PDFDictionary& widget = *field_->getAcroformDic();
-    auto* const present = entry<PDFDictionary>(&widget, key, field_->getDoc());
-    if (!present) {
-        widget.put(key, new PDFDictionary);
-    } else if (objectAs<PDFIndirect>(widget.getValueOf(key))) {
-        widget.put(key, present->clone(true));
-    }
-    return *entry<PDFDictionary>(&widget, key, field_->getDoc());
+    return PDF_Base::ownDictionary(*field_->getAcroformDic(), key, field_->getDoc());
 }
 
 // --- name

@@ -12,6 +12,7 @@
 #include "support/pictureFiles.h"
 #include "support/qpdfCheck.h"
 #include "support/runTool.h"
+#include "support/shownPages.h"
 #include "support/temporaryFolder.h"
 
 using namespace PDF_Acroform;
@@ -60,6 +61,41 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     EXPECT_TRUE(twice.starts_with(once));
     EXPECT_EQ(checkedSignatures(twice), "one: valid\ntwo, whole file: valid");
     expectClean(twice);
+}
+
+// An object may have more than one use.
+TEST(Signing, ChangesNothingElseThatPeopleSee) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 6 0 R";
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm";
+    const struct {
+        const char* what;
+        std::map<int, std::string> objects;
+    } cases[] = {
+        {"comments of two pages",
+         {{3, "<</Type/Page/Parent 2 0 R/Annots 9 0 R>>"}, {5, page + "/Annots 9 0 R>>"}, {9, "[]"}}},
+        {"fields that are contents",
+         {{1, catalog + "<</Fields 9 0 R>>>>"},
+          {5, "<</Type/Page/Parent 2 0 R/Contents 9 0 R>>"},
+          {9, "[6 0 R]"}}},
+    };
+    for (const auto& [what, objects] : cases) {
+        PdfBuilder builder = PdfBuilder::withPages(2);
+        for (const auto& [number, object] : objects) {
+            builder.objects[number] = object;
+        }
+        const std::string file = builder.build(), other = picture(file, 2);
+        for (const bool incremental : {false, true}) {
+            SCOPED_TRACE(what);
+            const OpenForm form(file);
+            CSigField& field = form.newField(u"Signature");
+            beginSignature(field);
+            field.setBGcolor({COLOR_RGB, 1, 0, 0, 0});
+            field.buildAppearance();
+            const std::string result = form.sign(field, incremental);
+            EXPECT_EQ(colorAt(picture(result, 1), 50, 50), "ff0000");
+            EXPECT_TRUE(picture(result, 2) == other);
+        }
+    }
 }
 
 TEST(Signing, PicturesCanBeAddedToASignedFile) {

@@ -13,7 +13,7 @@
 #include "pdfbase/fields/fieldName.h"
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/signatureSearch.h"
-#include "pdfbase/object/entries.h"
+#include "pdfbase/object/ownEntries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -202,19 +202,11 @@ PDFAcroform* PDFAcroformList::insert(int page) {
 
     if (PDFPage* const owner = document_->getPage(page)) {
         field->setPageIndirect(owner->needReference());
-        const auto [annotations, isDirect] = owner->getMacroAnnots();
-        if (auto* const array = objectAs<PDFObjectArray>(annotations)) {
-            appendTo(*array, element);
-            if (isDirect) {
-                owner->getPageDic()->setModified(true);
-            }
-        } else {
-            owner->addAnnots(document_->addObject(newArray().get()).get());
-        }
+        owner->appendAnnots(reference.get());
     }
 
     if (auto* const form = objectAs<PDFDictionary>(getAcroform())) {
-        if (PDFObjectArray* const fields = arrayIn(document_, form, "/Fields")) {
+        if (PDFObjectArray* const fields = ownArray(form, "/Fields", document_)) {
             appendTo(*fields, element);
         } else {
             form->put("/Fields", newArray().get());

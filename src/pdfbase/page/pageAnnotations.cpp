@@ -9,7 +9,7 @@
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/object/entries.h"
+#include "pdfbase/object/ownEntries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -101,13 +101,19 @@ FilterIterator PDFPage::endAnnotation() {
 }
 
 PDFSmartPtr<PDFObjectArray> PDFPage::appendAnnots(PDFIndirect* annotation) {
-    PDFSmartPtr<PDFObjectArray> array(getAnnots());
-    if (array) {
-        appendTo(*array, annotation);
-    } else {
+    const PDFSmartPtr<PDFObject> before(getAnnots());
+    PDFSmartPtr<PDFObjectArray> array(ownArray(getPageDic(), "/Annots", owner_));
+    if (!array) {
         array = makeObject<PDFObjectArray>();
         appendTo(*array, annotation);
         addAnnots(owner_->addObject(array.get()).get());
+        return array;
+    }
+    appendTo(*array, annotation);
+    if (before.get() != array.get()) {
+        for (PDFAnnotation* const listed : annotations_) {
+            listed->setAnnotArrary(array);
+        }
     }
     return array;
 }
