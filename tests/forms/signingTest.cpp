@@ -63,8 +63,9 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     expectClean(twice);
 }
 
-// An object may have more than one use.
+// An object may have more than one use, and a form may lack what its fields need.
 TEST(Signing, ChangesNothingElseThatPeopleSee) {
+    const std::string text = "<</Subtype/Widget/FT/Tx/T(text)/V(secret)/Rect[10 10 190 90]/P 5 0 R";
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 6 0 R";
     const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm";
     const struct {
@@ -77,6 +78,16 @@ TEST(Signing, ChangesNothingElseThatPeopleSee) {
          {{1, catalog + "<</Fields 9 0 R>>>>"},
           {5, "<</Type/Page/Parent 2 0 R/Contents 9 0 R>>"},
           {9, "[6 0 R]"}}},
+        {"fonts of the form and a page",
+         {{1, catalog + "<</Fields[]/DR 9 0 R>>>>"},
+          {5, page + "/Resources 9 0 R>>"},
+          {6, streamObject("", "BT /Helv 24 Tf 10 50 Td (secret) Tj ET")},
+          {9, "<</Font 10 0 R>>"},
+          {10, "<<>>"}}},
+        {"a text without style",
+         {{1, catalog + "<</Fields[9 0 R]>>>>"}, {5, page + "/Annots[9 0 R]>>"}, {9, text + ">>"}}},
+        {"a text whose style names no font",
+         {{1, catalog + "<</Fields[9 0 R]>>>>"}, {5, page + "/Annots[9 0 R]>>"}, {9, text + "/DA(0 g)>>"}}},
     };
     for (const auto& [what, objects] : cases) {
         PdfBuilder builder = PdfBuilder::withPages(2);

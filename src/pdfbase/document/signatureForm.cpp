@@ -1,14 +1,16 @@
 // What a document needs for a signature: before saving a form in which viewers look for signatures and find
 // the fonts of fields, and afterwards the signature in the saved bytes.
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/copyStream.h"
-#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/fontEncoding.h"
+#include "pdfbase/object/ownEntries.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "platform/fileReplacement.h"
 
@@ -22,6 +24,42 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     auto dictionary = makeObject<PDFDictionary>();
     dictionary->setContent(content.data(), static_cast<long>(content.size()));
     return dictionary;
+}
+
+// Of a field or of those above it.
+template <class T>
+T* inherited(PDFDictionary* field, const char* key, PDFDocument& document) {
+    constexpr int deepestTree = 100;  // a circle ends there, too
+    for (int level = 0; field && level < deepestTree; ++level) {
+        if (auto* const value = entry<T>(field, key, &document)) {
+            return value;
+        }
+        field = entry<PDFDictionary>(field, "/Parent", &document);
+    }
+    return nullptr;
+}
+
+// Viewers draw the texts of fields and comments in the style and with the fonts of the form. Where these are
+// missing, they show something else or nothing, and the signer has seen it so.
+bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
+    const auto* const common = entry<PDFString>(&form, "/DA", &document);
+    const auto hasFont = [&](PDFDictionary* text) {
+        const auto* const own = inherited<PDFString>(text, "/DA", document);
+        const std::string_view style = own ? own->bytes() : common ? common->bytes() : std::string_view();
+        const std::size_t name = std::min(style.find('/'), style.size());
+        const std::size_t end = std::min(style.find_first_of(" \t\r\n\f", name), style.size());
+        return fonts && fonts->getValueOf(PDFName(std::string(style.substr(name, end - name))));
+    };
+    bool isChanged = false;
+    visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
+        auto* const annotation = followed<PDFDictionary>(element, &document);
+        const std::string kind = nameOf(annotation, "/Subtype", &document).value_or("");
+        const auto* const type = inherited<PDFName>(annotation, "/FT", document);
+        const bool isText = kind == "/FreeText" || (kind == "/Widget" && !(type && *type == "/Sig"));
+        isChanged = isText && !hasFont(annotation);
+        return !isChanged;
+    });
+    return isChanged;
 }
 
 }  // namespace
@@ -38,22 +76,32 @@ void PDFDocImpl::prepareSignatureForm() {
     if (!flags || flags->getInt() != 3) {
         form->setValue("/SigFlags", 3);  // signatures exist; append only
     }
-    if (!form->getValueOf("/DA")) {
+    auto* const known = entry<PDFDictionary>(entry<PDFDictionary>(form, "/DR", owner), "/Font", owner);
+    const bool hasStyle = form->getValueOf("/DA");
+    const bool hasHelvetica = known && known->getValueOf("/Helv");
+    const bool hasDingbats = known && known->getValueOf("/ZaDb");
+    if ((hasStyle && hasHelvetica && hasDingbats) || wouldChangeTexts(*owner, *form, known)) {
+        return;
+    }
+    if (!hasStyle) {
         form->put("/DA", new PDFString("/Helv 0 Tf 0 g "));
     }
-    PDFDictionary& resources = neededEntry(*form, "/DR", owner);
-    PDFDictionary& fonts = neededEntry(resources, "/Font", owner);
-    if (!fonts.getValueOf("/Helv")) {
+    if (hasHelvetica && hasDingbats) {
+        return;
+    }
+    PDFDictionary& resources = ownDictionary(*form, "/DR", owner);
+    PDFDictionary& fonts = ownDictionary(resources, "/Font", owner);
+    if (!hasHelvetica) {
         const auto encoding = addObject(dictionaryOf(encodingOfFonts).get());
         const auto font = dictionaryOf(helvetica);
         font->put("/Encoding", encoding->clone(true));
         fonts.put("/Helv", addObject(font.get()).get());
-        PDFDictionary& encodings = neededEntry(resources, "/Encoding", owner);
+        PDFDictionary& encodings = ownDictionary(resources, "/Encoding", owner);
         if (!encodings.getValueOf("/PDFDocEncoding")) {
             encodings.put("/PDFDocEncoding", encoding.get());
         }
     }
-    if (!fonts.getValueOf("/ZaDb")) {
+    if (!hasDingbats) {
         fonts.put("/ZaDb", addObject(dictionaryOf(zapfDingbats).get()).get());
     }
 }
