@@ -12,6 +12,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldName.h"
 #include "pdfbase/fields/fieldTree.h"
+#include "pdfbase/fields/fieldValue.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/ownEntries.h"
 #include "pdfbase/page/page.h"
@@ -38,7 +39,7 @@ private:
 PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& field,
                                    const PDFAcroform::KidsContent& above, NameBudget& names) {
     PDFAcroform::KidsContent content;
-    content.value = field.getValueOf("/V");
+    content.value = valueOf(document, field);
     content.alternateName = field.getValueOf("/TU");
     content.defaultValue = field.getValueOf("/DV");
     if (const PDFString* const name = ownName(document, field)) {

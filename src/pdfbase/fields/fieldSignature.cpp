@@ -2,6 +2,8 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"
+#include "pdfbase/fields/fieldValue.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/signatureContext.h"
 
@@ -18,6 +20,15 @@ bool isMissing(PDFDocument& document, const PDFIndirect& reference) {
 }
 
 }  // namespace
+
+PDFObject* valueOf(PDFDocument* document, const PDFDictionary& field) {
+    PDFObject* const value = field.getValueOf("/V");
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    const PDFObject* const found = followed(value, document);
+    const bool isEmpty =
+        found ? !isPresent(found) : reference && document && isMissing(*document, *reference);
+    return isEmpty ? nullptr : value;
+}
 
 PDFAcroform::SignatureState PDFAcroform::getSignature(PDFSmartPtr<PDFDictionary>& signature,
                                                       bool decrypt) const {

@@ -60,7 +60,8 @@ std::string savedUpdate(PDFDocument& document) {
 TEST(PDFAcroformList, GivesFullNamesAndWhatTheFieldAboveSays) {
     PdfBuilder builder = PdfBuilder::withPages(3);
     builder.objects[1] =
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[100 0 R 7 (x) 99 0 R 110 0 R 120 0 R]>>>>";
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[100 0 R 7 (x) 99 0 R 110 0 R 120 0 R 130 0 R 140 0 "
+        "R]>>>>";
     builder.objects[100] = "<</T(Order)/FT/Sig/V(above)/DV 1/Kids[101 0 R 102 0 R 103 0 R]>>";
     builder.objects[101] = "<</T<FEFF5C71>/V(own)/P 5 0 R>>";
     builder.objects[102] = "<</P 7 0 R>>";
@@ -68,12 +69,18 @@ TEST(PDFAcroformList, GivesFullNamesAndWhatTheFieldAboveSays) {
     builder.objects[104] = "<</T(End)/P 99 0 R>>";
     builder.objects[110] = "<</T(Alone)/FT/Sig/V(own)>>";
     builder.objects[120] = "<</T 5/FT/Sig>>";
+    builder.objects[130] = "<</T(Null)/FT/Sig/V 133 0 R/Kids[131 0 R]>>";
+    builder.objects[131] = "<</T(a)/V(own)>>";
+    builder.objects[133] = "null";
+    builder.objects[140] = "<</T(Missing)/FT/Sig/V 99 0 R/Kids[141 0 R]>>";
+    builder.objects[141] = "<</T(b)/V(own)>>";
     Opened opened(builder.build());
     PDFAcroformList& fields = opened.fields;
-    EXPECT_EQ(opened.names(), (Names{u"Order.山", u"Order", u"Order.Deep.End", u"Alone", u"-"}));
+    EXPECT_EQ(opened.names(),
+              (Names{u"Order.山", u"Order", u"Order.Deep.End", u"Alone", u"-", u"Null.a", u"Missing.b"}));
 
-    const int pages[] = {2, 3, 0, 0, 0}, types[] = {7, 7, 0, 7, 7};
-    const char* const values[] = {"above", "above", "", "own", ""};
+    const int pages[] = {2, 3, 0, 0, 0, 0, 0}, types[] = {7, 7, 0, 7, 7, 7, 7};
+    const char* const values[] = {"above", "above", "", "own", "", "own", "own"};
     int index = 0;
     for (auto at = fields.begin(0); at != fields.end(0); ++at, ++index) {
         const auto* const value = objectAs<PDFString>((*at)->getContents("/V"));
@@ -94,7 +101,7 @@ TEST(PDFAcroformList, GivesFullNamesAndWhatTheFieldAboveSays) {
     EXPECT_FALSE(fields.findTcontents(PDFString("Alone")));  // not UTF-16
 
     PDFAcroformList copy(fields);
-    EXPECT_EQ(copy.size(), 5);
+    EXPECT_EQ(copy.size(), 7);
     EXPECT_FALSE(copy.find(**fields.begin(0)));
     copy = fields;
     fields.init();

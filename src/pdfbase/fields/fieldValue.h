@@ -1,0 +1,15 @@
+#pragma once
+
+// For the library's own sources; not installed.
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocument;
+class PDFObject;
+
+// The /V of a field as it stands there. Null when there is none or it stands for null: a field below then has
+// its own.
+PDFObject* valueOf(PDFDocument* document, const PDFDictionary& field);
+
+}  // namespace PDF_Base
