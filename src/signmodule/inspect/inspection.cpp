@@ -61,13 +61,14 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
 }
 
 // What came after a signature decides how the whole file is read, and can hide what is wrong with the part
-// that was signed.
-bool isValidAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range) {
+// that was signed. `isJudged`: whether anybody can say so in the whole file.
+bool isSoundAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range, bool isJudged) {
     PDF_Base::ExtendedSource revision(pdf.stream, range.end());
     return withPdf(
         {revision, pdf.password, pdf.key}, InputFailures<bool>{false, false}, [&](OpenedPdf& opened) {
             const auto last = opened.find(opened.toolkit.getMaxVer()) ? opened.signedRange() : std::nullopt;
-            return last && last->length1 == range.length1 && opened.signature.verifyDigsign();
+            return last && last->length1 == range.length1 &&
+                   (opened.signature.verifyDigsign() || (!isJudged && !opened.signature.canBeJudged()));
         });
 }
 
@@ -93,11 +94,17 @@ WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version) {
 
 WynErrCode getDocVersionPdf(const InputPdf& pdf, std::ostream& output, int version, std::string& reason) {
     return inspect(pdf, version, [&](OpenedPdf& opened) {
-        const auto range = opened.signature.coversWholeInput() ? std::nullopt : opened.signedRange();
-        if (range && opened.signature.verifyDigsign() && !isValidAlone(pdf, *range)) {
-            reason =
-                "The signature is invalid without what came after it: the signer may have seen something "
-                "else.";
+        const bool isJudged = opened.signature.canBeJudged();
+        const bool isValid = opened.signature.verifyDigsign();
+        const auto range = opened.signedRange();
+        const bool isSound = opened.signature.coversWholeInput()
+                                 ? isValid || !isJudged
+                                 : range && isSoundAlone(pdf, *range, isJudged);
+        if (!isSound) {
+            reason = isValid
+                         ? "The signature is invalid without what came after it: the signer may have seen "
+                           "something else."
+                         : "The signature is invalid: nobody has signed this.";
             return WYN_ERROR_GET_INFO;
         }
         return opened.signature.getSignedPdf(output) ? WYN_SUCCESS : WYN_ERROR_INSPECT_OUTPUT;

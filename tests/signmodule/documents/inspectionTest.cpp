@@ -96,6 +96,19 @@ TEST_F(InspectDocuments, NumberTheirSignatures) {
         return output.str();
     };
     EXPECT_TRUE(extract(&WynModule::getDocVersionPdf, 1) == once);
+    // What somebody changed isn't what was signed. A signature of an unknown kind may be one.
+    for (const std::string& whole : {once, file}) {
+        std::string changed = whole;
+        changed[12] ^= 1;
+        std::istringstream source(changed);
+        std::ostringstream seen;
+        EXPECT_EQ(module.getDocVersionPdf(source, seen, 1, nullptr, nullptr), WYN_ERROR_GET_INFO);
+        EXPECT_EQ(seen.str(), "");
+        changed.replace(changed.find("/adbe.pkcs7"), 11, "/none.pkcs7");
+        source.str(changed);
+        EXPECT_EQ(module.getDocVersionPdf(source, seen, 1, nullptr, nullptr), 0);
+        EXPECT_TRUE(seen.str() == changed.substr(0, once.size()));
+    }
     EXPECT_TRUE(extract(&WynModule::getSignCert, 1) == TestPki::signer().certificateDer());
     EXPECT_TRUE(extract(&WynModule::getSignCert, -1) == TestPki::secondSigner().certificateDer());
     EXPECT_TRUE(extract(&WynModule::getSignData, 1) == findSignatures(file)[0].der);
