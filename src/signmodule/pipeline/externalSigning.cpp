@@ -160,6 +160,10 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning) {
     return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+        if (range.hole.find_first_not_of('\0') != std::string::npos) {
+            reason = "The document has its signature already.";
+            return WYN_ERROR_EMBED;
+        }
         std::string bytes;
         PDF_Base::HeldOutput finished(output);
         const std::int64_t length = PDF_Base::lengthOf(signature);

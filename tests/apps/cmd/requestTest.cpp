@@ -267,6 +267,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "certs", "-cert-file", "print " + reader}, "Error(-885) : "},
         // Signatures that were made elsewhere.
         {{"-embed", user.file("random"), "-in", waiting}, "Reason : It is no signature of this document.\n"},
+        {{"-embed", user.file("random"), "-in", approved},
+         "Reason : The document has its signature already.\n"},
         {{"-embed", user.file("long"), "-in", waiting}, "Reason : The document has no room for it. "},
         {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
     };

@@ -164,6 +164,7 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
         EXPECT_EQ(result.code, test.code) << test.what;
         EXPECT_EQ(result.bytes.empty(), test.code != 0);
     }
+    EXPECT_EQ(embed(embed(dummy, signature).bytes, signature).code, WYN_ERROR_EMBED);
     EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 0).code, 0);
     EXPECT_EQ(target(dummy, WYN_HASH_SHA1, 2).code, WYN_ERROR_TARGET);
     for (const auto& [file, code] : {std::pair(plain, 0), {std::string(), 0}, {std::string("no PDF"), 0}}) {
