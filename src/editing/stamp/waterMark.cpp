@@ -5,8 +5,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <set>
+#include <span>
 #include <stdexcept>
+#include <string>
 #include <vector>
 
 #include "contents/mark.h"
@@ -23,6 +26,8 @@
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageGeometry.h"
+#include "pdfbase/page/pageResources.h"
+#include "platform/randomBytes.h"
 
 namespace PDFWaterMark {
 
@@ -36,6 +41,16 @@ constexpr PdfVersion lowestVersion = PdfVersion::V1_5;
 std::shared_ptr<OpenedDocument> openFile(std::istream& stream, const PdfCommon::PassWordTD& password) {
     return std::make_shared<OpenedDocument>(stream, DocumentKey{.password = std::string(password.text())},
                                             OpenedFor::REWRITING, LOAD_PAGES_FOR_OPEN_ACTION);
+}
+
+// Contents of any page may ask for a picture that isn't there, and would show this one, if they knew its
+// name.
+std::string unknownName() {
+    std::uint64_t number = 0;
+    if (!quillmark::randomBytes(std::as_writable_bytes(std::span(&number, 1)))) {
+        throw Failure(Failure::DRAWING, "There are no random numbers");
+    }
+    return "/Im" + std::to_string(number) + '-';
 }
 
 }  // namespace
@@ -290,8 +305,8 @@ void CWaterMark::markPages() {
     } else {
         form = makeStamp(document, mark, opacity);
     }
-    PDFIndirect reference = form->getIndirectReference();
-    auto& entries = *objectAs<PDFStream>(document.parseIndirectObj(&reference))->getParam();
+    const auto reference = makeObject<PDFIndirect>(form->getIndirectReference());
+    auto& entries = *objectAs<PDFStream>(document.parseIndirectObj(reference.get()))->getParam();
     if (!isViewed_ || !isPrinted_) {
         entries.put("/OC", addOptionalContent(document, isViewed_, isPrinted_).get());
     }
@@ -302,11 +317,13 @@ void CWaterMark::markPages() {
         putApplicationData(*document.getCatalog(), settings_->catalogData, document);
     }
 
+    const PDFName name(unknownName());
     for (const Area& area : areas) {
         if (order_ == ABOVE_CONTENTS) {
             area.page->savePageContentState();
         }
         PDFContents canvas(&document, area.number, Rectangle(0, 0));
+        canvas.getResources()->addXObject(name, reference.get());
         const auto& [a, b, c, d, e, f] = area.geometry.toPageMatrix();
         canvas.concatCTM(static_cast<float>(a), static_cast<float>(b), static_cast<float>(c),
                          static_cast<float>(d), static_cast<float>(e), static_cast<float>(f));

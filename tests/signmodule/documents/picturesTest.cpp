@@ -43,6 +43,20 @@ std::string middleOf(const std::string& file) {
 
 }  // namespace
 
+// A page may ask for pictures that it doesn't have.
+TEST_F(SignWithPictures, ThatNobodyElseShows) {
+    const auto signedWith = [&](const std::string& contents) {
+        PdfBuilder pdf = PdfBuilder::withPages(2);
+        pdf.objects[2] = "<</Type/Pages/Count 2/MediaBox[0 0 300 200]/Resources<<>>/Kids[3 0 R 5 0 R]>>";
+        pdf.objects[4] = pdf.objects[6] = streamObject("", contents);
+        return add(pdf.build(), job(ON_PAGE, "seal.png", png)).bytes;
+    };
+    const std::string asking = signedWith("q 1 0 0 1 20 20 cm /Im0 Do Q"), honest = signedWith("");
+    for (const int number : {1, 2}) {
+        EXPECT_TRUE(picture(asking, number) == picture(honest, number)) << number;
+    }
+}
+
 TEST_F(SignWithPictures, OfEveryFormat) {
     const struct {
         const char* name;
