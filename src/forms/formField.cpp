@@ -10,7 +10,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/numberText.h"
-#include "pdfbase/object/ownEntries.h"
+#include "pdfbase/object/unsharedEntries.h"
 
 namespace PDF_Acroform {
 
@@ -100,7 +100,7 @@ PDFDictionary& CBaseField::fieldDictionary() const {
 }
 
 PDFDictionary& CBaseField::ownDictionary(const char* key) {
-    return PDF_Base::ownDictionary(*field_->getAcroformDic(), key, field_->getDoc());
+    return unsharedDictionary(*field_->getAcroformDic(), key, field_->getDoc());
 }
 
 // --- name

@@ -10,7 +10,7 @@
 #include "pdfbase/io/copyStream.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/fontEncoding.h"
-#include "pdfbase/object/ownEntries.h"
+#include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "platform/fileReplacement.h"
 
@@ -89,14 +89,14 @@ void PDFDocImpl::prepareSignatureForm() {
     if (hasHelvetica && hasDingbats) {
         return;
     }
-    PDFDictionary& resources = ownDictionary(*form, "/DR", owner);
-    PDFDictionary& fonts = ownDictionary(resources, "/Font", owner);
+    PDFDictionary& resources = unsharedDictionary(*form, "/DR", owner);
+    PDFDictionary& fonts = unsharedDictionary(resources, "/Font", owner);
     if (!hasHelvetica) {
         const auto encoding = addObject(dictionaryOf(encodingOfFonts).get());
         const auto font = dictionaryOf(helvetica);
         font->put("/Encoding", encoding->clone(true));
         fonts.put("/Helv", addObject(font.get()).get());
-        PDFDictionary& encodings = ownDictionary(resources, "/Encoding", owner);
+        PDFDictionary& encodings = unsharedDictionary(resources, "/Encoding", owner);
         if (!encodings.getValueOf("/PDFDocEncoding")) {
             encodings.put("/PDFDocEncoding", encoding.get());
         }

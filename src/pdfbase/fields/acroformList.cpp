@@ -14,7 +14,7 @@
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/fieldValue.h"
 #include "pdfbase/fields/signatureSearch.h"
-#include "pdfbase/object/ownEntries.h"
+#include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -207,7 +207,7 @@ PDFAcroform* PDFAcroformList::insert(int page) {
     }
 
     if (auto* const form = objectAs<PDFDictionary>(getAcroform())) {
-        if (PDFObjectArray* const fields = ownArray(form, "/Fields", document_)) {
+        if (PDFObjectArray* const fields = unsharedArray(form, "/Fields", document_)) {
             appendTo(*fields, element);
         } else {
             form->put("/Fields", newArray().get());

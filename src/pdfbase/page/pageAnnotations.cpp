@@ -9,7 +9,7 @@
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
-#include "pdfbase/object/ownEntries.h"
+#include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -102,7 +102,7 @@ FilterIterator PDFPage::endAnnotation() {
 
 PDFSmartPtr<PDFObjectArray> PDFPage::appendAnnots(PDFIndirect* annotation) {
     const PDFSmartPtr<PDFObject> before(getAnnots());
-    PDFSmartPtr<PDFObjectArray> array(ownArray(getPageDic(), "/Annots", owner_));
+    PDFSmartPtr<PDFObjectArray> array(unsharedArray(getPageDic(), "/Annots", owner_));
     if (!array) {
         array = makeObject<PDFObjectArray>();
         appendTo(*array, annotation);

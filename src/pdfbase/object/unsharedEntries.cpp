@@ -1,8 +1,8 @@
-#include "pdfbase/object/ownEntries.h"
+#include "pdfbase/object/unsharedEntries.h"
 
 namespace PDF_Base {
 
-PDFObjectArray* ownArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document) {
+PDFObjectArray* unsharedArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document) {
     auto* const present = entry<PDFObjectArray>(dictionary, key, document);
     if (!present || !objectAs<PDFIndirect>(dictionary->getValueOf(key))) {
         return present;
@@ -15,7 +15,7 @@ PDFObjectArray* ownArray(PDFDictionary* dictionary, const PDFName& key, PDFDocum
     return own.get();
 }
 
-PDFDictionary& ownDictionary(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
+PDFDictionary& unsharedDictionary(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
     PDFDictionary& present = neededEntry(dictionary, key, document);
     if (objectAs<PDFIndirect>(dictionary.getValueOf(key))) {
         dictionary.put(key, present.clone(true));

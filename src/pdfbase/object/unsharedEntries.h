@@ -9,9 +9,9 @@
 namespace PDF_Base {
 
 // Null when there is no such array. The elements stay the same ones, for somebody may hold them.
-PDFCORE_EXPORT PDFObjectArray* ownArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document);
+PDFObjectArray* unsharedArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document);
 // A new one when there is none.
-PDFCORE_EXPORT PDFDictionary& ownDictionary(PDFDictionary& dictionary, const PDFName& key,
-                                            PDFDocument* document);
+PDFCORE_EXPORT PDFDictionary& unsharedDictionary(PDFDictionary& dictionary, const PDFName& key,
+                                                 PDFDocument* document);
 
 }  // namespace PDF_Base
