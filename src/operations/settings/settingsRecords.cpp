@@ -9,6 +9,7 @@
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/security/standardHandler.h"
 
 namespace QMPlexaCP {
 
@@ -102,17 +103,20 @@ bool isPasswordText(const std::string& text) {
 }
 
 void putPassword(PassWordTD& block, const PasswordSetting& password, int refusedCode) {
-    if (password.kind == PasswordSetting::TEXT &&
-        (password.text.size() > PassWordTD::limit || !isPasswordText(password.text))) {
+    if (password.kind != PasswordSetting::TEXT) {
+        block.assign(password.text);
+        return;
+    }
+    const std::string bytes = PDF_Base::passwordBytes(password.text);
+    const bool isEncoded = bytes != password.text;
+    if (password.text.size() > PassWordTD::limit || !(isEncoded || isPasswordText(password.text))) {
         throwError(refusedCode);
     }
-    block.assign(password.text);
+    block.assign(bytes);
 }
 
 PasswordSetting passwordSettingOf(const PassWordTD& block) {
-    const std::string password(block.length > 0 ? block.text() : std::string_view());
-    const bool isText = password.find('\0') == std::string::npos;
-    return {isText ? PasswordSetting::TEXT : PasswordSetting::BYTES, password};
+    return {PasswordSetting::BYTES, std::string(block.length > 0 ? block.text() : std::string_view())};
 }
 
 // --- view

@@ -28,10 +28,7 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
     if (use == OpenedFor::LOOKING || loadOptions) {
         document->setLoadOption(loadOptions.value_or(0));
     }
-    PDFEncrypt& security = *document->getEncrypt();
-    security.setOpenPwd(reinterpret_cast<const unsigned char*>(key.password.c_str()),
-                        static_cast<unsigned>(key.password.size()));
-    security.setPKIDekey(key.privateKey, key.certificate);
+    document->getEncrypt()->setKey(key);
     return document;
 }
 

@@ -53,7 +53,7 @@ int defaultKeyLength(int version, int revision) {
     return revision >= 3 ? 128 : 0;
 }
 
-void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
+void testBytes(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     const std::string regained = userPasswordFromOwner(entries, password);
     const auto ownersKey = keyForUserPassword(entries, regained);
 
@@ -76,6 +76,14 @@ void testPassword(SourceSecurity& security, const PasswordEntries& entries, cons
     security.ownerPassword = usersKey ? std::string() : password;
     security.hasOwnerPassword = !(usersKey && ownersKey);
     security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
+}
+
+// There are writers that take the bytes of a text as they are, and callers whose password is no text.
+void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
+    testBytes(security, entries, passwordBytes(password));
+    if (security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER) {
+        testBytes(security, entries, password.substr(0, passwordLimit));
+    }
 }
 
 void testKey(SourceSecurity& security, const std::vector<std::string>& envelopes, const DocumentKey& key) {

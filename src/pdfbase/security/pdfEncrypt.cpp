@@ -41,6 +41,10 @@ bool PDFEncrypt::setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate) 
     return true;
 }
 
+int PDFEncrypt::getOpenPwdLength() const {
+    return static_cast<int>(std::min(key_.password.size(), passwordLimit));
+}
+
 void PDFEncrypt::initParams(std::string_view firstIdentifier) {
     identifier_ = firstIdentifier;
 }

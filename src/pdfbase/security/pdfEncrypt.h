@@ -29,6 +29,7 @@ public:
     // A null password keeps the earlier one; length 0 means up to the terminating zero. 32 bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
+    void setKey(const DocumentKey& key) { key_ = key; }  // with all of a password that is a long text
 
     B_ENCRYPT_FILTER_TYPE getFilterType() const { return filterType_; }
     B_PassWordTypeOU GetPassWordState() const { return source_.passwordState; }
@@ -38,7 +39,7 @@ public:
     int getAllowFlag() const { return permissions_; }
     int getRivision() const { return revision_; }
     bool getMetaDataflag() const { return encryptMetadata_; }
-    int getOpenPwdLength() const { return static_cast<int>(key_.password.size()); }
+    int getOpenPwdLength() const;
     B_EncryptType getSourceEncryptMode() const { return source_.cipher; }  // that of the streams
     int getSourceKeyLength() const { return source_.keyLength; }           // in bits
     const SourceSecurity& source() const { return source_; }

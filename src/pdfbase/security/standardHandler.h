@@ -25,6 +25,11 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
+// What counts of a password that somebody typed, a text in the narrow encoding: its letters in
+// PDFDocEncoding, as all readers take them. If one isn't in there, or this is no such text, the bytes as they
+// are.
+PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
+
 // The file key that belongs to a user password, whether or not it is the document's.
 PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_view userPassword);
 

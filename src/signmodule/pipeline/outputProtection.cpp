@@ -1,8 +1,7 @@
 #include "signmodule/pipeline/outputProtection.h"
 
-#include <cstring>
-
 #include "operations/certificates/windowsStore.h"
+#include "pdfbase/security/standardHandler.h"
 #include "platform/paths.h"
 #include "signmodule/inspect/certificateChain.h"
 #include "signmodule/records/textConversion.h"
@@ -91,15 +90,15 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
     protection.recipients.add(certificate);
 }
 
-// As plain bytes: as texts the operations refuse whatever Shift_JIS writes with two.
+// As bytes: as texts the operations refuse whatever Shift_JIS writes with two.
 void setPasswords(QmFileInfo& settings, const WynOutputInfo& info) {
-    const auto bytesOf = [](const char* password) {
-        return reinterpret_cast<const unsigned char*>(password);
+    const auto set = [&settings](auto setter, const char* password) {
+        const std::string bytes = PDF_Base::passwordBytes(password);
+        (settings.*setter)(reinterpret_cast<const unsigned char*>(bytes.data()),
+                           static_cast<int>(bytes.size()));
     };
-    settings.setBinaryUserPassword(bytesOf(info.userPassword),
-                                   static_cast<int>(std::strlen(info.userPassword)));
-    settings.setBinaryOwnerPassword(bytesOf(info.ownerPassword),
-                                    static_cast<int>(std::strlen(info.ownerPassword)));
+    set(&QmFileInfo::setBinaryUserPassword, info.userPassword);
+    set(&QmFileInfo::setBinaryOwnerPassword, info.ownerPassword);
 }
 
 void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& info) {

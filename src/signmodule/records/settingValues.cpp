@@ -5,7 +5,7 @@
 #include <memory>
 #include <tuple>
 
-#include "pdfcommon/protection.h"
+#include "pdfbase/security/standardHandler.h"
 #include "platform/textEncoding.h"
 #include "signmodule/records/textConversion.h"
 
@@ -16,9 +16,12 @@ namespace {
 static_assert(WYN_PASSWORD_BYTES == PdfCommon::PassWordTD::limit);
 
 void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
-    const std::string bytes = narrowOf(text);
+    std::string bytes = narrowOf(text);
     std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
-    if (quillmark::narrowEncoding() == "UTF-8") {
+    if (PDF_Base::passwordBytes(bytes) != bytes.substr(0, length)) {
+        bytes = narrowOf(std::u16string(viewOf(text).substr(0, WYN_PASSWORD_BYTES)).c_str());
+        length = std::min(bytes.size(), std::size(field) - 1);
+    } else if (quillmark::narrowEncoding() == "UTF-8") {
         while (length < bytes.size() && length < std::size(field) - 1 && (bytes[length] & 0xC0) == 0x80) {
             ++length;
         }

@@ -127,9 +127,10 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;  // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;
     int revision = 0;
-    // Narrow texts, cut after WYN_PASSWORD_BYTES. A character of UTF-8 that these end in stays whole: without
-    // its first bytes the password that was set wouldn't open the document.
-    using PasswordField = char[WYN_PASSWORD_BYTES + 4];
+    // Narrow texts, with what counts of a password: WYN_PASSWORD_BYTES letters when PDF writes each with one
+    // byte, else as many bytes. A character of UTF-8 that these end in stays whole: without its first bytes
+    // the password that was set wouldn't open the document.
+    using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};
     int certsNum = 0;

@@ -10,6 +10,7 @@
 #include "operations/settings/fileInfo.h"
 #include "operations/signing/signedFile.h"
 #include "operations/values/dateInfo.h"
+#include "support/environmentVariable.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/qpdfCheck.h"
@@ -51,6 +52,7 @@ INSTANTIATE_TEST_SUITE_P(ChangeSettings, EachKindOfFile, testing::Bool(),
                          [](const auto& test) { return test.param ? "Optimised" : "Plain"; });
 
 TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
     QmFileInfo settings;
     const std::u16string title(4000, u'題');
     settings.setStringDataW(STRING_TITLE, title);
@@ -70,7 +72,7 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     settings.setHaveUserPassword(true);
     settings.setUserPassword("u");
     settings.setHaveOwnerPassword(true);
-    settings.setOwnerPassword("o");
+    settings.setOwnerPassword("ßö");
     settings.setDocPrint(PRINT_LOW_RESOLUTION);
     settings.setDocEdit(EDIT_ALL_BUT_ASSEMBLE);
     settings.setAccessPermission(false);
@@ -81,7 +83,7 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     expectClean(file, "u");
     EXPECT_TRUE(file.starts_with("%user\n%PDF-1.5"));
     EXPECT_EQ(protectionOf(file, "u"), "R3 P-3588 user");
-    const QmFileInfo info = infoOf(file, "o");
+    const QmFileInfo info = infoOf(file, "\xDF\xF6");
     EXPECT_EQ(info.getStringDataW(STRING_TITLE), title);
     EXPECT_EQ(info.getStringDataW(STRING_PRODUCER), std::u16string(4095, u'p'));
     EXPECT_EQ(info.getStringData(STRING_AUTHOR), "Author");
@@ -99,10 +101,10 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     EXPECT_FALSE(info.getAccessPermission());
 
     // What was read can be written again, passwords included.
-    const std::string again = change(file, "o", info);
-    EXPECT_EQ(protectionOf(again, "o"), "R3 P-3588 owner");
+    const std::string again = change(file, "ßö", info);
+    EXPECT_EQ(protectionOf(again, "ßö"), "R3 P-3588 owner");
     EXPECT_EQ(protectionOf(again, "u"), "R3 P-3588 user");
-    EXPECT_EQ(infoOf(again, "o").getStringDataW(STRING_TITLE), title);
+    EXPECT_EQ(infoOf(again, "ßö").getStringDataW(STRING_TITLE), title);
 }
 
 TEST_P(EachKindOfFile, HasABaseGivenInDigits) {

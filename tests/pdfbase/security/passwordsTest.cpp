@@ -4,7 +4,9 @@
 #include <cstring>
 #include <functional>
 
+#include "pdfbase/security/standardHandler.h"
 #include "smallPdf.h"
+#include "support/environmentVariable.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -75,7 +77,14 @@ TEST(Passwords, StatesOfProtectedFiles) {
          {{"", 5, true, false, "", ""},
           {"same", 7, true, false, "same", ""},
           {"wrong", 5, true, false, "", ""}}},
+        {"Grüße",
+         "Ärger • 5 €",
+         {{"Gruesse", 5, true, false, "", ""},
+          {"Grüße", 4, true, true, "Gr\xFC\xDF\x65", ""},
+          {"Gr\xFC\xDF\x65", 4, true, true, "Gr\xFC\xDF\x65", ""},
+          {"Ärger • 5 €", 3, true, true, "Gr\xFC\xDF\x65", "\xC4rger \x80 5 \xA0"}}},
     };
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
     for (const auto& revision : revisions) {
         for (const auto& document : documents) {
             std::vector<std::string> options = {document.user, document.owner};
@@ -151,6 +160,38 @@ TEST(Passwords, OtherReadersOpenOurFiles) {
                                                      : version == 4 ? "R = 3"
                                                                     : "R = 4"));
             }
+        }
+    }
+}
+
+// What was typed opens a document that was protected with its letters, and one with its bytes.
+TEST(Passwords, AreTextsOrBytes) {
+    const std::string umlauts = "\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC";
+    const struct {
+        const char* encoding;
+        std::string typed, written;
+    } cases[] = {
+        {"UTF-8", "Grüße", "Gr\xFC\xDF\x65"},
+        {"UTF-8", umlauts + umlauts + umlauts + umlauts + "山", std::string(32, '\xFC')},
+        {"UTF-8", "Grüße 山", "Grüße 山"},
+        {"UTF-8", "Gr\xFC\xDF\x65", "Gr\xFC\xDF\x65"},
+        {"UTF-8", {"\0\xC3\xBC", 3}, {"\0\xC3\xBC", 3}},
+        {"WINDOWS31J", "a\\~ \xB1\x8E\x52", "a\\~ \xB1\x8E\x52"},
+        {"WINDOWS31J", "a\\~ \x81\x98", "a\\~ \xA7"},
+    };
+    const SmallPdf sample = SmallPdf::parse(samplePdf());
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", c.encoding);
+        EXPECT_EQ(passwordBytes(c.typed), c.written);
+        for (const std::string& used : {c.written, c.typed.substr(0, passwordLimit)}) {
+            PDFEncrypt output, source;
+            output.setUserPwd(bytesOf(used), static_cast<unsigned>(used.size()));
+            const SmallPdf file = SmallPdf::parse(sample.write(output, 4));
+            source.setKey({.password = c.typed});
+            file.open(source);
+            EXPECT_EQ(source.GetPassWordState(), PASSWORD_USER_AND_OWNER);
+            expectReadable(file, source);
         }
     }
 }

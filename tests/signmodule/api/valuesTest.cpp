@@ -66,6 +66,7 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
         {std::u16string(32, u'x'), std::u16string(32, u'x')},
         {std::u16string(40, u'x'), std::u16string(32, u'x')},
         {std::u16string(12, u'山'), std::u16string(11, u'山')},  // 33 bytes: no character is halved
+        {std::u16string(40, u'€'), std::u16string(32, u'€')},    // one byte each in a PDF
         {u"", u""},
     };
     WynOutputInfo info;

@@ -91,6 +91,35 @@ TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     EXPECT_EQ(verify(twice.bytes, 2, "wrong"), WYN_VERIFY_ERROR);
 }
 
+TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    const TemporaryFolder folder;
+    const std::string file = folder.file("protected.pdf");
+    const struct {
+        const char16_t* text;
+        std::string password, letters;  // in UTF-8, and one byte each
+    } cases[] = {{u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
+                 {u"Für Jürgen Müllers Büro in Köln", "Für Jürgen Müllers Büro in Köln",
+                  "F\xFCr J\xFCrgen M\xFCllers B\xFCro in K\xF6ln"}};
+    writeFile(folder.file("plain.pdf"), plain);
+    for (const auto& [text, password, letters] : cases) {
+        SCOPED_TRACE(password);
+        SigningJob protect = job();
+        protect.output.encryptionType = 1;
+        protect.output.setUserPasswd(text);
+        protect.output.setOwnerPasswd(u"owner");
+        writeFile(file, add(plain, protect).bytes);
+        const ToolResult seen = runTool(
+            {"qpdf", "--suppress-password-recovery", "--password=" + letters, "--show-encryption", file});
+        EXPECT_THAT(seen.output, HasSubstr("Supplied password is user password")) << seen.errors;
+
+        runTool({"qpdf", "--allow-weak-crypto", "--encrypt", password, "owner", "128", "--use-aes=y", "--",
+                 folder.file("plain.pdf"), file});
+        std::istringstream input(readFile(file));
+        EXPECT_EQ(module.getDocVersion(input, password.c_str(), nullptr), 0);
+    }
+}
+
 TEST_F(SignDocuments, OpenForTheirRecipients) {
     SigningJob first = job();
     first.certificate.certDefine = WynCertDefine();
