@@ -12,6 +12,7 @@
 #include "pdfbase/signature/contentFeed.h"
 #include "pdfbase/signature/signedAttributes.h"
 #include "platform/asn1Values.h"
+#include "platform/cryptoMemory.h"
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
 #include "platform/digest.h"
@@ -219,9 +220,13 @@ std::unique_ptr<SignedData> SignedData::read(std::string_view bytes,
     quillmark::startCrypto();
     const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
     const unsigned char* end = start;
+    const quillmark::CryptoMemory memoryLeft;
     ContentInfoOwner data(quillmark::mayDecode(bytes)
                               ? d2i_CMS_ContentInfo(nullptr, &end, static_cast<long>(bytes.size()))
                               : nullptr);
+    if (!data) {
+        memoryLeft.throwIfShort();
+    }
     if (!data || OBJ_obj2nid(CMS_get0_type(data.get())) != NID_pkcs7_signed) {
         return nullptr;
     }

@@ -165,12 +165,12 @@ public:
 
 private:
     template <typename Result, typename Work>
-    Result run(Result whenOutOfMemory, Work&& work);
+    [[nodiscard]] Result run(Result whenOutOfMemory, Work&& work);
     template <typename Work>
-    WynErrCode run(Work&& work);
+    [[nodiscard]] WynErrCode run(Work&& work);
     template <typename Work>
-    WynErrCode write(WynErrCode whenOutputFails, const std::istream& input, std::ostream& output,
-                     Work&& work);
+    [[nodiscard]] WynErrCode write(WynErrCode whenOutputFails, const std::istream& input,
+                                   std::ostream& output, Work&& work);
 
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","

@@ -213,7 +213,7 @@ WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version,
 DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, const char* password,
                                       const WynCertInfo* key) {
     DocumentReport report;
-    run([&] {
+    report.code = run([&] {
         report = PdfDigSigSub::examine(
             {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
         if (report.code == WYN_ERROR_INSPECT_INPUT) {
@@ -227,7 +227,7 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
 DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* password,
                                              const WynCertInfo* key) {
     DocumentReport report;
-    run([&] {
+    report.code = run([&] {
         report = PdfDigSigSub::listSignatures({input, password, key});
         return report.code;
     });

@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "digsign/certificates/certificateDates.h"
+#include "platform/cryptoMemory.h"
 #include "signmodule/records/parameters.h"
 
 namespace PdfDigSigSub {
@@ -52,11 +53,11 @@ WynVerifyResult SignatureVerdicts::signature() {
         if (!field_.getHasSigDict() || field_.isDocumentTimeStamp()) {
             return WYN_VERIFY_NONE;
         }
-        if (!field_.canBeJudged()) {
-            return WYN_VERIFY_ERROR;
-        }
-        if (!field_.verifyDigsign()) {
-            return WYN_VERIFY_INVALID;
+        const quillmark::CryptoMemory memoryLeft;
+        const bool canBeJudged = field_.canBeJudged();
+        if (!canBeJudged || !field_.verifyDigsign()) {
+            memoryLeft.throwIfShort();
+            return canBeJudged ? WYN_VERIFY_INVALID : WYN_VERIFY_ERROR;
         }
         return field_.coversWholeInput() ? WYN_VERIFY_VALID : WYN_VERIFY_MODIFIED;
     });
@@ -67,7 +68,12 @@ WynVerifyResult SignatureVerdicts::timeStamp() {
         if (!field_.getHasSigDict() || !field_.getHasTimeStamp()) {
             return WYN_VERIFY_NONE;
         }
-        switch (field_.verifyTimeStamp()) {
+        const quillmark::CryptoMemory memoryLeft;
+        const auto verdict = field_.verifyTimeStamp();
+        if (verdict != QMPlexaCP::TIMESTAMP_VALID) {
+            memoryLeft.throwIfShort();
+        }
+        switch (verdict) {
             case QMPlexaCP::TIMESTAMP_VALID:
                 return field_.isDocumentTimeStamp() && !field_.coversWholeInput() ? WYN_VERIFY_MODIFIED
                                                                                   : WYN_VERIFY_VALID;

@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <functional>
+#include <set>
 
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/documents/documents.h"
@@ -88,6 +89,20 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
          [&](std::istream& input) { return module.allVerify(input, WYN_VERIFY_TRUST, nullptr, nullptr); },
          {WYN_VERIFY_ERROR},
          1},
+        {"examine",
+         [&](std::istream& input) {
+             const DocumentReport report = module.examine(input, WYN_VERIFY_TRUST, nullptr, nullptr);
+             return report.code != 0 ? report.code : static_cast<int>(report.fields.at(0).signature);
+         },
+         {WYN_ERROR_MEMORY},
+         1},
+        {"list",
+         [&](std::istream& input) {
+             const DocumentReport report = module.listSignatures(input, nullptr, nullptr);
+             return report.code != 0 ? report.code : static_cast<int>(report.fields.at(0).state);
+         },
+         {WYN_ERROR_MEMORY},
+         1},
     };
     for (const auto& tried : cases) {
         std::istringstream input(once);
@@ -110,6 +125,24 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
                         Not(HasSubstr("damaged")));
         }
     }
+}
+
+TEST_F(Documents, BlameNoSignatureWhenMemoryIsShort) {
+    ASSERT_TRUE(isCryptoWatched);
+    const std::string once = sign(plain);
+    std::set<int> verdicts;
+    bool hasFailed = true;
+    for (long number = 0; hasFailed; ++number) {
+#ifdef __SANITIZE_ADDRESS__
+        const __lsan::ScopedDisabler losses;
+#endif
+        std::istringstream input(once);
+        cryptoUntilFailure = number;
+        verdicts.insert(module.signatureVerify(input, 1, nullptr, nullptr));
+        hasFailed = cryptoUntilFailure < 0;
+        cryptoUntilFailure = -1;
+    }
+    EXPECT_THAT(verdicts, testing::ElementsAre(WYN_VERIFY_ERROR, WYN_VERIFY_VALID));
 }
 
 TEST_F(Documents, BlameNoPasswordOrKeyWhenMemoryIsShort) {
