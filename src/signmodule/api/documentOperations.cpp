@@ -27,6 +27,13 @@ CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags, const 
     return {used, used & WYN_VERIFY_CACHE ? orNull(cacheFolder) : nullptr, orNull(servers)};
 }
 
+// Whether the password for users is that of the setting with this name.
+bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
+    WynOutputInfo stored;
+    return settings.get(output.name, stored) == WYN_SUCCESS &&
+           std::string_view(stored.userPassword) == output.userPassword;
+}
+
 }  // namespace
 
 WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
@@ -44,7 +51,8 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
              .fieldName = fieldName,
              .signInfo = signInfo,
              .certInfo = certInfo,
-             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_)},
+             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_),
+             .isPasswordStored = isPasswordStored(outputInfo, settings_->output)},
             errorReason_, warning_);
     });
 }
@@ -65,6 +73,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .certInfo = &certInfo,
                               .mode = dataType,
                               .signingTime = signingTime,
+                              .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
                               .useExistingField = !createField},
                              errorReason_, warning_);
     });

@@ -62,4 +62,10 @@ std::string inputObstacle(std::istream& input, const char* password, OpenedFor u
                                   : "The document is damaged.";
 }
 
+bool isUserPassword(std::istream& input, const char* password) {
+    input.clear();
+    const OpenedDocument opened(input, DocumentKey{.password = password}, OpenedFor::SIGNATURES, 0);
+    return opened.passwordState() == PASSWORD_USER || opened.passwordState() == PASSWORD_USER_AND_OWNER;
+}
+
 }  // namespace PdfDigSigSub

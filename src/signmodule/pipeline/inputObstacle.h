@@ -12,4 +12,7 @@ namespace PdfDigSigSub {
 // Why a document that was refused cannot be used, as an English sentence. `password` may be empty.
 std::string inputObstacle(std::istream& input, const char* password, PDF_Base::OpenedFor use);
 
+// Whether readers of the document need this password.
+bool isUserPassword(std::istream& input, const char* password);
+
 }  // namespace PdfDigSigSub

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <optional>
+#include <tuple>
 
 #include "digsign/trust/certificateEffort.h"
 #include "operations/certificates/windowsStore.h"
@@ -26,6 +27,8 @@ namespace PdfDigSigSub::signing {
 using namespace QMPlexaCP;
 
 namespace {
+
+constexpr const char* keptProtection = "The document is signed: its protection can't change any more.";
 
 class Signing {
 public:
@@ -48,6 +51,7 @@ private:
 
     bool mayEdit(DOC_EDIT_TYPE edit) const;
     void open();
+    bool mayProtect();
     bool mayChangeInput();
     bool putImageOnPage();
     WynErrCode createField(const WynSigField& field);
@@ -67,6 +71,7 @@ private:
     const WynWString* fieldToSign_ = nullptr;
     bool signsExistingField_ = false;
     bool hasImage_ = false;
+    bool keepsOtherProtection_ = false;
     std::string reason_;
     QmToolkit toolkit_;
 };
@@ -257,6 +262,25 @@ WynErrCode Signing::createField(const WynSigField& field) {
     return WYN_ERROR_CREATE_FIELD;
 }
 
+// What is signed keeps its protection. The owner's password has opened the document. All else may be new, but
+// who signs often names no permissions.
+bool Signing::mayProtect() {
+    if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
+        return true;
+    }
+    const auto rightsOf = [](const QmFileInfo& settings) {
+        return std::tuple(settings.getDocPrint(), settings.getDocEdit(), settings.getCopyPermission(),
+                          settings.getAccessPermission());
+    };
+    const bool onlyProtects = fieldCount_ < 1 && !signsSomething();
+    QmFileInfo document;
+    toolkit_.getDigsignFileInfo(document);
+    keepsOtherProtection_ =
+        (*protection_.userPassword != '\0' && !isUserPassword(job_.input, protection_.userPassword)) ||
+        (onlyProtects && rightsOf(document) != rightsOf(protection_.settings));
+    return !keepsOtherProtection_ || (job_.isPasswordStored && !onlyProtects);
+}
+
 WynErrCode codeFor(QM_ERROR_CODE error) {
     switch (error) {
         case QM_ERROR_SIGN_OPTIMIZE:
@@ -282,6 +306,10 @@ WynErrCode codeFor(QM_ERROR_CODE error) {
 
 WynErrCode Signing::write() {
     try {
+        if (!mayProtect()) {
+            reason_ = keptProtection;
+            return WYN_ERROR_SIGNED_FILE_SECURITY;
+        }
         return signsSomething() ? writeSigned() : writeUnsigned();
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
@@ -369,10 +397,18 @@ bool Signing::isStamperRevoked() const {
 }
 
 std::string Signing::warning() const {
-    const std::string text = toolkit_.getSignatureWarning();
-    return !isStamperRevoked() ? text
-                               : text + (text.empty() ? "" : " ") +
-                                     "The authority that made the time stamp has been revoked.";
+    std::string text = toolkit_.getSignatureWarning();
+    const auto add = [&text](const char* sentence) {
+        text += text.empty() ? "" : " ";
+        text += sentence;
+    };
+    if (keepsOtherProtection_) {
+        add(keptProtection);
+    }
+    if (isStamperRevoked()) {
+        add("The authority that made the time stamp has been revoked.");
+    }
+    return text;
 }
 
 }  // namespace

@@ -23,6 +23,7 @@ struct Job {
     int mode = -1;                            // -1 signs, a WynSignDataType makes a dummy signature
     CertificateChecks checks = {};            // of the signer, when it signs
     const WynWString* signingTime = nullptr;  // YYYYMMDDHHMMSSZ
+    bool isPasswordStored = false;            // the one for users comes from the settings
     bool useExistingField = false;            // the named field, if it exists unsigned, instead of a new one
 };
 

@@ -89,6 +89,26 @@ TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     EXPECT_EQ(encryption(once.bytes), encryption(twice.bytes));
     EXPECT_EQ(verify(twice.bytes, 2, "user"), WYN_VERIFY_VALID);
     EXPECT_EQ(verify(twice.bytes, 2, "wrong"), WYN_VERIFY_ERROR);
+
+    // The owner's password alone opens it. Another one for users can't be had, but a setting may name one.
+    second.output.setUserPasswd(u"");
+    EXPECT_EQ(add(once.bytes, second).code, 0);
+    second.output.setUserPasswd(u"new");
+    WynModuleImpl* const answers = WynModuleImpl::getWynModuleImplPtr(module);
+    EXPECT_EQ(add(once.bytes, second).code, WYN_ERROR_SIGNED_FILE_SECURITY);
+    EXPECT_THAT(answers->getErrorReason(), HasSubstr("The document is signed"));
+    second.output.name = u"Stored";
+    ASSERT_EQ(answers->setOutputInfo(u"Stored", second.output), 0);
+    const Written stored = add(once.bytes, second);
+    EXPECT_EQ(stored.code, 0);
+    EXPECT_THAT(answers->getWarning(), HasSubstr("The document is signed"));
+    EXPECT_EQ(verify(stored.bytes, 2, "user"), WYN_VERIFY_VALID);
+
+    SigningJob protect = first;
+    protect.hasSettings = protect.hasCertificate = false;
+    EXPECT_EQ(add(once.bytes, protect).code, 0);
+    protect.output.userAccessFlag = ~0;
+    EXPECT_EQ(add(once.bytes, protect).code, WYN_ERROR_SIGNED_FILE_SECURITY);
 }
 
 TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
