@@ -25,6 +25,7 @@
 //   led inside        begin in a text, led by the references   nothing begins in front of the hole
 //   rows by twenties  skip 20 bytes a row, and read on there   readTable()
 //   compressed        (all see where such data end)            endOfCompressed()
+//   short picture     take what it lacks from the next bytes   addContent()
 //   other sections    take /Pr#65v, or /XRefStm 9.0            hasDoubtfulSections
 //   other filter      know short names, undo escapes           isReadOtherwise()
 //   moved hole        (all: what is signed doesn't tell it)    isElsewhere()
@@ -56,6 +57,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
+#include "pdfbase/signature/pictureData.h"
 #include "pdfbase/signature/rebuiltReferences.h"
 #include "pdfbase/signature/statedLengths.h"
 #include "pdfbase/syntax/characterClass.h"
@@ -111,7 +113,8 @@ public:
         : document_(document),
           isSearched_(isSearched),
           cursor_(file),
-          budget_(4 * lengthOf(file) + 1'000'000),
+          fileEnd_(lengthOf(file)),
+          budget_(4 * fileEnd_ + 1'000'000),
           lengths_(document, objects, cursor_, budget_) {}
 
     // Adds nothing where no object is.
@@ -139,7 +142,7 @@ public:
             extents.push_back(extent);
             return;
         }
-        const auto [lengths, isOrderly, filters, hasShortNames] = passEntries(first.front());
+        const auto [lengths, isOrderly, filters, isPacked, hasShortNames] = passEntries(first.front());
         extent.end = cursor_.position();
         budget_ -= extent.end - position;
         if (!isOrderly) {
@@ -148,6 +151,7 @@ public:
             hasShortNames_ |= hasShortNames;
             skipRestOfLine();
             const std::int64_t content = cursor_.position();
+            const bool isCompressed = filters == 1 && isPacked;
             std::optional<std::int64_t> compressedEnd;
             for (const StatedLength& length : lengths) {
                 std::int64_t end = content + length.value;
@@ -157,12 +161,12 @@ public:
                     }
                     end = *compressedEnd > 0 ? *compressedEnd : endOfContent(end);
                 }
-                extents.push_back({position, end, length.statedAt, endsInLine_});
+                addContent({position, end, length.statedAt, endsInLine_}, content, isCompressed, extents);
             }
-            if (!lengths.empty()) {
-                return;
+            if (lengths.empty()) {
+                addContent({position, endOfContent(content)}, content, isCompressed, extents);
             }
-            extent.end = endOfContent(content);
+            return;
         }
         extents.push_back(extent);
     }
@@ -243,10 +247,24 @@ private:
         return shorter;
     }
 
+    // And again for those who go on behind it.
+    void addContent(Extent extent, std::int64_t start, bool isCompressed, std::vector<Extent>& extents) {
+        extents.push_back(extent);
+        if (!isCompressed && extent.end < fileEnd_) {
+            cursor_.seek(start);
+            const std::int64_t end = endOfPictures(cursor_, extent.end, budget_);
+            if (end > extent.end) {
+                extent.end = end;
+                extents.push_back(extent);
+            }
+        }
+    }
+
     struct DictionaryText {
         std::vector<StatedLength> lengths;
         bool isOrderly = true;
-        int filters = 0;  // entries that some reader takes for /Filter
+        int filters = 0;        // entries that some reader takes for /Filter
+        bool isPacked = false;  // the last of them names one
         bool hasShortNames = false;
     };
 
@@ -305,12 +323,23 @@ private:
                 found.isOrderly = !mayBeginContent(token) && token != "BI";
                 hasStray |= isInArray && token != "true" && token != "false" && token != "null";
             }
-            found.filters += isReadAs(token, "/Filter") ? 1 : 0;
+            if (isReadAs(token, "/Filter")) {
+                ++found.filters;
+                found.isPacked = isKey && open.size() == 1 && isNameNext();
+            }
             found.hasShortNames |=
                 isKey && open.size() == 1 && (isReadAs(token, "/F") || isReadAs(token, "/DP"));
             wantsValue = isKey;
         }
         return found;
+    }
+
+    bool isNameNext() {
+        const PositionGuard guard(cursor_);
+        skipSpace(cursor_);
+        cursor_.skip('[');
+        skipSpace(cursor_);
+        return cursor_.peek() == '/';
     }
 
     // The text that has just begun. Some find an earlier end, as in scripts. False when what follows there
@@ -416,6 +445,7 @@ private:
     bool endsInLine_ = false;  // the last content
     bool hasShortNames_ = false;
     ByteCursor cursor_;
+    const std::int64_t fileEnd_;
     std::int64_t budget_;  // bytes
     StatedLengths lengths_;
     std::int64_t stated_ = -1;

@@ -64,7 +64,7 @@ bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
         if (matched == 0 && ready > word.size()) {  // at once, up to where the word may go on later
             next_ += std::min(std::string_view(next_, ready).find(word), ready - word.size());
         }
-        const int c = get();
+        const auto c = static_cast<char>(get());
         matched = c == word[matched] ? matched + 1 : c == word[0] ? 1 : 0;
     }
     return matched == word.size();

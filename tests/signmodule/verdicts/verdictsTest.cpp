@@ -675,6 +675,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     };
     const std::string honest = "<</Length 2>>" + data, more = honest + "\nendobj\n";
     const std::string packed = "stream\n" + compressed + "\nendstream";
+    const auto drawing = [](const std::string& picture) { return streamObject("", "BI" + picture + "\nEI"); };
     constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID;
     // The names are those of the table in signatureHole.cpp.
     const struct {
@@ -749,6 +750,20 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"compressed", invalid, "<</F#69lter/ASCIIHexDecode/Filter/FlateDecode" + longer + packed},
         {"compressed", invalid, "<</Filter/FlateDecode" + longer + "stream \n" + packed.substr(7)},
         {"compressed", invalid, "<</Filter/FlateDecode" + longer + packed.substr(0, 15) + "\nendstream"},
+        {"short picture", valid, drawing("/W 3/H 2/BPC 8/CS/X ID 123456" + std::string(200, '7'))},
+        {"short picture", valid, drawing("/W 9/H 9 ID 1")},
+        {"short picture", valid, streamObject("/Filter/ASCIIHexDecode", "BI/W 200/H 100 ID 1 EI")},
+        {"short picture", valid, drawing("/W 200/H 100/F/Fl ID " + compressed)},
+        {"short picture", valid, drawing("/W 200/H 100/F[/RL]ID \1ab\200")},
+        {"short picture", valid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8\xFF\xD9")},
+        {"short picture", valid, drawing("/W 40/H 20/IM true ID 1")},
+        {"short picture", invalid, drawing("/W 200/H 100 ID 1")},
+        {"short picture", invalid, drawing("/H 100/#57idth 200/CS[/I/RGB 1<00>]ID 1")},
+        {"short picture", invalid, drawing("/W 9/W 200/H 9 ID 1")},
+        {"short picture", invalid, drawing("/W 20/H 100/CS/X/BPC 8ID 1")},
+        {"short picture", invalid, drawing("/W 200/H 100/F/Fl ID " + compressed.substr(0, 2))},
+        {"short picture", invalid, drawing("/W 200/H 100/F[/RL]ID \177")},
+        {"short picture", invalid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8")},
         {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
         {"other sections", invalid, honest, "/Pr#65v 9"},
         {"other sections", invalid, honest, "/Prev#00 9"},

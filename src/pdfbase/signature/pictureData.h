@@ -1,0 +1,16 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <cstdint>
+
+#include "pdfbase/syntax/byteCursor.h"
+
+namespace PDF_Base {
+
+// Contents hold small pictures between "BI" and "EI". Some readers take what the data of such a picture lacks
+// from the bytes that follow the contents. Gives how far they read: beyond `end` where something is missing,
+// or may be. The contents begin at the cursor; what is read is taken from the budget.
+std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& budget);
+
+}  // namespace PDF_Base
