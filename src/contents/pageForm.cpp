@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <utility>
@@ -175,9 +176,15 @@ void PDFPageXObject::onMakeObjectEvent() {
     putName(entries, "/Type", "/XObject");
     putName(entries, "/Subtype", "/Form");
     putNumbers(entries, "/BBox", {box.llx, box.lly, box.urx, box.ury});
-    entries.setValue("/Length", static_cast<long>(content.size()));
+    // Otherwise some readers take what a picture in it lacks from the bytes behind it.
+    std::optional<std::vector<std::uint8_t>> packed = packWithFlate(content);
+    if (!packed) {
+        throw Failure(Failure::PICTURE, "The page's contents cannot be packed");
+    }
+    putName(entries, "/Filter", "/FlateDecode");
+    entries.setValue("/Length", static_cast<long>(packed->size()));
     putName(entries, "/Name", "/FRM");
-    form->storeContent(std::move(content));
+    form->storeContent(std::move(*packed));
     putResources(*form);
     setIndirectReference(*getDocument()->addObject(form.get()));
 }

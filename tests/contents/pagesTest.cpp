@@ -196,9 +196,12 @@ TEST(PageForm, joinsThePagesStreams) {
             continue;
         }
         PDFStream& stream = made(form);
+        EXPECT_EQ(integerOf(stream.getParam(), "/Length"), contentOf(stream).size());
+        PDFFilter packing;
+        packing.read(stream.getParam());
+        packing.filterStream(stream);
         const std::string text = contentOf(stream);
         EXPECT_EQ(text.substr(text.find('\n') + 1), *expected) << contents;  // behind the initial state
-        EXPECT_EQ(integerOf(stream.getParam(), "/Length"), text.size());
         EXPECT_EQ(&made(form), &stream);
     }
 }

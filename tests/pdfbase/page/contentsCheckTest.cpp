@@ -203,6 +203,10 @@ TEST(ContentsCheck, KnowsValuesThatReadersTakeForOthers) {
 
 TEST(ContentsCheck, FindsAllThatDraws) {
     const std::string odd = "endstream" + drawing;
+    const auto openPicture = [](const std::string& size) {  // a block that goes on
+        return streamObject("/Filter/FlateDecode",
+                            std::string("x\1\0\xFF\xFF\0\0", 7) + "BI/W " + size + " ID 1\nEI Q");
+    };
     const struct {
         const char* entries;
         std::string object;
@@ -226,6 +230,8 @@ TEST(ContentsCheck, FindsAllThatDraws) {
          false},
         {"/Contents 20 0 R", streamObject("/Type/Metadata", "q"), false},
         {"/Contents 20 0 R", streamObject("/Filter[" + repeated("/FlateDecode", 100) + "]", ""), false},
+        {"/Contents 20 0 R", openPicture("1/H 1"), true},
+        {"/Contents 20 0 R", openPicture("200/H 100"), false},
         // Readers differ on damaged data whatever it holds.
         {"/Contents 20 0 R", streamObject("/Filter/FlateDecode", "x\x9C\xFF\xFF"), true},
     };
