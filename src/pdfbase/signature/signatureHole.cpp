@@ -13,6 +13,7 @@
 //   early end         go on behind ">>" in place of a value    the end is unknown: isOrderly
 //   unseen text       see none that belongs to no key          passEntries(): hasStray
 //   next entries      go on behind "endobj" in a dictionary    passEntries(): isBrokenOff
+//   second value      take the last one in an object           hasNextContent()
 //   inner content     find streams and pictures in objects     passEntries(): isOrderly
 //   escaped word      take str#65am for "stream"               mayBeginContent()
 //   lost end          search for "endstream", not in texts     endOfContent()
@@ -137,7 +138,8 @@ public:
         if (first != "<<" && first != "[") {
             cursor_.seek(start);
             const auto object = readFileObject(cursor_, &document_);
-            extent.end = first == "BI" ? farthest : cursor_.position();
+            extent.end = cursor_.position();
+            extent.end = first == "BI" || hasNextContent(false) ? farthest : extent.end;
             budget_ -= cursor_.position() - position;
             extents.push_back(extent);
             return;
@@ -167,6 +169,9 @@ public:
                 addContent({position, endOfContent(content)}, content, isCompressed, extents);
             }
             return;
+        } else {
+            cursor_.seek(extent.end);
+            extent.end = hasNextContent(first == "<<") ? farthest : extent.end;
         }
         extents.push_back(extent);
     }
@@ -245,6 +250,51 @@ private:
             budget_ -= shorter;
         }
         return shorter;
+    }
+
+    // Behind the first value of an object.
+    bool hasNextContent(bool isBehindDictionary) {
+        const std::int64_t start = cursor_.position();
+        bool isFound = false;
+        int numbers = 0;
+        for (std::string token = readToken(cursor_); !isFound && !token.empty() && token != "endobj";
+             token = readToken(cursor_)) {
+            if (token == "obj" && numbers >= 2) {  // the end is missing
+                break;
+            }
+            numbers = isDecimalDigit(token.front()) ? numbers + 1 : 0;
+            isFound = isBehindDictionary && token.starts_with("stream");
+            isBehindDictionary = isBehindDictionary && (token == ")" || token == "}");
+            if (token == "(") {
+                skipText(cursor_);
+            } else if (token == "<") {
+                cursor_.skipUntil([](char c) { return c == '>'; });
+            } else if (token == "<<") {
+                isFound = isContentNext();
+                break;
+            }
+        }
+        budget_ -= cursor_.position() - start;
+        return isFound;
+    }
+
+    // In a dictionary: whether one begins behind it. Compressed data may look like a dictionary by chance.
+    bool isContentNext() {
+        constexpr std::string_view word = "stream";
+        const std::int64_t start = cursor_.position();
+        if (!cursor_.skipBehind(word)) {
+            return false;
+        }
+        std::int64_t before = cursor_.position() - std::ssize(word) - 1;
+        const auto byteBefore = [&] {
+            cursor_.seek(before--);
+            return cursor_.peek();
+        };
+        int c = byteBefore();
+        while (before > start && (isWhite(c) || c == ')' || c == '}')) {
+            c = byteBefore();
+        }
+        return c == '>' && byteBefore() == '>';
     }
 
     // And again for those who go on behind it.
