@@ -4,6 +4,7 @@
 #include "pdfbase/signature/statedLengths.h"
 
 #include <algorithm>
+#include <charconv>
 #include <limits>
 #include <string>
 #include <utility>
@@ -45,14 +46,33 @@ void StatedLengths::addValue(unsigned number, ByteCursor& cursor, std::int64_t p
     skipSpace(cursor);
     const std::int64_t start = cursor.position();
     const std::string word = readToken(cursor);
-    if (word.find_first_of("<[/(") == 0 || word == "null" || word == "true" || word == "false") {
-        return;
-    }
     cursor.seek(start);
     bool isAmbiguous = false;
     const auto value = readFileObject(cursor, &document_, nullptr, &isAmbiguous);
+    if (word.find_first_of("<[/(") == 0 || word == "null" || word == "true" || word == "false") {
+        return;
+    }
     numbers_[number].push_back(
         {numberIn(value.get()) && !isAmbiguous ? lengthIn(value.get()) : longest, place});
+}
+
+void StatedLengths::addValues(unsigned number, std::int64_t place) {
+    addValue(number, cursor_, place);
+    std::vector<StatedLength> later;
+    bool isNumber = true;
+    std::string next = readToken(cursor_);
+    for (; isNumber && !next.empty() && next != "endobj" && next != "obj"; next = readToken(cursor_)) {
+        std::int64_t value = longest;
+        const char* const end = next.data() + next.size();
+        isNumber = std::from_chars(next.data(), end, value).ptr == end;
+        if (isNumber || number != anyNumber) {  // what has no number may be anything but an object
+            later.push_back({std::clamp<std::int64_t>(isNumber ? value : longest, 0, longest), place});
+        }
+    }
+    later.resize(later.size() -
+                 std::min<std::size_t>(next == "obj" ? 2 : 0, later.size()));  // of the next one
+    auto& lengths = numbers_[number];
+    lengths.insert(lengths.end(), later.begin(), later.end());
 }
 
 void StatedLengths::add(unsigned number, std::int64_t position, std::vector<StatedLength>& lengths) {
@@ -89,7 +109,7 @@ void StatedLengths::readNumberObject(const FoundObject& object) {
         const auto value = readFileObject(cursor_, &document_);
         if (numberIn(value.get()) || objectAs<PDFIndirect>(value.get())) {
             cursor_.seek(start);
-            addValue(number ? static_cast<unsigned>(*number) : anyNumber, cursor_, object.start);
+            addValues(number ? static_cast<unsigned>(*number) : anyNumber, object.start);
         }
     }
 }
@@ -105,7 +125,7 @@ void StatedLengths::addValueAt(unsigned number, std::int64_t place) {
     } else if (isMeant || next != objects_.end()) {
         const std::int64_t start = isMeant ? cursor_.position() : next->start;
         cursor_.seek(start);
-        addValue(number, cursor_, start);
+        addValues(number, start);
         budget_ -= cursor_.position() - start;
     }
 }

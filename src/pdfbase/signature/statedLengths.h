@@ -37,6 +37,8 @@ public:
 private:
     // Not all find the same number in "2--1" or "2x", and in an object that refers to another.
     void addValue(unsigned number, ByteCursor& cursor, std::int64_t place);
+    // Of an object in the file: some take the last one.
+    void addValues(unsigned number, std::int64_t place);
     void readNumberObject(const FoundObject& object);
     // Where a row misses its object, readers take the next one, or search.
     void addValueAt(unsigned number, std::int64_t place);
