@@ -149,6 +149,7 @@ private:
     bool referenceOrNumber(PDFSmartPtr<PDFObject>& result);
     bool keepOddNumber(std::int64_t start, PDFNumeric& number);
     bool unknownWord();
+    bool areEntriesNext();
     void escape(std::string& text);
     std::string plain(std::string name) const;
     std::string word(std::size_t longest);
@@ -317,10 +318,12 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         const bool isEnclosed = isStray && cursor_.peek() == '<';
         holdsStray = holdsStray || isEnclosed;
         const bool wasAmbiguous = std::exchange(ambiguous_, ambiguous_ || (isStray && !isEnclosed));
+        const std::int64_t start = cursor_.position();
         if (!object(value)) {
             // Some go on behind ">>" in place of a value. An empty object that breaks off is no page: old
             // programs leave such things behind.
-            ambiguous_ = isEntry || (dictionary->size() == 0 ? wasAmbiguous : ambiguous_ || holdsStray) ||
+            const bool isLeft = dictionary->size() == 0 && (cursor_.position() > start || !areEntriesNext());
+            ambiguous_ = isEntry || (isLeft ? wasAmbiguous : ambiguous_ || holdsStray) ||
                          (hasOddTree && !isStructureRoot(*dictionary));
             return dictionary;  // the closing ">>" is taken already
         }
@@ -340,6 +343,14 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
             dictionary->store(name, value.get());
         }
     }
+}
+
+// Behind a word that ends objects.
+bool FileParser::areEntriesNext() {
+    const PositionGuard guard(cursor_);
+    readToken(cursor_);
+    skipSpace(cursor_);
+    return cursor_.peek() == '/';
 }
 
 // As other readers do, goes on behind it: whoever saves the object would lose all that follows.

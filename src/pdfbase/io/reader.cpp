@@ -96,6 +96,17 @@ struct Header {
     std::string version;  // "%PDF-1.4"; empty when it is none that we know
 };
 
+// Some take the last of several values in an object.
+bool isValueNext(ByteCursor& cursor) {
+    const PositionGuard guard(cursor);
+    const std::string token = readToken(cursor);
+    if (token.empty() || isDecimalDigit(token.front())) {  // a number may begin the next object
+        return !token.empty() && (!readInteger(cursor) || readToken(cursor) != "obj");
+    }
+    return std::string_view("/[]<>(+-.").find(token.front()) != std::string_view::npos || token == "null" ||
+           token == "true" || token == "false" || token == "R";
+}
+
 // "%PDF-2.0", for example.
 bool isLaterVersion(std::string_view header) {
     return header.size() == 8 && header > "%PDF-1.7" && isDecimalDigit(header[5]) && header[6] == '.' &&
@@ -441,8 +452,9 @@ void PDFReader::loadDoubtfulObjects() {
 
 // Of a stream whose dictionary was just searched.
 bool PDFReader::isContentDoubtful(const KeySearch& search) {
-    if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
-        return false;
+    const std::string next = readToken(*cursor_);
+    if (next != "stream" || !skipLineEnd(*cursor_)) {
+        return next != "stream" && next != "endobj";
     }
     const std::int64_t start = cursor_->position();
     if (search.filterPosition() > 0) {
@@ -490,6 +502,7 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
             ? nullptr
             : readFileObject(*cursor_, document_.owner, nullptr,
                              source.isOutdated(reference) ? nullptr : &source.isAmbiguous, Spelling::MEANT);
+    source.isAmbiguous |= object && !source.isOutdated(reference) && isValueNext(*cursor_);
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
     checkPassed(passed_);
     auto* const dictionary = objectAs<PDFDictionary>(object.get());

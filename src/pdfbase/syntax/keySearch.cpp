@@ -87,14 +87,15 @@ bool KeySearch::passWord(ByteCursor& cursor) {
     constexpr int mostDigits = 9;  // for some, larger numbers start again with 0
     int digits = 0;
     const int first = cursor.peek();
+    const std::int64_t start = cursor.position();
     std::int64_t number = 0;
     for (int c = first; isRegular(c); c = cursor.peek()) {
         digits = isDecimalDigit(c) && digits >= 0 ? digits + 1 : -1;
         number = digits > 0 && digits <= mostDigits ? 10 * number + c - '0' : number;
         cursor.get();
     }
-    if (first == 'R' &&
-        (!isZero_ || digitsBefore_ < 1 || digitsBefore_ > mostDigits || numberBefore_ >= firstMissing_)) {
+    if (first == 'R' && (cursor.position() > start + 1 || !isZero_ || digitsBefore_ < 1 ||
+                         digitsBefore_ > mostDigits || numberBefore_ >= firstMissing_)) {
         return true;
     }
     digitsBefore_ = std::exchange(digits_, digits);
