@@ -182,6 +182,7 @@ void ContentReading::read(std::string_view part) {
     if (part.empty()) {
         return;
     }
+    isDifferent_ = isDifferent_ || (std::exchange(isAtStart_, false) && !isJoinedAlike(part));
     joinWords(std::exchange(lastWord_, {}), firstWordOf(part));
     if (begun_.empty()) {
         readWords(part);
@@ -190,6 +191,18 @@ void ContentReading::read(std::string_view part) {
     }
     lastWord_ = begun_.empty() ? unfinishedWordOf(part) : "";
     isDifferent_ = isDifferent_ || lastWord_.size() >= longestKept;
+}
+
+// The last part may have ended in a comment, which goes on in this one for some, or in the middle of an
+// escape.
+bool ContentReading::isJoinedAlike(std::string_view next) const {
+    if (begun_.starts_with('%')) {
+        const std::string_view line = next.substr(0, next.find_first_of("\r\n"));
+        return std::ranges::all_of(line, [](char c) { return isWhite(static_cast<unsigned char>(c)); });
+    }
+    const std::size_t slashes = begun_.size() - (begun_.find_last_not_of('\\') + 1);
+    return !begun_.starts_with('(') || slashes % 2 == 0 ||
+           std::string_view("()\\").find(next[0]) == std::string_view::npos;
 }
 
 // Some put nothing between the parts.

@@ -17,8 +17,11 @@ namespace PDF_Base {
 // "1,5", too few operands, a last "Q" without "q", unknown words.
 class ContentReading {
 public:
-    // The contents, or their next part.
-    void read(std::string_view part);
+    // The contents, or their next part. In pieces, if need be, that end behind words.
+    void read(std::string_view piece);
+
+    // What comes next is in another stream: some put a blank or a line end between the two.
+    void beginPart() { isAtStart_ = true; }
 
     // Behind a part that was lost.
     void startAnew();
@@ -32,6 +35,7 @@ public:
 
 private:
     void readWords(std::string_view contents);
+    bool isJoinedAlike(std::string_view next) const;
     void addOperand(char kind);
     void joinWords(const std::string& last, std::string_view next);
     void takeOperator(std::string_view word);
@@ -41,6 +45,7 @@ private:
     std::string lastWord_;  // one that may go on there
     std::string operands_;  // one character for each
     int savedStates_ = 0;
+    bool isAtStart_ = false;  // of a part
     bool hasPath_ = false;
     bool isPicture_ = false;  // its entries
     bool isBehindPicture_ = false;

@@ -270,6 +270,7 @@ void ContentsCheck::readPart(PDFObject* value, ContentReading& reading) {
         value,
         [&](PDFObject* object) {
             if (const auto* const stream = followed<PDFStream>(object, document_.owner)) {
+                reading.beginPart();
                 readStream(*stream, reading);
             }
         },
