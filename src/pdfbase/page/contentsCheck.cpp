@@ -79,23 +79,6 @@ bool readFlate(ContentReading& reading, ByteView bytes, Budget& budget) {
     return inflater.state() == quillmark::Inflater::State::END;
 }
 
-// Where data have no end of their own, some readers go on behind them for what a picture lacks. To write such
-// contents anew doesn't change them.
-bool hasOpenPicture(ByteView bytes, Budget& budget) {
-    quillmark::Inflater inflater(quillmark::Inflater::Format::ZLIB, mostContents(bytes.size()));
-    inflater.give(bytes);
-    std::string text;
-    for (ByteView piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
-        take(budget, piece.size());
-        text.append(reinterpret_cast<const char*>(piece.data()), piece.size());
-    }
-    ByteCursor cursor(text);
-    const std::int64_t end = std::ssize(text);
-    std::int64_t effort = 4 * end;
-    return inflater.state() != quillmark::Inflater::State::DAMAGED &&
-           (endOfPictures(cursor, end, effort) > end || effort < 0);
-}
-
 class ContentsCheck {
 public:
     explicit ContentsCheck(PDFDocImpl& document)
@@ -241,7 +224,7 @@ void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading)
     take(budget_, bytes.size() + reading.unfinished());  // much of it may stand for nothing
     if (isPlainFlate(stream)) {
         isWhole = readFlate(reading, bytes, budget_);
-        isAlike_ = isAlike_ && (isWhole || !hasOpenPicture(bytes, budget_));
+        isAlike_ = isAlike_ && (isWhole || !hasOpenPicture(bytes));
     } else if (stream.isDecodedStream() || !isPresent(stream.getParam()->getValueOf("/Filter"))) {
         read(reading, bytes);
     } else {
@@ -298,7 +281,7 @@ void ContentsCheck::checkStream(const PDFStream& stream) {
     begun_.push_back(std::async([this, copy = std::vector(bytes.begin(), bytes.end())] {
         ContentReading reading;
         const bool isWhole = readFlate(reading, copy, budget_);
-        return !reading.isDifferent() && (isWhole || !hasOpenPicture(copy, budget_));
+        return !reading.isDifferent() && (isWhole || !hasOpenPicture(copy));
     }));
 }
 

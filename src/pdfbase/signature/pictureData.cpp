@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/scalars.h"
 #include "pdfbase/object/text.h"
@@ -164,6 +165,20 @@ std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& b
         budget -= cursor.position() - next;
     }
     return farthestEnd;
+}
+
+bool hasOpenPicture(ByteView bytes) {
+    quillmark::Inflater inflater(quillmark::Inflater::Format::ZLIB, mostContents(bytes.size()));
+    inflater.give(bytes);
+    std::string text;
+    for (ByteView piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
+        text.append(reinterpret_cast<const char*>(piece.data()), piece.size());
+    }
+    ByteCursor cursor(text);
+    const std::int64_t end = std::ssize(text);
+    std::int64_t budget = 4 * end + 1;
+    return inflater.state() == quillmark::Inflater::State::HUNGRY &&
+           (endOfPictures(cursor, end, budget) > end || budget < 0);
 }
 
 }  // namespace PDF_Base

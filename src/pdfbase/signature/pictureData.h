@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "pdfbase/codecs/filterTypes.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
@@ -12,5 +13,8 @@ namespace PDF_Base {
 // from the bytes that follow the contents. Gives how far they read: beyond `end` where something is missing,
 // or may be. The contents begin at the cursor; what is read is taken from the budget.
 std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& budget);
+
+// The same for Flate data that have no end of their own: whether such a picture lacks something there.
+bool hasOpenPicture(ByteView bytes);
 
 }  // namespace PDF_Base

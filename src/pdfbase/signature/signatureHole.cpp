@@ -55,6 +55,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
@@ -116,6 +117,7 @@ public:
           cursor_(file),
           fileEnd_(lengthOf(file)),
           budget_(4 * fileEnd_ + 1'000'000),
+          unpacking_(static_cast<std::int64_t>(UnpackingBudget(fileEnd_).left())),
           lengths_(document, objects, cursor_, budget_) {}
 
     // Adds nothing where no object is.
@@ -230,7 +232,7 @@ public:
     void setStatedPosition(std::int64_t position) { stated_ = position; }
 
     // False when objects lie in each other so often that reading them all would take for ever.
-    bool hasTime() const { return budget_ > 0; }
+    bool hasTime() const { return budget_ > 0 && unpacking_ > 0; }
 
     // Whether a stream had the entries of pictures inside contents. Some readers undo filters by these, too,
     // others take the first for the name of a file that holds the content.
@@ -297,12 +299,29 @@ private:
         return c == '>' && byteBefore() == '>';
     }
 
+    // Whether somebody goes on behind compressed contents.
+    bool isOpen(std::int64_t start, std::int64_t end) {
+        const std::int64_t own = (cursor_.peek() & 0x8F) == 8 ? endOfFlate(start, unpacking_) : end;
+        if (own > 0 && own <= end) {
+            return false;
+        }
+        std::vector<std::uint8_t> bytes;
+        const bool isRead =
+            readRange(*document_.getIstream(), start, end - start, [&bytes](std::string_view block) {
+                bytes.insert(bytes.end(), block.begin(), block.end());
+                return true;
+            });
+        return !isRead || hasOpenPicture(bytes);
+    }
+
     // And again for those who go on behind it.
     void addContent(Extent extent, std::int64_t start, bool isCompressed, std::vector<Extent>& extents) {
         extents.push_back(extent);
-        if (!isCompressed && extent.end < fileEnd_) {
+        if (extent.end < fileEnd_) {
             cursor_.seek(start);
-            const std::int64_t end = endOfPictures(cursor_, extent.end, budget_);
+            const std::int64_t end = !isCompressed               ? endOfPictures(cursor_, extent.end, budget_)
+                                     : isOpen(start, extent.end) ? farthest
+                                                                 : 0;
             if (end > extent.end) {
                 extent.end = end;
                 extents.push_back(extent);
@@ -466,24 +485,31 @@ private:
             return 0;
         }
         constexpr std::int64_t quickness = 12;  // beside reading tokens
-        quillmark::Inflater inflater(
-            quillmark::Inflater::Format::ZLIB,
-            static_cast<std::uint64_t>(std::max<std::int64_t>(budget_, 0) * quickness));
+        std::int64_t left = std::max<std::int64_t>(budget_, 0) * quickness;
+        const std::int64_t end = endOfFlate(content, left);
+        budget_ = left / quickness;
+        return end;
+    }
+
+    // 0 where such data are damaged, or have no end before those of the file. `left` is what they may cost.
+    std::int64_t endOfFlate(std::int64_t content, std::int64_t& left) {
+        quillmark::Inflater inflater(quillmark::Inflater::Format::ZLIB,
+                                     static_cast<std::uint64_t>(std::max<std::int64_t>(left, 0)));
         constexpr std::int64_t pieceSize = 16 * 1024;
-        std::istream& file = *document_.getIstream();
-        const std::int64_t fileEnd = lengthOf(file);
         std::int64_t end = content;
         bool isRead = true;
-        while (isRead && end < fileEnd && inflater.state() == quillmark::Inflater::State::HUNGRY) {
-            budget_ -= pieceSize / quickness;
-            isRead = readRange(file, end, std::min(pieceSize, fileEnd - end), [&](std::string_view block) {
-                inflater.give({reinterpret_cast<const std::uint8_t*>(block.data()), block.size()});
-                for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
-                    budget_ -= static_cast<std::int64_t>(piece.size()) / quickness;
-                }
-                end += static_cast<std::int64_t>(block.size() - inflater.rest().size());
-                return true;
-            });
+        while (isRead && end < fileEnd_ && inflater.state() == quillmark::Inflater::State::HUNGRY) {
+            left -= pieceSize;
+            isRead = readRange(
+                *document_.getIstream(), end, std::min(pieceSize, fileEnd_ - end),
+                [&](std::string_view block) {
+                    inflater.give({reinterpret_cast<const std::uint8_t*>(block.data()), block.size()});
+                    for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
+                        left -= static_cast<std::int64_t>(piece.size());
+                    }
+                    end += static_cast<std::int64_t>(block.size() - inflater.rest().size());
+                    return true;
+                });
         }
         return isRead && inflater.state() == quillmark::Inflater::State::END ? end : 0;
     }
@@ -496,7 +522,8 @@ private:
     bool hasShortNames_ = false;
     ByteCursor cursor_;
     const std::int64_t fileEnd_;
-    std::int64_t budget_;  // bytes
+    std::int64_t budget_;     // bytes
+    std::int64_t unpacking_;  // likewise, of compressed contents
     StatedLengths lengths_;
     std::int64_t stated_ = -1;
 };

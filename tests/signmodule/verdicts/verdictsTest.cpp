@@ -675,6 +675,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     };
     const std::string honest = "<</Length 2>>" + data, more = honest + "\nendobj\n";
     const std::string packed = "stream\n" + compressed + "\nendstream";
+    const std::string openBlock("x\1\0\xFF\xFF\0\0", 7);  // goes on behind the contents
     const auto drawing = [](const std::string& picture) { return streamObject("", "BI" + picture + "\nEI"); };
     constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID;
     // The names are those of the table in signatureHole.cpp.
@@ -773,6 +774,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"short picture", invalid, drawing("/W 200/H 100/F/Fl ID " + compressed.substr(0, 2))},
         {"short picture", invalid, drawing("/W 200/H 100/F[/RL]ID \177")},
         {"short picture", invalid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8")},
+        {"short picture", valid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 1/H 1 ID 1 EI")},
+        {"short picture", invalid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 9/H 9 ID 1 EI")},
         {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
         {"other sections", invalid, honest, "/Pr#65v 9"},
         {"other sections", invalid, honest, "/Prev#00 9"},
