@@ -55,7 +55,6 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/reader.h"
-#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
@@ -117,7 +116,7 @@ public:
           cursor_(file),
           fileEnd_(lengthOf(file)),
           budget_(4 * fileEnd_ + 1'000'000),
-          unpacking_(static_cast<std::int64_t>(UnpackingBudget(fileEnd_).left())),
+          unpacking_(quickness * budget_),
           lengths_(document, objects, cursor_, budget_) {}
 
     // Adds nothing where no object is.
@@ -232,7 +231,7 @@ public:
     void setStatedPosition(std::int64_t position) { stated_ = position; }
 
     // False when objects lie in each other so often that reading them all would take for ever.
-    bool hasTime() const { return budget_ > 0 && unpacking_ > 0; }
+    bool hasTime() const { return budget_ > 0; }
 
     // Whether a stream had the entries of pictures inside contents. Some readers undo filters by these, too,
     // others take the first for the name of a file that holds the content.
@@ -299,10 +298,11 @@ private:
         return c == '>' && byteBefore() == '>';
     }
 
-    // Whether somebody goes on behind compressed contents.
+    // Whether somebody goes on behind compressed contents. Honest files may unpack to more than there is time
+    // for: the rest of them isn't looked at.
     bool isOpen(std::int64_t start, std::int64_t end) {
         const std::int64_t own = (cursor_.peek() & 0x8F) == 8 ? endOfFlate(start, unpacking_) : end;
-        if (own > 0 && own <= end) {
+        if ((own > 0 && own <= end) || unpacking_ <= 0) {
             return false;
         }
         std::vector<std::uint8_t> bytes;
@@ -484,7 +484,6 @@ private:
             document_.getDocImpl()->source.encrypted) {
             return 0;
         }
-        constexpr std::int64_t quickness = 12;  // beside reading tokens
         std::int64_t left = std::max<std::int64_t>(budget_, 0) * quickness;
         const std::int64_t end = endOfFlate(content, left);
         budget_ = left / quickness;
@@ -515,6 +514,7 @@ private:
     }
 
     static constexpr std::int64_t farthest = std::numeric_limits<std::int64_t>::max();
+    static constexpr std::int64_t quickness = 12;  // of unpacking, beside reading tokens
 
     PDFDocument& document_;
     const bool isSearched_;
@@ -523,7 +523,7 @@ private:
     ByteCursor cursor_;
     const std::int64_t fileEnd_;
     std::int64_t budget_;     // bytes
-    std::int64_t unpacking_;  // likewise, of compressed contents
+    std::int64_t unpacking_;  // likewise: see isOpen()
     StatedLengths lengths_;
     std::int64_t stated_ = -1;
 };
