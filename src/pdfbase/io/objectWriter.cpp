@@ -287,8 +287,9 @@ void PDFWriter::writeStream(PDFStream& stream) {
     }
     std::optional<std::vector<std::uint8_t>> encoded;
     const bool hasFilter = isPresent(followed(parameters->getValueOf("/Filter")));
-    if (hasFilter ? stream.isDecodedStream()
-                  : form_.compress && !isCopy_ && (form_.compressTyped || !parameters->getValueOf("/Type"))) {
+    if (hasFilter
+            ? stream.isDecodedStream()
+            : form_.compress && (form_.compressTyped || (!isCopy_ && !parameters->getValueOf("/Type")))) {
         encoded = packWithFlate(stream.bytes());
         if (!encoded) {
             throw Failure(Failure::WRITING, "A stream can't be packed");

@@ -42,7 +42,7 @@ class PDFCORE_EXPORT PDFWriter {
 public:
     struct StreamForm {
         bool compress = false;          // streams without /Type and /Filter
-        bool compressTyped = false;     // the others without /Filter as well
+        bool compressTyped = false;     // the others without /Filter as well, and copies
         bool dropCryptFilters = false;  // they mean nothing without the security they belong to
         // Nothing about the length is left to chance, so that a file can be measured before it is written.
         bool hasFixedLengths = false;
