@@ -284,7 +284,7 @@ TEST(Readers, MeetEachObjectOnce) {
     } cases[] = {
         {"<</A 1/A 2>>", "<</A2>>"},
         {"[<</B/A/A 1/C<</A 3>>/A 2>>]", "[<</A2/B/A/C<</A3>>>>]"},
-        {"<</A(b(c)\r/D 2)>>", "<</A(b\\(c\\)\\n/D2)>>"},
+        {"<</A(b(c)\r/D 2)>>", "<</A(b\\(c\\)\\r/D2)>>"},
         {"<</A(b(c)\n/D)>>", nullptr},
         {"<</A(\\)/A)/B</A>/C[/A/A]/D/A/E 4 0 R%/A\n/F<</A 1>>>>", nullptr},
         {"<</A[1/B]/A[1.0/B]>>", nullptr},

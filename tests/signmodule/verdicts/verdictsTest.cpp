@@ -704,7 +704,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"unseen text", invalid, "<<(>>stream)/Length 2>>" + data},
         {"unseen text", invalid, "<</X[a(>>stream)]/Length 2>>" + data},
         {"unseen text", valid, "<</X(f()\n// a script\ng())/Length 2>>" + data},
-        {"unseen text", invalid, "<</X(()\n>>stream)/Length 2>>" + data},
+        {"unseen text", invalid, "<</X(()\r>>stream)/Length 2>>" + data},
         {"next entries", valid, honest + "\nendobj\n6 0 obj<<\nendstream"},
         {"next entries", valid, "<</X 1 endobj 6 0 obj" + honest},
         {"next entries", invalid, "<</X 1 endobj 6 0 obj 1<<" + longer + data},
