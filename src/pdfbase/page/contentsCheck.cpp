@@ -235,6 +235,7 @@ void ContentsCheck::readStream(const PDFStream& stream, ContentReading& reading)
         take(budget_, result == FILTER_NO_MEMORY ? maximumFilterOutput : work);
         read(reading, text);
         isWhole = result == FILTER_SUCCESS;
+        isAlike_ = isAlike_ && !lacksPictureData({reinterpret_cast<const char*>(text.data()), text.size()});
     }
     // What readers make of damaged data differs anyway, and is nobody's intention: the next part is read for
     // itself.

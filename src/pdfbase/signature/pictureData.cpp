@@ -60,19 +60,10 @@ std::optional<Picture> readPicture(ByteCursor& cursor, std::int64_t end) {
     return std::nullopt;
 }
 
-// The name itself, or the first one of an array.
-std::string nameIn(PDFObject* value) {
-    if (const auto* const list = objectAs<PDFObjectArray>(value)) {
-        value = list->elements.empty() ? nullptr : list->elements.front().get();
-    }
-    const auto* const name = objectAs<PDFName>(value);
-    return name ? name->text() : "";
-}
-
 // The resources say what other names stand for.
 std::int64_t mostComponents(PDFObject* colours) {
     constexpr std::int64_t most = 32;
-    const std::string name = nameIn(colours);
+    const std::string name = firstNameIn(colours);
     const auto isOneOf = [&name](std::string_view known) {
         return known.find(" " + name + " ") != std::string_view::npos;
     };
@@ -126,7 +117,7 @@ bool hasEndOfFlate(ByteCursor& cursor, std::int64_t end, std::int64_t& budget) {
 // Where readers stop who take the data of this picture from the cursor on. Where a filter isn't named here,
 // they stop at what follows the contents.
 std::int64_t endOfData(const Picture& picture, ByteCursor& cursor, std::int64_t end, std::int64_t& budget) {
-    const std::string filter = nameIn(picture.entries[FILTER].get());
+    const std::string filter = firstNameIn(picture.entries[FILTER].get());
     const auto farthestUnless = [end](bool isEnded) { return isEnded ? end : farthest; };
     if (!picture.isOrderly) {
         return farthest;
@@ -144,6 +135,14 @@ std::int64_t endOfData(const Picture& picture, ByteCursor& cursor, std::int64_t 
 }
 
 }  // namespace
+
+std::string firstNameIn(PDFObject* value) {
+    if (const auto* const list = objectAs<PDFObjectArray>(value)) {
+        value = list->elements.empty() ? nullptr : list->elements.front().get();
+    }
+    const auto* const name = objectAs<PDFName>(value);
+    return name ? name->text() : "";
+}
 
 std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& budget) {
     std::int64_t farthestEnd = end;
@@ -167,6 +166,13 @@ std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& b
     return farthestEnd;
 }
 
+bool lacksPictureData(std::string_view contents) {
+    ByteCursor cursor(contents);
+    const std::int64_t end = std::ssize(contents);
+    std::int64_t budget = 4 * end + 1;
+    return endOfPictures(cursor, end, budget) > end || budget < 0;
+}
+
 bool hasOpenPicture(ByteView bytes) {
     quillmark::Inflater inflater(quillmark::Inflater::Format::ZLIB, mostContents(bytes.size()));
     inflater.give(bytes);
@@ -174,11 +180,7 @@ bool hasOpenPicture(ByteView bytes) {
     for (ByteView piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
         text.append(reinterpret_cast<const char*>(piece.data()), piece.size());
     }
-    ByteCursor cursor(text);
-    const std::int64_t end = std::ssize(text);
-    std::int64_t budget = 4 * end + 1;
-    return inflater.state() == quillmark::Inflater::State::HUNGRY &&
-           (endOfPictures(cursor, end, budget) > end || budget < 0);
+    return inflater.state() == quillmark::Inflater::State::HUNGRY && lacksPictureData(text);
 }
 
 }  // namespace PDF_Base

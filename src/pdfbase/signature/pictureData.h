@@ -3,11 +3,18 @@
 // For the library's own sources.
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "pdfbase/codecs/filterTypes.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
+
+class PDFObject;
+
+// The name itself, or the first one of an array.
+std::string firstNameIn(PDFObject* value);
 
 // Contents hold small pictures between "BI" and "EI". Some readers take what the data of such a picture lacks
 // from the bytes that follow the contents. Gives how far they read: beyond `end` where something is missing,
@@ -16,5 +23,8 @@ std::int64_t endOfPictures(ByteCursor& cursor, std::int64_t end, std::int64_t& b
 
 // The same for Flate data that have no end of their own: whether such a picture lacks something there.
 bool hasOpenPicture(ByteView bytes);
+
+// Of contents without filters.
+bool lacksPictureData(std::string_view contents);
 
 }  // namespace PDF_Base

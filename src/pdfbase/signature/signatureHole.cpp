@@ -52,9 +52,12 @@
 #include <string>
 #include <vector>
 
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/signature/foundParts.h"
@@ -300,18 +303,42 @@ private:
 
     // Whether somebody goes on behind compressed contents. Honest files may unpack to more than there is time
     // for: the rest of them isn't looked at.
-    bool isOpen(std::int64_t start, std::int64_t end) {
-        const std::int64_t own = (cursor_.peek() & 0x8F) == 8 ? endOfFlate(start, unpacking_) : end;
-        if ((own > 0 && own <= end) || unpacking_ <= 0) {
+    bool isOpen(std::int64_t dictionaryStart, std::int64_t start, std::int64_t end) {
+        if ((cursor_.peek() & 0x8F) != 8) {
+            return isOpenText(dictionaryStart, start, end);
+        }
+        const std::int64_t own = endOfFlate(start, unpacking_);
+        return !(own > 0 && own <= end) && unpacking_ > 0 && hasOpenPicture(bytesBetween(start, end));
+    }
+
+    // The same for other filters than Flate, if they are those of texts.
+    bool isOpenText(std::int64_t dictionaryStart, std::int64_t start, std::int64_t end) {
+        cursor_.seek(dictionaryStart);
+        const auto object = readFileObject(cursor_, &document_);
+        auto* const dictionary = objectAs<PDFDictionary>(object.get());
+        const std::string filter = dictionary ? firstNameIn(dictionary->getValueOf("/Filter")) : "";
+        constexpr std::string_view ofTexts = " /ASCII85Decode /ASCIIHexDecode /LZWDecode /RunLengthDecode ";
+        if (filter.empty() || ofTexts.find(" " + filter + " ") == std::string_view::npos ||
+            document_.getDocImpl()->source.encrypted || end - start > unpacking_) {
             return false;
         }
+        PDFFilter filters;
+        filters.read(dictionary);
+        const std::vector<std::uint8_t> bytes = bytesBetween(start, end);
+        std::vector<std::uint8_t> text;
+        const CountedDecoding decoding(filters, bytes, text, mostContents(bytes.size()));
+        unpacking_ -= static_cast<std::int64_t>(bytes.size() + decoding.work);
+        return lacksPictureData({reinterpret_cast<const char*>(text.data()), text.size()});
+    }
+
+    std::vector<std::uint8_t> bytesBetween(std::int64_t start, std::int64_t end) {
         std::vector<std::uint8_t> bytes;
         const bool isRead =
             readRange(*document_.getIstream(), start, end - start, [&bytes](std::string_view block) {
                 bytes.insert(bytes.end(), block.begin(), block.end());
                 return true;
             });
-        return !isRead || hasOpenPicture(bytes);
+        return isRead ? bytes : std::vector<std::uint8_t>();
     }
 
     // And again for those who go on behind it.
@@ -319,9 +346,9 @@ private:
         extents.push_back(extent);
         if (extent.end < fileEnd_) {
             cursor_.seek(start);
-            const std::int64_t end = !isCompressed               ? endOfPictures(cursor_, extent.end, budget_)
-                                     : isOpen(start, extent.end) ? farthest
-                                                                 : 0;
+            const std::int64_t end = !isCompressed ? endOfPictures(cursor_, extent.end, budget_)
+                                     : isOpen(extent.start, start, extent.end) ? farthest
+                                                                               : 0;
             if (end > extent.end) {
                 extent.end = end;
                 extents.push_back(extent);
@@ -472,15 +499,11 @@ private:
         cursor_.seek(dictionaryStart);
         const auto object = readFileObject(cursor_, &document_);
         auto* const dictionary = objectAs<PDFDictionary>(object.get());
-        PDFObject* filter = dictionary ? dictionary->getValueOf("/Filter") : nullptr;
-        if (const auto* const chain = objectAs<PDFObjectArray>(filter)) {
-            filter = chain->elements.empty() ? nullptr : chain->elements.front().get();
-        }
-        const auto* const name = objectAs<PDFName>(filter);
+        const std::string filter = dictionary ? firstNameIn(dictionary->getValueOf("/Filter")) : "";
         skipSpace(cursor_);
         const bool isPlain = readToken(cursor_) == "stream" && (cursor_.skip('\r'), cursor_.skip('\n')) &&
                              cursor_.position() == content;
-        if (!name || name->text() != "/FlateDecode" || !isPlain || isReadOtherwise(*dictionary) ||
+        if (filter != "/FlateDecode" || !isPlain || isReadOtherwise(*dictionary) ||
             document_.getDocImpl()->source.encrypted) {
             return 0;
         }

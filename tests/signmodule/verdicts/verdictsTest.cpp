@@ -776,6 +776,14 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"short picture", invalid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8")},
         {"short picture", valid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 1/H 1 ID 1 EI")},
         {"short picture", invalid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 9/H 9 ID 1 EI")},
+        {"short picture", valid,
+         streamObject("/Filter/RunLengthDecode",
+                      "\x11"
+                      "BI/W 1/H 1 ID 1 EI")},
+        {"short picture", invalid,
+         streamObject("/Filter/RunLengthDecode",
+                      "\x11"
+                      "BI/W 9/H 9 ID 1 EI")},
         {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
         {"other sections", invalid, honest, "/Pr#65v 9"},
         {"other sections", invalid, honest, "/Prev#00 9"},
