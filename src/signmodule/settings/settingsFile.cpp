@@ -212,6 +212,9 @@ void refuseOtherElements(XmlNode above) {
         if (std::ranges::find(known, std::pair(above.name(), node.name())) == std::end(known)) {
             throw WrongValue{above.name() + " has no element " + node.name() + "."};
         }
+        if (above.name() == "wyn-config" && above.descendants(node.name()).size() > 1) {
+            throw WrongValue{"There is more than one " + node.name() + "."};
+        }
         refuseOtherElements(node);
     }
 }

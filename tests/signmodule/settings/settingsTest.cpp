@@ -266,6 +266,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
          "output-setting has no attribute encrypt-typ."},
         {"<sign-settings><sign-seting name='a'/></sign-settings>",
          "sign-settings has no element sign-seting."},
+        {"<sign-settings/><sign-settings/>", "There is more than one sign-settings."},
         {"<vrfy-setting vrfy-flg='0'/>", "vrfy-setting has no attribute vrfy-flg."},
     };
     for (const auto& [wrong, reason] : words) {
