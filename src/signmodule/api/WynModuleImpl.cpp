@@ -34,6 +34,7 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         settings_ = std::move(copy);
         crlCacheFolder_ = other.crlCacheFolder_;
         defaultFileIsUnread_ = other.defaultFileIsUnread_;
+        knownFile_ = other.knownFile_;
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;
         warning_ = other.warning_;

@@ -2,6 +2,7 @@
 
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -177,7 +178,8 @@ private:
     std::string crlCacheFolder_;                // empty: no cache
     std::string settingPath_;                   // empty: the user's own file
     bool defaultFileIsUnread_ = false;
-    std::u16string version_;  // always the same
+    std::optional<std::string> knownFile_;  // what the settings file held when it was read or written last
+    std::u16string version_;                // always the same
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;

@@ -1,6 +1,10 @@
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <system_error>
 
 #include "platform/language.h"
@@ -46,6 +50,39 @@ private:
     std::string backup_;
 };
 
+// Only one program at a time compares a file of this folder with what it knows, and writes it.
+class FolderLock {
+public:
+    explicit FolderLock(const std::filesystem::path& folder)
+        : folder_(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        constexpr int mostTries = 100;  // somebody may hold it for ever
+        for (int tries = 0; folder_ >= 0 && tries < mostTries && flock(folder_, LOCK_EX | LOCK_NB) != 0;
+             ++tries) {
+            usleep(10'000);
+        }
+    }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+    ~FolderLock() {
+        if (folder_ >= 0) {
+            close(folder_);
+        }
+    }
+
+private:
+    int folder_;
+};
+
+// Empty when there is no such file.
+std::string contentOf(const std::string& path) {
+    std::error_code error;
+    std::ifstream file;
+    if (std::filesystem::is_regular_file(path, error)) {
+        file.open(path, std::ios::binary);
+    }
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 }  // namespace
 
 WynErrCode WynModuleImpl::loadSetting(const char* path) {
@@ -54,6 +91,7 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         settings_->cert.values.clear();
         settings_->output.values.clear();
         const SettingsPaths paths = findSettingsPaths();
+        knownFile_ = contentOf(path ? path : paths.file);
         const SettingsFile found = readSettings(path ? path : paths.file, *settings_, errorReason_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
@@ -77,6 +115,14 @@ WynErrCode WynModuleImpl::save() {
         const SettingsPaths paths = findSettingsPaths();
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
+        const FolderLock lock(std::filesystem::path(path).parent_path());
+        if (const std::string present = contentOf(path);
+            !defaultFileIsUnread_ && knownFile_ && !present.empty() && present != *knownFile_) {
+            knownFile_ = present;
+            errorReason_ =
+                "Another program has changed the file since it was read. To save again replaces it.";
+            return WYN_ERROR_SAVE_SETTINGS;
+        }
         const UnreadFile unread(path);
         if (defaultFileIsUnread_ && !unread.putAside()) {
             return WYN_ERROR_SAVE_SETTINGS;
@@ -88,6 +134,7 @@ WynErrCode WynModuleImpl::save() {
             return WYN_ERROR_SAVE_SETTINGS;
         }
         defaultFileIsUnread_ = false;
+        knownFile_ = contentOf(path);
         const auto faults = settings_->findIncomplete();
         return faults.empty() ? WYN_SUCCESS : faults.back();
     });

@@ -296,6 +296,13 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_NE(readFile(elsewhere), good);
     EXPECT_EQ(readFile(file), good);
 
+    // What another program has saved meanwhile is replaced only by who knows of it.
+    writeFile(elsewhere, good);
+    EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+    EXPECT_EQ(readFile(elsewhere), good);
+    module.save();
+    EXPECT_NE(readFile(elsewhere), good);
+
     // A full disk.
     const std::string full = folder.file("settings.xml");
     writeFile(full, good);
