@@ -5,6 +5,7 @@
 #include <unicode/normalizer2.h>
 
 #include <algorithm>
+#include <array>
 #include <exception>
 #include <istream>
 #include <limits>
@@ -58,6 +59,10 @@ icu::UnicodeString comparableName(const X509* certificate) {
     return plain.findAndReplace(u" ", u"");
 }
 
+std::u16string entryOf(const X509* certificate, int type) {
+    return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
+}
+
 // Certificates for mail may name their owner by his address.
 bool isReachedAs(X509* owner, const X509* mailbox) {
     std::string name;
@@ -71,7 +76,14 @@ bool isSamePerson(X509* one, X509* other) {
         const icu::UnicodeString name = comparableName(one);
         return !name.isEmpty() && name == comparableName(other);
     };
-    return one == other || haveSameName() || isReachedAs(one, other) || isReachedAs(other, one);
+    // His own number, or else that of the organisation.
+    const auto haveSameNumber = [&] {
+        const std::u16string number = entryOf(one, NID_serialNumber);
+        return !number.empty() && number == entryOf(other, NID_serialNumber) &&
+               entryOf(one, NID_organizationName).empty() && entryOf(other, NID_organizationName).empty();
+    };
+    return one == other || haveSameName() || haveSameNumber() || isReachedAs(one, other) ||
+           isReachedAs(other, one);
 }
 
 bool haveSameEntries(const Signer& one, const Signer& other) {
@@ -79,22 +91,50 @@ bool haveSameEntries(const Signer& one, const Signer& other) {
            0;
 }
 
+// A person may sign for himself and for an organisation. Who has run out in one of these doesn't sign in the
+// other.
+bool mayStandFor(const Signer& one, const Signer& other) {
+    return comparableName(one.certificate) == comparableName(other.certificate) &&
+           std::ranges::all_of(std::array{NID_organizationName, NID_serialNumber}, [&](int type) {
+               const std::u16string value = entryOf(one.certificate, type),
+                                    otherValue = entryOf(other.certificate, type);
+               return value.empty() || otherValue.empty() || value == otherValue;
+           });
+}
+
+// Itself, or through others.
+bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmark::X509Owner>& certificates) {
+    constexpr int longestChain = 10;
+    for (int length = 0; certificate && length < longestChain; ++length) {
+        if (X509_check_issued(authority, certificate) == X509_V_OK) {
+            return true;
+        }
+        const auto issuer = std::ranges::find_if(certificates, [&](const quillmark::X509Owner& other) {
+            return other.get() != certificate && X509_check_issued(other.get(), certificate) == X509_V_OK;
+        });
+        certificate = issuer == certificates.end() ? nullptr : issuer->get();
+    }
+    return false;
+}
+
 // Some authorities give out several keys, for encryption, logging in and signatures, and a backup holds the
 // former ones, too: the first one signs, or a better one of the same name. An authority gives way to whom it
 // has certified. Nobody is chosen among several people, as the contract might bind the wrong one.
-std::optional<Signer> signerAmong(std::vector<Signer> signers) {
+std::optional<Signer> signerAmong(std::vector<Signer> signers,
+                                  const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };
     if (!std::ranges::all_of(signers, cannotSign)) {
         std::erase_if(signers, cannotSign);
     }
-    std::erase_if(signers, [all = signers](const Signer& authority) {
+    std::erase_if(signers, [&, all = signers](const Signer& authority) {
         return std::ranges::any_of(all, [&](const Signer& other) {
-            return X509_check_issued(authority.certificate, other.certificate) == X509_V_OK &&
+            return hasCertified(authority.certificate, other.certificate, certificates) &&
                    !haveSameEntries(authority, other);
         });
     });
     const auto rank = [&, now = instantOfDate(nullptr)](const Signer& signer) {
-        return std::tuple(isValidAt(*signer.certificate, now), haveSameEntries(signer, signers.front()),
+        return std::tuple(mayStandFor(signer, signers.front()), isValidAt(*signer.certificate, now),
+                          haveSameEntries(signer, signers.front()),
                           (X509_get_extension_flags(signer.certificate) & EXFLAG_KUSAGE) &&
                               (X509_get_key_usage(signer.certificate) & KU_NON_REPUDIATION));
     };
@@ -112,7 +152,7 @@ Pkcs12Content contentOf(Pkcs12Bags& bags) {
             signers.push_back({&key, certificate});
         }
     }
-    const std::optional<Signer> signer = signerAmong(signers);
+    const std::optional<Signer> signer = signerAmong(signers, bags.certificates);
     if (!signer && !signers.empty()) {
         return {.obstacle = Pkcs12Obstacle::severalPeople};
     }

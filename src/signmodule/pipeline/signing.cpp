@@ -406,7 +406,7 @@ std::string Signing::warning() const {
         add(keptProtection);
     }
     if (isStamperRevoked()) {
-        add("The authority that made the time stamp has been revoked.");
+        add("The authority that made the time stamp has been revoked, or its server doesn't know it.");
     }
     return text;
 }

@@ -319,10 +319,14 @@ TEST(Certificate, Pkcs12) {
                                           {"CN", "ALICE  M\xFCLLER", V_ASN1_T61STRING},
                                           {"serialNumber", "7"}},
                                          "digitalSignature"),
+                       formerly = issue({{"O", "Home"}, {"CN", "Alice Müller"}}, "nonRepudiation", past),
                        mail = issue({{"CN", "alice@example.com"}}, "digitalSignature", "", nullptr,
                                     "alice@example.com"),
                        reachable = issue(person, "digitalSignature", "", nullptr, "alice@example.com"),
                        company = issue({{"CN", "Alice Müller Ltd"}}, "digitalSignature"),
+                       citizen = issue({{"serialNumber", "9"}, {"CN", "ALICE (LOGIN)"}}, "digitalSignature"),
+                       signing =
+                           issue({{"serialNumber", "9"}, {"CN", "ALICE (SIGNATURE)"}}, "nonRepudiation"),
                        bob = issue({{"CN", "Bob"}}, "digitalSignature", past);
     const struct {
         const char* what;
@@ -333,7 +337,9 @@ TEST(Certificate, Pkcs12) {
                 {"the same in the other order", alice, login, &alice},
                 {"one has run out", former, login, &login},
                 {"the new one has a longer name", former, elsewhere, &elsewhere},
+                {"the new one is of another company", formerly, elsewhere, &formerly},
                 {"both are in date", elsewhere, alice, &elsewhere},
+                {"the number tells who it is", citizen, signing, &citizen},
                 {"one is for mail", mail, reachable, &mail},
                 {"one is the authority's", authority, alice, &alice},
                 {"one is the company's", alice, company, nullptr},

@@ -295,7 +295,8 @@ TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     stamped.settings.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
     const LocalHttpServer::Reply good{.body = makeCrl(TestPki::intermediate(), {})},
         revoked{.body = makeCrl(TestPki::intermediate(), {&authority})}, silent{.silent = true};
-    const std::string warning = "The authority that made the time stamp has been revoked.";
+    const std::string warning =
+        "The authority that made the time stamp has been revoked, or its server doesn't know it.";
     const struct {
         const char* what;
         LocalHttpServer::Reply reply;
