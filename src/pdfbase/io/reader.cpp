@@ -103,7 +103,7 @@ bool isValueNext(ByteCursor& cursor) {
     if (token.empty() || isDecimalDigit(token.front())) {  // a number may begin the next object
         return !token.empty() && (!readInteger(cursor) || readToken(cursor) != "obj");
     }
-    return std::string_view("/[]<>(+-.").find(token.front()) != std::string_view::npos || token == "null" ||
+    return std::string_view("/[<(").find(token.front()) != std::string_view::npos || token == "null" ||
            token == "true" || token == "false" || token == "R";
 }
 

@@ -41,6 +41,10 @@ std::optional<Picture> readPicture(ByteCursor& cursor, std::int64_t end) {
         skipSpace(cursor);
         if (cursor.peek() != '/') {
             const std::string token = readToken(cursor);
+            const bool isWord = !token.empty() && isRegular(token.front()) && !isDecimalDigit(token.front());
+            if (isWord && !token.ends_with("ID")) {  // texts have "BI", too
+                return std::nullopt;
+            }
             if (token.ends_with("ID") || token.empty()) {
                 const bool isPicture = picture.entries[WIDTH] && picture.entries[HEIGHT];
                 return isPicture && !token.empty() ? std::optional(picture) : std::nullopt;
@@ -60,9 +64,8 @@ std::optional<Picture> readPicture(ByteCursor& cursor, std::int64_t end) {
     return std::nullopt;
 }
 
-// The resources say what other names stand for.
-std::int64_t mostComponents(PDFObject* colours) {
-    constexpr std::int64_t most = 32;
+// Of a dot; 0 for other names, which stand for something in the resources.
+std::int64_t componentsOf(PDFObject* colours) {
     const std::string name = firstNameIn(colours);
     const auto isOneOf = [&name](std::string_view known) {
         return known.find(" " + name + " ") != std::string_view::npos;
@@ -70,10 +73,10 @@ std::int64_t mostComponents(PDFObject* colours) {
     return !colours || isOneOf(" /G /DeviceGray /I /Indexed ") ? 1
            : isOneOf(" /RGB /DeviceRGB ")                      ? 3
            : isOneOf(" /CMYK /DeviceCMYK ")                    ? 4
-                                                               : most;
+                                                               : 0;
 }
 
-std::int64_t sizeOf(const Picture& picture) {
+std::int64_t sizeOf(const Picture& picture, std::int64_t components) {
     const auto numberOf = [&picture](Entry entry, std::int64_t most) {
         PDFObject* const value = picture.entries[entry].get();
         return numberIn(value) ? std::min(lengthIn(value), most) : most;
@@ -83,8 +86,24 @@ std::int64_t sizeOf(const Picture& picture) {
     const std::int64_t bits = mask && mask->getValue() ? 1
                               : picture.entries[BITS]  ? numberOf(BITS, mostBits)
                                                        : 8;
-    const std::int64_t components = mostComponents(picture.entries[COLOURS].get());
     return numberOf(HEIGHT, mostPixels) * ((numberOf(WIDTH, mostPixels) * bits * components + 7) / 8);
+}
+
+// Where the data without filters end that begin at the cursor. Where nobody here knows the colours, they are
+// complete when the picture ends behind them for some.
+std::int64_t endOfSamples(const Picture& picture, ByteCursor& cursor) {
+    constexpr std::int64_t usual = 4, most = 32;
+    const std::int64_t start = cursor.position();
+    const std::int64_t components = componentsOf(picture.entries[COLOURS].get());
+    for (std::int64_t guess = 1; components == 0 && guess <= usual; ++guess) {
+        const std::int64_t end = start + sizeOf(picture, guess);
+        cursor.seek(end);
+        skipSpace(cursor);
+        if (readToken(cursor).starts_with("EI")) {
+            return end;
+        }
+    }
+    return start + sizeOf(picture, components == 0 ? most : components);
 }
 
 bool hasEndOfRuns(ByteCursor& cursor, std::int64_t end) {
@@ -111,7 +130,11 @@ bool hasEndOfFlate(ByteCursor& cursor, std::int64_t end, std::int64_t& budget) {
             budget -= static_cast<std::int64_t>(piece.size()) / quickness;
         }
     }
-    return inflater.state() == Inflater::State::END || inflater.state() == Inflater::State::DAMAGED;
+    if (inflater.state() == Inflater::State::HUNGRY) {
+        return false;
+    }
+    cursor.seek(cursor.position() - std::ssize(inflater.rest()));
+    return true;
 }
 
 // Where readers stop who take the data of this picture from the cursor on. Where a filter isn't named here,
@@ -131,7 +154,7 @@ std::int64_t endOfData(const Picture& picture, ByteCursor& cursor, std::int64_t 
     if (filter == "/DCT" || filter == "/DCTDecode") {
         return farthestUnless(cursor.skipBehind("\xFF\xD9", end));
     }
-    return filter.empty() ? cursor.position() + sizeOf(picture) : end;
+    return filter.empty() ? endOfSamples(picture, cursor) : end;
 }
 
 }  // namespace
@@ -170,7 +193,7 @@ bool lacksPictureData(std::string_view contents) {
     ByteCursor cursor(contents);
     const std::int64_t end = std::ssize(contents);
     std::int64_t budget = 4 * end + 1;
-    return endOfPictures(cursor, end, budget) > end || budget < 0;
+    return endOfPictures(cursor, end, budget) > end;
 }
 
 bool hasOpenPicture(ByteView bytes) {

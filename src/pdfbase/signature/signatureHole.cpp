@@ -261,11 +261,11 @@ private:
         const std::int64_t start = cursor_.position();
         bool isFound = false;
         int numbers = 0;
-        for (std::string token = readToken(cursor_); !isFound && !token.empty() && token != "endobj";
-             token = readToken(cursor_)) {
-            if (token == "obj" && numbers >= 2) {  // the end is missing
-                break;
-            }
+        const auto isEnd = [&numbers](std::string_view token) {
+            return token.empty() || token.starts_with("endobj") || (token == "obj" && numbers >= 2) ||
+                   token == "xref" || token == "trailer" || token == "startxref";
+        };
+        for (std::string token = readToken(cursor_); !isFound && !isEnd(token); token = readToken(cursor_)) {
             numbers = isDecimalDigit(token.front()) ? numbers + 1 : 0;
             isFound = isBehindDictionary && token.starts_with("stream");
             isBehindDictionary = isBehindDictionary && (token == ")" || token == "}");
@@ -346,7 +346,7 @@ private:
         extents.push_back(extent);
         if (extent.end < fileEnd_) {
             cursor_.seek(start);
-            const std::int64_t end = !isCompressed ? endOfPictures(cursor_, extent.end, budget_)
+            const std::int64_t end = !isCompressed ? endOfPictures(cursor_, extent.end, unpacking_)
                                      : isOpen(extent.start, start, extent.end) ? farthest
                                                                                : 0;
             if (end > extent.end) {
