@@ -156,7 +156,8 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
                  {"is too long", padded(10000), -175},
                  {"is empty", "", -175},
                  {"is none", std::string(500, 'x'), -175},
-                 {"is cut off", signature.substr(0, signature.size() - 1), -175},
+                 // Its last byte may be a zero, which the room behind it gives back.
+                 {"is cut off", signature.substr(0, signature.size() / 2), -175},
                  {"is that of another document",
                   sign(makeDummy(withFields(plain, {u"Other"}), job, WYN_DATA_CADES).bytes), -175}};
     for (const auto& test : cases) {
