@@ -35,7 +35,7 @@ bool mayFollowNumber(std::string_view before) {
     return lineStart == std::string_view::npos || text.find('%', lineStart) != std::string_view::npos;
 }
 
-constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange";
+constexpr std::string_view keyword = "obj", table = "xref", range = "/ByteRange", picture = "BI";
 
 constexpr std::size_t longestHead = 256;  // the numbers with the blanks and comments between them
 
@@ -46,7 +46,8 @@ void markRareLetters(const char* text, Marks& marks) {
     for (std::size_t i = 0; i < std::tuple_size_v<Marks>; ++i) {
         const char first = text[i], second = text[i + 1];
         marks[i] = static_cast<char>(((first == 'b') & (second == 'j')) | ((first == 'x') & (second == 'r')) |
-                                     ((first == 'e') & (second == 'R')) | ((first == '#') & (second == '6')));
+                                     ((first == 'e') & (second == 'R')) | ((first == 'B') & (second == 'I')) |
+                                     ((first == '#') & (second == '6')));
     }
 }
 
@@ -101,6 +102,11 @@ void PartsSearch::search() {
     const auto isNewWord = [&](std::string_view word, std::size_t start) {
         return start < size && start + word.size() > searched_ && text.substr(start, word.size()) == word;
     };
+    const auto isAlone = [&](std::string_view word, std::size_t start) {
+        const std::size_t end = start + word.size();
+        return (start == 0 || !isRegular(static_cast<unsigned char>(text[start - 1]))) &&
+               (end == size || !isRegular(static_cast<unsigned char>(text[end])));
+    };
     const auto placeBehind = [&](std::string_view word, std::size_t start) {
         return textStart_ + static_cast<std::int64_t>(start + word.size());
     };
@@ -122,6 +128,8 @@ void PartsSearch::search() {
                 found_.tables.push_back(placeBehind(table, at));
             } else if (isNewWord(range, at - 4)) {
                 found_.ranges.push_back(placeBehind(range, at - 4));
+            } else if (isNewWord(picture, at) && isAlone(picture, at)) {
+                found_.pictures.push_back(placeBehind(picture, at));
             }
         }
     }

@@ -23,10 +23,11 @@ struct FoundObject {
 };
 
 struct FoundParts {
-    std::vector<FoundObject> objects;  // in the file's order
-    std::vector<std::int64_t> tables;  // behind the keyword "xref"
-    std::vector<std::int64_t> ranges;  // behind the name "/ByteRange"
-    bool isComplete = false;           // the whole file was read
+    std::vector<FoundObject> objects;    // in the file's order
+    std::vector<std::int64_t> tables;    // behind the keyword "xref"
+    std::vector<std::int64_t> ranges;    // behind the name "/ByteRange"
+    std::vector<std::int64_t> pictures;  // behind the word "BI"
+    bool isComplete = false;             // the whole file was read
 };
 
 // Searches the bytes of a file while somebody reads them, in pieces of any size.

@@ -346,7 +346,11 @@ private:
         extents.push_back(extent);
         if (extent.end < fileEnd_) {
             cursor_.seek(start);
-            const std::int64_t end = !isCompressed ? endOfPictures(cursor_, extent.end, unpacking_)
+            const auto& pictures = partsOf(document_, *document_.getIstream()).pictures;
+            const auto picture = std::ranges::lower_bound(pictures, start);
+            const bool hasPicture = picture != pictures.end() && *picture <= extent.end;
+            const std::int64_t end = !isCompressed
+                                         ? hasPicture ? endOfPictures(cursor_, extent.end, unpacking_) : 0
                                      : isOpen(extent.start, start, extent.end) ? farthest
                                                                                : 0;
             if (end > extent.end) {
