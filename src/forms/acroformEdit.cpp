@@ -16,7 +16,7 @@ using namespace PDF_Base;
 namespace {
 
 std::shared_ptr<OpenedDocument> openFor(std::istream& source, const DocumentKey& key) {
-    return std::make_shared<OpenedDocument>(source, key, OpenedFor::SIGNATURES);
+    return std::make_shared<OpenedDocument>(source, key, OpenedFor::UPDATING);
 }
 
 std::u16string fullName(PDFAcroform& field) {

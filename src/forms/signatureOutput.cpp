@@ -55,7 +55,7 @@ void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t of
     const bool isSound = key && certificate ? isValidSignatureAt(output, offset, &context.signedRange())
                                             : canBeSignedAt(output, offset);
     if (!isSound) {
-        throw Failure(Failure::UNSUPPORTED, "readers may not agree on what was signed");
+        throw Failure(Failure::UNSUPPORTED, "the signature isn't valid in this document");
     }
 }
 

@@ -354,8 +354,6 @@ private:
     void editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                     const QmEditItem& edits, const QmFileInfo& settings);
 
-    friend void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
-                            const QmCertInfo& certificate);
     friend QmCertInfos timeStampCertificates(const QmToolkit& toolkit);
 
     std::unique_ptr<SigningContext> signing_;  // never null, like the others

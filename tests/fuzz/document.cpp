@@ -10,7 +10,6 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/outlines/outlineEditor.h"
-#include "pdfbase/page/contentsCheck.h"
 #include "pdfbase/page/page.h"
 
 using namespace PDF_Base;
@@ -83,7 +82,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             float height = 0;
             document.getPageSize(width, height, page);
         }
-        haveSameCommands(document);
         std::ostringstream untouched;
         document.save(untouched, false);
         merge(document);

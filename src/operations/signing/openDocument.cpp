@@ -24,14 +24,27 @@ std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
     return signature.getContents(contents) ? contents.str() : std::string();
 }
 
+// Why a document can't be opened with any key.
+const char* reasonOf(PDF_Base::B_LoadResult result) {
+    switch (result) {
+        case PDF_Base::LOAD_NOT_READABLE:
+        case PDF_Base::LOAD_SOURCE_FAILED:
+            return "The file can't be read.";
+        case PDF_Base::LOAD_UNSUPPORTED_SECURITY:
+            return "The document is protected in a way that isn't supported, such as 256-bit AES.";
+        default:
+            return "The file is damaged, or it is no PDF document.";
+    }
+}
+
 }  // namespace
 
 void SigningContext::open(std::unique_ptr<std::istream> source, const char* password,
-                          const QmCertInfo& certificate, PDF_Base::OpenedFor use) {
+                          const QmCertInfo& certificate) {
     state_ = State();
     try {
         state_.source = std::move(source);
-        openForm(password, certificate, use);
+        openForm(password, certificate);
         scanFields();
     } catch (...) {
         state_ = State();
@@ -39,7 +52,7 @@ void SigningContext::open(std::unique_ptr<std::istream> source, const char* pass
     }
 }
 
-void SigningContext::openForm(const char* password, const QmCertInfo& certificate, PDF_Base::OpenedFor use) {
+void SigningContext::openForm(const char* password, const QmCertInfo& certificate) {
     const PDF_DigSign::PDFCert& holder = certificate.getCertInfo()->certificate;
     const bool hasKey = certificate.getHasCetificate() && certificate.getHasPrivateKey();
     PDF_Base::DocumentKey key{.password = password ? password : ""};
@@ -48,7 +61,8 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
         key.certificate = holder.getX509();
     }
     state_.source->seekg(0);
-    state_.document = std::make_shared<PDF_Base::OpenedDocument>(*state_.source, key, use);
+    state_.document =
+        std::make_shared<PDF_Base::OpenedDocument>(*state_.source, key, PDF_Base::OpenedFor::UPDATING);
     PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
     state_.form = std::make_unique<CPDFAcroformEdit>(state_.document, state);
     switch (state) {
@@ -61,7 +75,7 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
             throwError(hasKey ? QM_ERROR_DECRYPT_KEY : QM_ERROR_CERTIFICATE);
             break;
         default:
-            throwError(QM_ERROR_DIGSIGN);
+            throw QmToolException(QM_ERROR_DIGSIGN, reasonOf(state_.document->result()));
     }
     PDF_Base::PDFDocument& document = state_.document->document();
     const bool isForRecipients = document.getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;

@@ -17,7 +17,6 @@
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
-#include "pdfbase/page/contentsCheck.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signedData.h"
@@ -230,11 +229,11 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
 
 PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int number) {
     auto& shown = state_.shownPdfs[path];
-    if (!shown) {  // never repaired: a seal that lost something must not be shown
+    if (!shown) {
         shown = std::make_unique<PDF_Base::OpenedDocument>(path.c_str(), PDF_Base::DocumentKey(),
-                                                           PDF_Base::OpenedFor::SIGNATURES);
+                                                           PDF_Base::OpenedFor::UPDATING);
     }
-    if (!shown->isOpen()) {
+    if (!shown->isOpen() || shown->isRebuilt()) {  // a seal that lost something must not be shown
         throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD
                                             ? "The PDF file to show needs a password"
                                             : "The PDF file to show cannot be read");
@@ -317,13 +316,6 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    const PDF_Base::ReferenceReading references = state_.document->references();
-    if (references > PDF_Base::ReferenceReading::ODD) {
-        throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
-    }
-    if (!PDF_Base::haveSameCommands(*document.getDoc())) {
-        throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
-    }
     warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);
@@ -332,7 +324,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     prepare(*field, info, mode);
 
     std::size_t size = signer.expectedSize(timeStamp != nullptr);
-    bool isAnew = references == PDF_Base::ReferenceReading::ODD;
+    bool isAnew = false;
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(size);
         if (isAnew) {
@@ -373,7 +365,8 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
                 throwAsToolException(failures::signature);
             }
             if (isAnew || state_.isSigned) {
-                throw QmToolException(QM_ERROR_SIGNATURE, PDF_Base::readersDisagree);
+                throw QmToolException(QM_ERROR_SIGNATURE,
+                                      "The document is damaged: its signature wouldn't be valid.");
             }
             isAnew = true;
         } catch (...) {

@@ -22,8 +22,7 @@ class SigningContext {
 public:
     // --- openDocument.cpp. A failure leaves the context without a document.
 
-    void open(std::unique_ptr<std::istream> source, const char* password, const QmCertInfo& certificate,
-              PDF_Base::OpenedFor use = PDF_Base::OpenedFor::SIGNATURES);
+    void open(std::unique_ptr<std::istream> source, const char* password, const QmCertInfo& certificate);
     // Null without a document.
     const std::shared_ptr<PDF_Base::OpenedDocument>& document() const { return state_.document; }
     DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
@@ -96,7 +95,7 @@ private:
     // This field or the next one of the walk that is for signatures; null at its end.
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
-    void openForm(const char* password, const QmCertInfo& certificate, PDF_Base::OpenedFor use);
+    void openForm(const char* password, const QmCertInfo& certificate);
     void scanFields();
 
     bool isFree(const std::string& name) const;

@@ -5,7 +5,6 @@
 #include "operations/certificates/certLists.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/outputSettings.h"
-#include "operations/signing/inputToSign.h"
 #include "operations/signing/signatureCertificates.h"
 #include "operations/signing/signingContext.h"
 #include "operations/textBuffer.h"
@@ -50,12 +49,6 @@ void QmToolkit::inputDigsign(std::istream& input, const QmCertInfo& certificate)
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate) {
     digsign([&] { signing_->open(sourceOver(input), password, certificate); });
-}
-void inputToSign(QmToolkit& toolkit, std::istream& input, const char* password,
-                 const QmCertInfo& certificate) {
-    digsign([&] {
-        toolkit.signing_->open(sourceOver(input), password, certificate, PDF_Base::OpenedFor::UPDATING);
-    });
 }
 DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
     return signing_->certificateEdit();

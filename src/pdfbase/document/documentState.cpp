@@ -4,7 +4,6 @@
 #include "pdfbase/document/documentState.h"
 
 #include <array>
-#include <iterator>
 
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/reader.h"
@@ -14,15 +13,6 @@ namespace PDF_Base {
 
 SourceState::SourceState() = default;
 SourceState::~SourceState() = default;
-
-bool SourceState::isOutdated(const IndirectObj& reference) const {
-    if (reference.generation == 0 && !hasTwoGenerations) {
-        return false;
-    }
-    const auto behind = xrefEntries.lower_bound(IndirectObj(reference.number + 1, 0));
-    const auto last = behind == xrefEntries.begin() ? behind : std::prev(behind);
-    return last != xrefEntries.end() && last->first.number == reference.number && last->first != reference;
-}
 
 OutputState::OutputState() = default;
 OutputState::~OutputState() = default;
@@ -82,7 +72,7 @@ PDFDictionary* PDFDocImpl::getFileInfo() {
 }
 
 std::istream* PDFDocImpl::getIstream() {
-    return source.reader ? source.reader->getStream() : nullptr;
+    return source.file || !source.reader ? source.file : source.reader->getStream();
 }
 
 std::int64_t PDFDocImpl::getSourceFileIndPos(const PDFIndirect* reference) const {

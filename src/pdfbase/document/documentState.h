@@ -17,7 +17,6 @@
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/outputRequest.h"
-#include "pdfbase/document/referenceReading.h"
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/tree.h"
@@ -26,19 +25,12 @@
 #include "pdfbase/page/pageNumbers.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
-namespace quillmark {
-class TimeAllowance;
-}
-
 namespace PDF_Base {
 
 class PDFReader;
 class PlannedChanges;
-class DigestedStarts;
 struct SavePlan;
-struct FoundParts;
-struct DocumentSignature;
-struct ObjectExtents;
+struct JudgingState;
 class PDFThreadList;
 
 // Whether a load found nothing that could be a document. One that needs another key is none of these.
@@ -51,10 +43,6 @@ inline bool foundNoDocument(int loadResult) {
 struct SourceState {
     SourceState();
     ~SourceState();
-
-    // Whether the number belongs to an object of another generation, too, that came later. Some readers take
-    // the last one, whatever is asked for.
-    bool isOutdated(const IndirectObj& reference) const;
 
     void noteReference(unsigned number) {
         if (number >= nextObjectNumber) {
@@ -87,45 +75,18 @@ struct SourceState {
     // No new object gets one of these: something refers to them and would suddenly show it.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
-    // Where any cross-reference section, also an outdated one, says that an object or a section is.
-    std::vector<std::int64_t> statedPositions;
-    std::vector<PackedRow> packedRows;           // of all sections, also those that newer ones replace
-    std::vector<std::int64_t> sectionPositions;  // of the sections alone
-    // Other readers may know of more sections: they undo the escapes of "/Pr#65v" and take "20.0", too.
-    bool hasDoubtfulSections = false;
-    // An object number was used again, and the older object is there, too.
-    bool hasTwoGenerations = false;
-    // A stream beside a table replaces objects of older tables. Some forget it as soon as there is an update.
-    bool hasHiddenUpdate = false;
-    // A section isn't written as all others are. Some readers then search the file for objects instead.
-    bool hasOddSections = false;
-    // Objects with an entry that comes twice, and contents without "endstream" behind them, count as
-    // modified, so that an update settles it.
-    bool settlesOddities = false;
-    // Such an object may look different as long as it isn't settled.
-    bool isUnsettled = false;
-    std::set<unsigned> privateContents;  // of these filters only their makers know
-    // Other readers may take something else out of an object that was read.
-    bool isAmbiguous = false;
-    std::shared_ptr<const ObjectExtents> extents;    // once a signature was checked
-    std::shared_ptr<const FoundParts> parts;         // once somebody searched the file, see partsOf()
-    std::shared_ptr<DigestedStarts> digestedStarts;  // once a signature was judged
-    std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;  // once read
-    std::optional<std::set<unsigned>>
-        shownObjects;                 // numbers of what notes show, once a signature was judged
-    std::int64_t holeBytes = 0;       // where signatures stand, each counted for itself
-    std::int64_t judgedBytes = 0;     // that were read for signatures
-    std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
-    std::int64_t decodingCost = 0;    // of the signatures' contents
-    std::shared_ptr<quillmark::TimeAllowance> checkingTime;  // for their keys, once one was read
+    std::vector<std::int64_t> sectionPositions;  // of the cross references, the newest first
+    // The file itself, where the reader's source has more than that: see OpenedDocument.
+    std::istream* file = nullptr;
+    std::shared_ptr<JudgingState> judging;  // of signatures, once somebody asked for one
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
-    ReferenceReading treeReading = ReferenceReading::PLAIN;  // of the source's page tree, once loaded
-    int pageCount = 0;  // what setPageNum() said, until the list is loaded
+    bool isTreeSound = true;  // that of the source, once loaded: all readers find its pages
+    int pageCount = 0;        // what setPageNum() said, until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
     // Every page that was read or added, with the document it comes from.

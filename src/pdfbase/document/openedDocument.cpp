@@ -1,19 +1,14 @@
 #include "pdfbase/document/openedDocument.h"
 
-#include <algorithm>
 #include <fstream>
 
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
-#include "pdfbase/io/reader.h"
-#include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/signature/byteRange.h"
-#include "pdfbase/signature/rebuiltReferences.h"
 
 namespace PDF_Base {
 
@@ -23,26 +18,12 @@ std::unique_ptr<PDFDocument> documentFor(const DocumentKey& key, OpenedFor use,
                                          std::optional<int> loadOptions) {
     auto document = std::make_unique<PDFDocument>();
     document->acceptLaterVersions();
-    document->getDocImpl()->source.settlesOddities = use == OpenedFor::UPDATING;
     document->setScreenShowLoad(use == OpenedFor::LOOKING && !loadOptions);
     if (use == OpenedFor::LOOKING || loadOptions) {
         document->setLoadOption(loadOptions.value_or(0));
     }
     document->getEncrypt()->setKey(key);
     return document;
-}
-
-// A strict validator might take a settled object for a change of what was signed.
-void leaveOddities(PDFDocImpl& document) {
-    document.source.settlesOddities = false;
-    document.source.isAmbiguous |= document.source.isUnsettled;
-    for (const auto& [reference, entry] : document.source.xrefEntries) {
-        if (auto* const stream = objectAs<PDFStream>(entry.object.get())) {
-            stream->getParam()->setModified(false);
-        } else if (entry.object) {
-            entry.object->setModified(false);
-        }
-    }
 }
 
 }  // namespace
@@ -64,56 +45,28 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                           std::optional<int> loadOptions) {
     document_ = documentFor(key, use, loadOptions);
     result_ = static_cast<B_LoadResult>(document_->getDocImpl()->load(source));
-    const bool staysAsItIs =
-        use == OpenedFor::SIGNATURES && (result_ != LOAD_DONE || !signaturesIn(*document_).empty());
-    if (!staysAsItIs && (use != OpenedFor::LOOKING || result_ != LOAD_DONE)) {
-        bool isSound = false;
-        if (use == OpenedFor::UPDATING) {
-            references_ = readingOfReferences(*document_, source);
-            isSound = references_ == ReferenceReading::PLAIN && result_ == LOAD_DONE && document_->getPage(1);
-        }
-        std::string missing;
-        if (!isSound) {
-            missing = missingCrossReferences(*document_, result_, source,
-                                             use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
-                                                 ? SignedDocuments::REPAIRED
-                                                 : SignedDocuments::LEFT_ALONE);
-        }
+    if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
+        std::string missing = missingCrossReferences(*document_, result_, source,
+                                                     use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
+                                                         ? SignedDocuments::REPAIRED
+                                                         : SignedDocuments::LEFT_ALONE);
         if (!missing.empty()) {
             auto repaired = std::make_unique<ExtendedSource>(source, lengthOf(source), std::move(missing));
             auto document = documentFor(key, use, loadOptions);
             const int result = document->getDocImpl()->load(*repaired);
             if (!foundNoDocument(result)) {
-                if (references_ == ReferenceReading::ODD) {
-                    references_ = readingOfReferences(*document, *repaired);
-                }
-                const bool wasBroken = foundNoDocument(result_) || !document_->getPage(1);
-                if (use == OpenedFor::UPDATING && (hasObjectsTwice(*document_, source) ||
-                                                   (wasBroken && !isFoundAlike(*document, *repaired)))) {
-                    references_ = ReferenceReading::DIFFERENT;
-                }
+                document->getDocImpl()->source.file = &source;
+                isRebuilt_ = foundNoDocument(result_);
                 document_ = std::move(document);
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);
             }
         }
     }
-    if (isOpen() && (use == OpenedFor::UPDATING || use == OpenedFor::REWRITING)) {
+    if (isOpen() && use == OpenedFor::REWRITING) {
         PDFDocImpl& document = *document_->getDocImpl();
-        const bool isUpdate = use == OpenedFor::UPDATING;
         document.loadPages();
-        if (isUpdate) {
-            document.source.reader->loadDoubtfulObjects();
-            if (!signaturesIn(*document_).empty()) {
-                leaveOddities(document);
-            }
-            const bool isAmbiguous =
-                document.source.isAmbiguous || hasTwoSections(*document_, *document.getIstream());
-            references_ =
-                isAmbiguous ? ReferenceReading::DIFFERENT : std::max(references_, readingOfPages(document));
-        }
-        if (isUpdate ? references_ == ReferenceReading::ODD && signaturesIn(*document_).empty()
-                     : document.pages.treeReading != ReferenceReading::PLAIN) {
+        if (!document.pages.isTreeSound) {
             mendPages(document);
         }
     }

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/document/referenceReading.h"
 #include "pdfcommon/deniedRights.h"
 #include "pdfcommon/pdfVersion.h"
 #include "pdfcommon/protection.h"
@@ -14,10 +13,9 @@
 namespace PDF_Base {
 
 enum class OpenedFor {
-    LOOKING,     // tells what the summary below says, and little else
-    REWRITING,   // by whole saves
-    UPDATING,    // signed documents stay as they are, and can only be added to
-    SIGNATURES,  // the same; and those that can't be read stay closed, since nobody could judge them
+    LOOKING,    // tells what the summary below says, and little else
+    REWRITING,  // by whole saves
+    UPDATING,   // or to judge its signatures: signed documents that can be read stay as they are
 };
 
 // A document that was opened with care: later versions than 1.7 are accepted, and where the cross references
@@ -38,6 +36,8 @@ public:
 
     B_LoadResult result() const { return result_; }
     bool isOpen() const { return result_ == LOAD_DONE; }
+    // Whether it had to be searched for its objects, so that some may be lost.
+    bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // of little use unless it is open
 
     // --- what was found, whatever is changed since
@@ -49,8 +49,6 @@ public:
     const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
     int pageCount() const { return pageCount_; }
     PdfCommon::PdfVersion version() const { return version_; }
-    // Whether everybody sees the same document. Only known to those who update it.
-    ReferenceReading references() const { return references_; }
 
 private:
     void load(std::istream& source, const DocumentKey& key, OpenedFor use, std::optional<int> loadOptions);
@@ -61,8 +59,8 @@ private:
     std::unique_ptr<std::istream> repaired_;
     std::unique_ptr<PDFDocument> document_;
 
-    ReferenceReading references_ = ReferenceReading::PLAIN;
     B_LoadResult result_ = LOAD_NOT_READABLE;
+    bool isRebuilt_ = false;
     PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
     PdfCommon::DeniedRights denied_;
     int pageCount_ = 0;

@@ -105,10 +105,6 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     } else {
         writeFile(stream, *this, plan, request.arrangement.get());
     }
-    if (output.hasSig &&
-        (source.isAmbiguous || source.hasDoubtfulSections)) {  // now that all objects were read that matter
-        throw Failure(Failure::SIGNATURE, readersDisagree);
-    }
 }
 
 // Also those of the documents that pages and objects come from.

@@ -8,7 +8,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/signature/byteRange.h"
-#include "pdfbase/signature/foundParts.h"
+#include "pdfbase/signature/judgingState.h"
 
 namespace PDF_Base {
 
@@ -18,8 +18,7 @@ bool holdsSignature(PDFDocument& document, PDFDictionary& field) {
 
 // No signature can be packed away, and looking for the word is quick.
 bool mayHoldSignatures(PDFDocument& document) {
-    std::istream* const file = document.getIstream();
-    return file && (!partsOf(document, *file).ranges.empty() || !partsOf(document, *file).isComplete);
+    return document.getIstream() && !rangesIn(document).empty();
 }
 
 void visitAnnotations(PDFDocument& document,

@@ -18,20 +18,11 @@ struct XRefEntry {
     bool unreadable = false;             // no object was found; nobody looks again
     bool isPaid = false;                 // counted among what was read or unpacked
     bool isMisplaced = false;            // another object stands there, which was read in its place
-    bool isBesideTable = false;          // known from a stream that readers of tables don't see
-    bool isFreeInTable = false;          // which some believe
-    std::uint16_t section = 0;           // that knows it, the newest being 1
     std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream
     PDFSmartPtr<PDFObject> object = {};  // decrypted
     // As stored; only in encrypted documents, where somebody asked for it so.
     PDFSmartPtr<PDFObject> storedObject = {};
-};
-
-// A row that leads into an object stream.
-struct PackedRow {
-    unsigned number, container, index;
-    auto operator<=>(const PackedRow&) const = default;
 };
 
 using XRefEntries = std::map<IndirectObj, XRefEntry>;

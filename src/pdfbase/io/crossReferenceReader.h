@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <set>
 #include <vector>
 
@@ -26,14 +25,11 @@ public:
 
 private:
     int findStart();
-    int readSections();
     bool readSection();
     bool readTable();
     bool readTrailer();
     bool readStream(std::int64_t start, std::int64_t number);
     bool readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows);
-    bool readRow(std::int64_t number);
-    void addSubsection(std::int64_t first, std::int64_t count);
     void addRow(std::int64_t number, std::int64_t generation, int kind, std::int64_t location,
                 std::int64_t genOrIndex);
     void keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary);
@@ -43,15 +39,11 @@ private:
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
     std::int64_t previous_ = 0;  // where the next section starts, as written; 0 at the end of the chain
-    bool isOdd_ = false;         // see SourceState
-    bool isBesideTable_ = false;
-    std::uint16_t section_ = 0;  // how many were read
     std::vector<std::int64_t>
-        freed_;  // numbers that this table calls free; the stream beside it may use them
-    std::map<std::int64_t, std::int64_t> subsections_;  // of this section: end, first number
-    std::set<std::int64_t> deleted_;                    // those that a newer table calls free
-    std::set<std::int64_t> visited_;                    // positions of sections
-    XRefEntries::iterator next_;                        // where the next row belongs if it is in order
+        freed_;                       // numbers that this table calls free; the stream beside it may use them
+    std::set<std::int64_t> deleted_;  // those that a newer table calls free
+    std::set<std::int64_t> visited_;  // positions of sections
+    XRefEntries::iterator next_;      // where the next row belongs if it is in order
 };
 
 }  // namespace PDF_Base

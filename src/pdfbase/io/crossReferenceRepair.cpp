@@ -105,13 +105,9 @@ public:
 
     std::int64_t headerOffset() const { return header_; }
 
-    // Those that somebody may begin with.
-    std::set<unsigned> catalogs() const;
-
     CrossReferenceRows objects;                                        // never empty after a success
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
     bool hasObjectStreams = false;
-    std::vector<std::pair<unsigned, unsigned>> packed;  // numbers of objects, and of the streams with them
 
 private:
     struct Part {
@@ -137,7 +133,7 @@ private:
     std::int64_t header_ = 0;
     Part part_;
     std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // as trailers name them
-    std::vector<unsigned> catalogs_;               // in the file's order
+    std::optional<unsigned> catalog_;              // the last one
 };
 
 bool SourceScan::findHeader() {
@@ -231,7 +227,7 @@ void SourceScan::endPart(std::int64_t end) {
     if (dictionary && part.kind == Part::TRAILER) {
         keepTrailer(*dictionary);
     } else if (dictionary && dictionary->isType(PDFName("/Catalog"))) {
-        catalogs_.push_back(part.number);
+        catalog_ = part.number;
     }
 }
 
@@ -262,7 +258,6 @@ void SourceScan::listObjectStream(unsigned number, PDFDictionary& dictionary, co
         unsigned index = 0;
         for (const unsigned inside : contained->numbers()) {
             objects[inside] = {2, number, index++};
-            packed.emplace_back(inside, number);
         }
     }
 }
@@ -300,23 +295,14 @@ bool SourceScan::chooseCatalog() {
     while (!roots_.empty() && !objects.contains(roots_.back()->getNumber())) {
         roots_.pop_back();
     }
-    if (roots_.empty() && !catalogs_.empty() && objects.contains(catalogs_.back())) {
-        const CrossReferenceRow& found = objects[catalogs_.back()];
-        roots_.push_back(
-            makeObject<PDFIndirect>(catalogs_.back(), found.kind == 1 ? found.last : 0U, &owner_));
+    if (roots_.empty() && catalog_ && objects.contains(*catalog_)) {
+        const CrossReferenceRow& found = objects[*catalog_];
+        roots_.push_back(makeObject<PDFIndirect>(*catalog_, found.kind == 1 ? found.last : 0U, &owner_));
     }
     if (!roots_.empty()) {
         trailer->store("/Root", roots_.back().get());
     }
     return !roots_.empty();
-}
-
-std::set<unsigned> SourceScan::catalogs() const {
-    std::set<unsigned> numbers(catalogs_.begin(), catalogs_.end());
-    for (const auto& root : roots_) {
-        numbers.insert(root->getNumber());
-    }
-    return numbers;
 }
 
 }  // namespace
@@ -332,9 +318,6 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
             (signedOnes == SignedDocuments::LEFT_ALONE && !signaturesIn(document).empty())) {
             return {};
         }
-    } else if (state.hasDoubtfulSections) {
-        // Other readers find their way there, and may show objects that aren't the last of their number.
-        return {};
     }
     source.clear();
     SourceScan scan(source);
@@ -360,20 +343,6 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
     writer.put("\n");
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);
     return length < 0 ? std::string() : section.str();
-}
-
-std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source) {
-    source.clear();
-    SourceScan scan(source);
-    static_cast<void>(scan.run());  // whether a document can be made of them
-    return std::move(scan.packed);
-}
-
-bool hasSeveralCatalogs(std::istream& source) {
-    source.clear();
-    SourceScan scan(source);
-    static_cast<void>(scan.run());  // whether a document can be made of them
-    return scan.catalogs().size() > 1;
 }
 
 std::set<unsigned> numbersOfObjectsIn(std::istream& source) {

@@ -3,8 +3,6 @@
 #include <iosfwd>
 #include <set>
 #include <string>
-#include <utility>
-#include <vector>
 
 #include "pdfbase/export.h"
 
@@ -22,13 +20,7 @@ enum class SignedDocuments { LEFT_ALONE, REPAIRED };
 PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
                                                   SignedDocuments signedOnes);
 
-// What the object streams hold that a look at the whole source finds: numbers of objects, and of the streams.
-std::vector<std::pair<unsigned, unsigned>> packedObjectsIn(std::istream& source);
-
-// Those that a look at the whole source finds.
+// The numbers of the objects that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);
-
-// Whether a look at the whole source finds more than one to begin with.
-bool hasSeveralCatalogs(std::istream& source);
 
 }  // namespace PDF_Base

@@ -143,9 +143,6 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     loaded_ = wasLoaded ? nullptr : &found->second;
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
         checkMisplaced(reference);
-        if (document_.source.settlesOddities) {  // a signature must not make others see it
-            return nullptr;
-        }
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         object = loadNamed(reference, object);

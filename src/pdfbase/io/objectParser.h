@@ -14,17 +14,11 @@ class UnpackingBudget;
 
 // The objects of PDF files, read at a cursor. What cannot be read is missing.
 
-// Some things can be written in several ways: /L#65ngth is /Length. Who uses or saves an object wants what is
-// meant; who asks what readers may take it for, what is written.
-enum class Spelling { WRITTEN, MEANT };
-
 // The next object; null when there is none, also when it is nested more than 500 deep. References belong to
-// the document. Each object in it is taken from the budget, if there is one. `isAmbiguous` becomes true where
-// other readers may take out something else, and stays as it is otherwise. What is meant counts as modified
-// where an entry comes twice, if the document is to be updated.
+// the document. Each object in it is taken from the budget, if there is one. Names lose the escapes that they
+// don't need: /L#65ngth is /Length.
 PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
-                                      UnpackingBudget* budget = nullptr, bool* isAmbiguous = nullptr,
-                                      Spelling spelling = Spelling::WRITTEN);
+                                      UnpackingBudget* budget = nullptr);
 
 // A string as files hold them.
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal);

@@ -6,22 +6,16 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
-#include <set>
-#include <vector>
 
-#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceReader.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
-#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/security/cryptFilters.h"
 #include "pdfbase/syntax/characterClass.h"
-#include "pdfbase/syntax/keySearch.h"
 
 namespace PDF_Base {
 
@@ -34,58 +28,6 @@ bool isAt(ByteCursor& cursor, std::string_view word) {
 
 constexpr std::string_view closing = "endstream";
 
-// Whether a reference leads to another one, which some readers don't follow.
-bool isChain(PDFObject* value, const SourceState& source) {
-    const auto* const reference = objectAs<PDFIndirect>(value);
-    const auto entry =
-        reference ? source.xrefEntries.find(reference->getReference()) : source.xrefEntries.end();
-    return entry != source.xrefEntries.end() && objectAs<PDFIndirect>(entry->second.object.get());
-}
-
-enum class Unpacking { PLAIN, PRIVATE, DIFFERENT };
-
-// Where a reader doesn't know the name of a filter, it shows nothing, or the content as it is.
-Unpacking unpackingOf(PDFDictionary& parameters, const SourceState& source) {
-    const auto reading = [&](PDFObject* filter) {
-        const auto* const name = followed<PDFName>(filter);
-        const std::string_view text = name ? std::string_view(name->text()) : "";
-        if (text.empty() || isChain(filter, source) || text.find_first_of("#\x80\xFF") != text.npos) {
-            return Unpacking::DIFFERENT;
-        }
-        const bool isKnown = isStandardFilter(text) || (source.encrypted && text == "/Crypt");
-        return isKnown ? Unpacking::PLAIN : text == "/Crypt" ? Unpacking::DIFFERENT : Unpacking::PRIVATE;
-    };
-    PDFObject* const filter = parameters.getValueOf("/Filter");
-    const auto* const list = followed<PDFObjectArray>(filter);
-    if (list && list->elements.size() > mostFilters) {
-        return Unpacking::DIFFERENT;
-    }
-    auto result = filter && !list ? reading(filter) : Unpacking::PLAIN;
-    for (const auto& element : list ? list->elements : std::vector<PDFSmartPtr<PDFObject>>()) {
-        result = std::max(result, reading(element.get()));
-    }
-    return result == Unpacking::PRIVATE && nameOf(&parameters, "/Subtype") == "/Form" ? Unpacking::DIFFERENT
-                                                                                      : result;
-}
-
-// Whether a page shows a content with a private filter.
-bool hasPrivateContents(const PDFDocImpl& document) {
-    const std::set<unsigned>& known = document.source.privateContents;
-    const auto isKnown = [&known](PDFObject* part) {
-        const auto* const reference = objectAs<PDFIndirect>(part);
-        return reference && known.contains(reference->getNumber());
-    };
-    std::set<const PDFObjectArray*> seen;  // pages may share them
-    return !known.empty() && std::ranges::any_of(document.pages.pageList, [&](const auto& page) {
-        PDFObject* const contents =
-            page->getPageDic() ? page->getPageDic()->getValueOf("/Contents") : nullptr;
-        const auto* const parts = followed<PDFObjectArray>(contents);
-        return isKnown(contents) ||
-               (parts && seen.insert(parts).second &&
-                std::ranges::any_of(parts->elements, [&](const auto& part) { return isKnown(part.get()); }));
-    });
-}
-
 bool isContentEnd(ByteCursor& cursor) {
     cursor.skipWhite();
     return isAt(cursor, closing);
@@ -95,17 +37,6 @@ struct Header {
     std::int64_t offset;
     std::string version;  // "%PDF-1.4"; empty when it is none that we know
 };
-
-// Some take the last of several values in an object.
-bool isValueNext(ByteCursor& cursor) {
-    const PositionGuard guard(cursor);
-    const std::string token = readToken(cursor);
-    if (token.empty() || isDecimalDigit(token.front())) {  // a number may begin the next object
-        return !token.empty() && (!readInteger(cursor) || readToken(cursor) != "obj");
-    }
-    return std::string_view("/[<(").find(token.front()) != std::string_view::npos || token == "null" ||
-           token == "true" || token == "false" || token == "R";
-}
 
 // "%PDF-2.0", for example.
 bool isLaterVersion(std::string_view header) {
@@ -175,21 +106,6 @@ PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& securi
         }
     }
     return PDFSmartPtr<PDFObject>(value);
-}
-
-// Some readers then show another object.
-bool refersToOutdated(PDFObject* value, const SourceState& source) {
-    const auto refers = [&](PDFObject* part) { return refersToOutdated(part, source); };
-    if (const auto* const reference = objectAs<PDFIndirect>(value)) {
-        return source.isOutdated(reference->getReference());
-    }
-    if (const auto* const array = objectAs<PDFObjectArray>(value)) {
-        return std::ranges::any_of(array->elements, [&](const auto& part) { return refers(part.get()); });
-    }
-    const auto* const stream = objectAs<PDFStream>(value);
-    const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
-    return dictionary && std::ranges::any_of(dictionary->entries(),
-                                             [&](const auto& entry) { return refers(entry.second.get()); });
 }
 
 // Marks an entry as being loaded, for as long as that takes.
@@ -337,7 +253,6 @@ int PDFReader::openSecurity() {
     if (!dictionary) {
         return LOAD_UNSUPPORTED_SECURITY;
     }
-    state.isAmbiguous |= integerIn(dictionary->getValueOf("/V")) == 4 && !hasPlainFilters(*dictionary);
     security.initParams(ids[0]);
     security.setDictionary(dictionary);
     const SourceSecurity& found = security.source();
@@ -385,108 +300,8 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     return slot.get();
 }
 
-void PDFReader::loadDoubtfulObjects() {
-    SourceState& source = document_.source;
-    std::vector<IndirectObj> candidates;
-    std::map<unsigned, std::vector<ObjectStream::Row>> containers;
-    std::vector<IndirectObj> unplaced;
-    KeySearch search(source.nextObjectNumber);
-    std::int64_t passed = 0;
-    bool isAmbiguous = source.isAmbiguous;  // lengths of contents may be read, and nobody minds these
-    for (const auto& [reference, entry] : source.xrefEntries) {
-        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
-            containers[static_cast<unsigned>(entry.location)].push_back({entry.genOrIndex, reference.number});
-        } else if (entry.kind == XRefEntry::AT_OFFSET && !entry.object && !entry.unreadable) {
-            cursor_->seek(entry.location);
-            const bool isThere =
-                readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj";
-            const bool isDoubtful = isThere && (source.hasTwoGenerations || search.isDoubtful(*cursor_));
-            passed += cursor_->position() - entry.location;
-            checkPassed(passed);
-            if (isDoubtful || (isThere && isContentDoubtful(search))) {
-                candidates.push_back(reference);
-            }
-        }
-    }
-    UnpackingBudget passing(sourceLength_);  // what is dropped again has taken its time
-    for (const auto& [number, rows] : containers) {
-        const bool wasLoaded = objectStreams_.contains(number);
-        const UnpackingBudget budget = source.unpacking;
-        const ObjectStream* const stream = objectStream(number);
-        const std::vector<unsigned> doubtful =
-            stream ? stream->doubtfulNumbers(search, source.hasTwoGenerations) : std::vector<unsigned>();
-        isAmbiguous = isAmbiguous || (stream && !stream->isFoundBy(rows));
-        for (const unsigned inside : doubtful) {
-            candidates.emplace_back(inside, 0);
-        }
-        for (const ObjectStream::Row& row : rows) {
-            if (stream && !stream->hasIndex(row.index)) {
-                unplaced.emplace_back(row.number, 0);  // some readers don't look elsewhere
-            }
-        }
-        if (!wasLoaded && doubtful.empty()) {
-            objectStreams_.erase(number);
-            passing.take(budget.left() - source.unpacking.left());
-            source.unpacking = budget;
-        }
-    }
-    source.isAmbiguous = isAmbiguous || refersToOutdated(source.trailer->getValueOf("/Root"), source);
-    for (const IndirectObj& reference : candidates) {
-        const auto found = source.xrefEntries.find(reference);
-        if (found == source.xrefEntries.end() || found->second.object) {
-            continue;
-        }
-        const PDFSmartPtr<PDFObject> object(loadEntry(reference, true));
-        source.isAmbiguous |= !source.isOutdated(reference) && refersToOutdated(object.get(), source);
-        if (!hasChanges(object.get())) {
-            found->second.object = nullptr;
-        }
-    }
-    for (const IndirectObj& reference : unplaced) {
-        if (PDFObject* const object = loadEntry(reference, true); object && source.settlesOddities) {
-            object->setModified(true);
-        }
-    }
-    source.isAmbiguous = source.isAmbiguous || hasPrivateContents(document_);
-}
-
-// Of a stream whose dictionary was just searched.
-bool PDFReader::isContentDoubtful(const KeySearch& search) {
-    const std::string next = readToken(*cursor_);
-    if (next != "stream" || !skipLineEnd(*cursor_)) {
-        return next != "stream" && next != "endobj";
-    }
-    const std::int64_t start = cursor_->position();
-    if (search.filterPosition() > 0) {
-        cursor_->seek(search.filterPosition());
-        std::string token = readToken(*cursor_);
-        const bool isList = token == "[";
-        for (token = isList ? readToken(*cursor_) : token; isStandardFilter(token) && isList;) {
-            token = readToken(*cursor_);
-        }
-        if (!(isList ? token == "]" : isStandardFilter(token))) {
-            return true;
-        }
-    }
-    cursor_->seek(search.lengthPosition());
-    std::int64_t length = readInteger(*cursor_).value_or(0);
-    const auto generation = readInteger(*cursor_);
-    if (generation && readToken(*cursor_) == "R") {
-        const IndirectObj reference(static_cast<unsigned>(length), static_cast<unsigned>(*generation));
-        length = integerIn(loadIndirectObject(reference, true)).value_or(0);
-    }
-    cursor_->seek(start + std::clamp<std::int64_t>(length, 0, sourceLength_ - start));
-    return search.lengthPosition() == 0 || !isContentEnd(*cursor_);
-}
-
-// Objects that lie in each other are there to keep us busy.
-void PDFReader::checkPassed(std::int64_t bytes) const {
-    if (bytes > 4 * sourceLength_ + 1'000'000) {
-        throw Failure(Failure::READING, "The document's objects lie in each other");
-    }
-}
-
-PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt) {
+// Whatever stands at the entry's place, without the contents of a stream. The cursor stays behind it.
+PDFSmartPtr<PDFObject> PDFReader::readValue(const IndirectObj& reference, XRefEntry& entry) {
     constexpr std::int64_t farthestKeyword = 256;
     const std::int64_t offset = entry.location;
     cursor_->seek(offset);
@@ -496,15 +311,16 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
     while (!token.empty() && token != "obj" && cursor_->position() <= offset + farthestKeyword) {
         token = readToken(*cursor_);
     }
-    SourceState& source = document_.source;
-    auto object =
-        token != "obj"
-            ? nullptr
-            : readFileObject(*cursor_, document_.owner, nullptr,
-                             source.isOutdated(reference) ? nullptr : &source.isAmbiguous, Spelling::MEANT);
-    source.isAmbiguous |= object && !source.isOutdated(reference) && isValueNext(*cursor_);
+    auto object = token == "obj" ? readFileObject(*cursor_, document_.owner) : nullptr;
     passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
-    checkPassed(passed_);
+    if (passed_ > 4 * sourceLength_ + 1'000'000) {
+        throw Failure(Failure::READING, "The document's objects lie in each other, to keep us busy");
+    }
+    return object;
+}
+
+PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt) {
+    auto object = readValue(reference, entry);
     auto* const dictionary = objectAs<PDFDictionary>(object.get());
     decrypt = decrypt && document_.source.encrypted &&
               !(dictionary && dictionary->isType(PDFName("/XRef")));  // these are never encrypted
@@ -543,9 +359,6 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     if (end < 0) {
         return stated;
     }
-    if (document_.source.settlesOddities) {
-        document_.source.isAmbiguous |= !isOnlyEnd(start, end);
-    }
     const auto isBefore = [&](char lineEnd) {
         cursor_->seek(end - 1);
         return end > start && cursor_->peek() == lineEnd;
@@ -555,47 +368,51 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     return end - start;
 }
 
-// Whether the first word of this kind is at the end of the content, and nothing of the content behind it.
-bool PDFReader::isOnlyEnd(std::int64_t start, std::int64_t end) {
-    cursor_->seek(start);
-    while (cursor_->skipBehind("end") && !isAt(*cursor_, "stream") && !isAt(*cursor_, "obj")) {
+// Behind the dictionary of a stream.
+std::optional<PDFReader::Content> PDFReader::findContent(PDFDictionary& dictionary) {
+    if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
+        return std::nullopt;
     }
-    if (cursor_->position() != end + 3) {
-        return false;
+    const std::int64_t start = cursor_->position();
+    const std::int64_t stated = std::clamp<std::int64_t>(statedLength(dictionary), 0, sourceLength_ - start);
+    return Content{start, stated, lengthOfContent(start, stated)};
+}
+
+std::int64_t PDFReader::statedLength(PDFDictionary& dictionary) {
+    try {
+        return integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0);
+    } catch (const Failure& failure) {
+        if (failure.kind() != Failure::SECURITY) {
+            throw;
+        }
+        return 0;  // it is packed among objects that need a key
     }
-    const auto isNext = [this](std::string_view word) { return isAt(*cursor_, word); };
-    cursor_->seek(cursor_->position() + (isNext("stream") ? 6 : 3));
-    cursor_->skipWhite();
-    return isNext("endobj") || isNext("xref") || isNext("trailer") || isNext("startxref") ||
-           (readInteger(*cursor_) && readInteger(*cursor_) && readToken(*cursor_) == "obj");
+}
+
+std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t position) {
+    XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = position};
+    const CursorUse use(*cursor_, cursorUses_);
+    const auto object = readValue(reference, entry);
+    const std::int64_t end = cursor_->position();
+    auto* const dictionary = objectAs<PDFDictionary>(object.get());
+    const auto content = dictionary ? findContent(*dictionary) : std::nullopt;
+    if (cursor_->failed()) {
+        throw Failure(Failure::READING, "The document can't be read any more");
+    }
+    return content ? content->start + std::max(content->stated, content->length) : end;
 }
 
 // Null when no content follows the dictionary.
 PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                                  bool decrypt) {
-    if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
+    const auto content = findContent(dictionary);
+    if (!content) {
         return nullptr;
     }
-    const std::int64_t start = cursor_->position();
-    const std::int64_t stated = std::clamp<std::int64_t>(
-        integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0), 0,
-        sourceLength_ - start);
-    const std::int64_t length = lengthOfContent(start, stated);
-    SourceState& source = document_.source;
-    const Unpacking unpacking = source.settlesOddities ? unpackingOf(dictionary, source) : Unpacking::PLAIN;
-    source.isAmbiguous |= unpacking == Unpacking::DIFFERENT;
-    if (unpacking == Unpacking::PRIVATE) {
-        source.privateContents.insert(reference.number);
-    }
-    if (source.settlesOddities && !isFileStructure(&dictionary)) {
-        cursor_->seek(start + length);
-        const bool isOpen = !isContentEnd(*cursor_);
-        dictionary.setModified(dictionary.isModified() || isOpen);
-        // Compressed data say where they end.
-        source.isUnsettled |= isOpen && !dictionary.getValueOf("/Filter");
-    }
-    const auto stream = makeObject<PDFStream>(&dictionary, contents_->contentAt(start, length));
-    if (length > 0 && decrypt && document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
+    const auto stream =
+        makeObject<PDFStream>(&dictionary, contents_->contentAt(content->start, content->length));
+    if (content->length > 0 && decrypt &&
+        document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();
         const auto plain = document_.security.decrypt(
             reference, {reinterpret_cast<const char*>(stored.data()), stored.size()}, &dictionary);
@@ -608,28 +425,22 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
     return stream;
 }
 
-const ObjectStream* PDFReader::objectStream(unsigned number) {
-    auto known = objectStreams_.find(number);
+PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntry& entry) {
+    UnpackingBudget& budget = document_.source.unpacking;
+    const auto container = static_cast<unsigned>(entry.location);
+    auto known = objectStreams_.find(container);
     if (known == objectStreams_.end()) {
-        const auto* stream = objectAs<PDFStream>(loadIndirectObject({number, 0}, true));
+        const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
         // Loading may have come round to this stream and its objects.
         known =
-            objectStreams_
-                .emplace(number, stream ? ObjectStream::read(*stream, document_.source.unpacking) : nullptr)
-                .first;
+            objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
     }
-    return known->second.get();
-}
-
-PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntry& entry) {
-    const ObjectStream* const stream = objectStream(static_cast<unsigned>(entry.location));
-    if (!stream) {
+    if (!known->second) {
         return nullptr;
     }
     // A save may drop the object and read it again.
     auto object =
-        stream->object(entry.genOrIndex, number, document_.owner,
-                       entry.isPaid ? nullptr : &document_.source.unpacking, &document_.source.isAmbiguous);
+        known->second->object(entry.genOrIndex, number, document_.owner, entry.isPaid ? nullptr : &budget);
     entry.isPaid = true;
     return object;
 }

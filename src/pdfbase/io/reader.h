@@ -4,6 +4,7 @@
 #include <istream>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "pdfbase/io/crossReference.h"
@@ -11,7 +12,6 @@
 namespace PDF_Base {
 
 class ByteCursor;
-class KeySearch;
 class ObjectStream;
 class PDFDictionary;
 class PDFDocImpl;
@@ -35,9 +35,9 @@ public:
     // std::exception when the source fails, or a content cannot be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
-    // Looks at the objects that nobody has asked for yet: whether other readers may take them differently.
-    // Keeps those that count as modified as soon as they are read, see readFileObject().
-    void loadDoubtfulObjects();
+    // Where the object ends that stands at this position: behind its value, or behind the contents of a
+    // stream, as long as they are and as long as they say to be. Nothing of it is kept.
+    std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position);
 
     // Never rely on its position or state, and clear() it before use: callers share it.
     std::istream* getStream() { return source_; }
@@ -46,16 +46,21 @@ public:
     std::int64_t headerOffset() const { return headerOffset_; }
 
 private:
+    struct Content {
+        std::int64_t start;
+        std::int64_t stated;  // its length, as far as the source goes
+        std::int64_t length;
+    };
+
     int openSecurity();
-    void checkPassed(std::int64_t bytes) const;
-    bool isContentDoubtful(const KeySearch& search);
+    PDFSmartPtr<PDFObject> readValue(const IndirectObj& reference, XRefEntry& entry);
+    std::optional<Content> findContent(PDFDictionary& dictionary);
+    std::int64_t statedLength(PDFDictionary& dictionary);
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
-    bool isOnlyEnd(std::int64_t start, std::int64_t end);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
-    const ObjectStream* objectStream(unsigned number);  // null for one that isn't usable
     PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, XRefEntry& entry);
 
     std::unique_ptr<std::istream> ownedSource_;

@@ -75,13 +75,13 @@ private:
     std::size_t repeated_ = 0;
 };
 
-// Steps from page to page, and watches where readers go another way: some believe /Count and /Type, some
-// don't, some know no dictionaries that are held directly.
+// Steps from page to page, and watches whether the tree is as the standard wants it: some readers believe
+// /Count, /Type and /Parent, some don't, and some know no dictionaries that are held directly.
 class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)
-        : document_(document), walk_(document, root), differs_(nameOf(root, "/Type", document) == "/Page") {
-        open_.push_back({root, 0, false, passesOn(*root)});
+        : document_(document), walk_(document, root), isSound_(nameOf(root, "/Type", document) != "/Page") {
+        open_.push_back({root, 0, passesOn(*root)});
     }
 
     // As it stands in its node, normally a reference; null behind the last page.
@@ -90,42 +90,31 @@ public:
             leaveNodes();
             auto* const dictionary = followed<PDFDictionary>(kid, document_);
             const PagePart part = dictionary ? partOfPageTree(*dictionary, document_) : PagePart::NONE;
-            const bool isPage = part == PagePart::PAGE;
-            const bool isOdd = open_.back().isOdd || !objectAs<PDFIndirect>(kid) ||
-                               (part != PagePart::NONE &&
-                                nameOf(dictionary, "/Type", document_) != (isPage ? "/Page" : "/Pages"));
-            if (isPage) {
-                // Who passes over the odd pages shows others, unless all are.
-                differs_ = differs_ || isBroken_ || (found_ > 0 && isOdd != isOdd_) ||
-                           dictionary->size() == 0 || dictionary->getValueOf("/Kids") ||
-                           inheritsOtherwise(*dictionary);
-                isOdd_ = isOdd;
+            const char* const type = part == PagePart::PAGE ? "/Page" : "/Pages";
+            isSound_ = isSound_ && part != PagePart::NONE && objectAs<PDFIndirect>(kid) &&
+                       nameOf(dictionary, "/Type", document_) == type;
+            if (part == PagePart::PAGE) {
+                isSound_ = isSound_ && !dictionary->getValueOf("/Kids") && !inheritsOtherwise(*dictionary);
                 ++found_;
                 return kid;
             }
             if (part == PagePart::NODE && walk_.enter(dictionary)) {
-                open_.push_back({dictionary, found_, isOdd, open_.back().passesOn || passesOn(*dictionary)});
-                continue;
+                open_.push_back({dictionary, found_, open_.back().passesOn || passesOn(*dictionary)});
+            } else {
+                isSound_ = false;
             }
-            isBroken_ = true;
-            // Pages that come again count for some. A node among its own kids has none for anybody.
-            differs_ = differs_ || (part == PagePart::NODE && dictionary != open_.back().dictionary);
         }
         leaveNodes();
         return nullptr;
     }
 
     // Once all pages were passed.
-    ReferenceReading reading() const {
-        return differs_ ? ReferenceReading::DIFFERENT
-                        : (isOdd_ || isBroken_ ? ReferenceReading::ODD : ReferenceReading::PLAIN);
-    }
+    bool isSound() const { return isSound_; }
 
 private:
     struct Node {
         PDFDictionary* dictionary;
         std::int64_t pagesBefore = 0;
-        bool isOdd = false;
         bool passesOn = false;       // this one, or one above
         IndirectObj reference = {};  // by which its pages name it
     };
@@ -139,12 +128,8 @@ private:
     void leaveNodes() {
         for (; open_.size() > walk_.depth(); open_.pop_back()) {
             const Node& node = open_.back();
-            const std::int64_t pages = found_ - node.pagesBefore;
-            const std::int64_t stated = integerOf(node.dictionary, "/Count", document_).value_or(0);
-            // Of the root, some show that many pages. With 0 they show none, and of too many those that
-            // exist.
-            differs_ = differs_ || (stated != pages && (open_.size() > 1 || (stated > 0 && stated < pages)));
-            isBroken_ = isBroken_ || stated != pages;
+            isSound_ = isSound_ && integerOf(node.dictionary, "/Count", document_).value_or(0) ==
+                                       found_ - node.pagesBefore;
         }
     }
 
@@ -167,9 +152,7 @@ private:
     TreeWalk walk_;
     std::vector<Node> open_;
     std::int64_t found_ = 0;
-    bool isOdd_ = false;     // the last page
-    bool isBroken_ = false;  // something that isn't a part of the tree was passed, or a wrong number
-    bool differs_;
+    bool isSound_;
 };
 
 // Of a page held directly there is no reference.
@@ -325,7 +308,7 @@ bool loadPageTree(PDFDocImpl& document) {
         found.push_back(makeObject<PDFPage>(document.owner, page, number, number));
         pages.documentPages.emplace(referenceOf(page), &document);
     }
-    pages.treeReading = walk.reading();
+    pages.isTreeSound = walk.isSound();
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
     document.outline.pageNumbers.forget();

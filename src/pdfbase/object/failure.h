@@ -7,10 +7,6 @@
 
 namespace PDF_Base {
 
-// Why some documents aren't signed.
-inline constexpr const char* readersDisagree =
-    "The document is damaged or odd: readers wouldn't agree on what was signed.";
-
 // Why an operation on a document could not be completed. The text is for people and logs; whoever has to
 // decide something, such as the code that a caller gets, asks for the kind.
 class PDFCORE_EXPORT Failure : public std::runtime_error {

@@ -2,18 +2,11 @@
 
 // For the library's own sources.
 
-#include "pdfbase/document/referenceReading.h"
-
 namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Both need the page list.
-
-// Whether all readers show the same pages of a source. Where it is odd, some show nothing at all.
-ReferenceReading readingOfPages(PDFDocImpl& document);
-
-// Gives a source whose pages are odd a new page tree, in which all readers find them.
+// Gives a document a new page tree, in which all readers find its pages. Its page list must be loaded.
 void mendPages(PDFDocImpl& document);
 
 }  // namespace PDF_Base

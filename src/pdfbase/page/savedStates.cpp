@@ -11,19 +11,94 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/page/contentWords.h"
+#include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
 
+namespace {
+
+// Goes through contents word by word, past strings, names, comments and the data of pictures.
+class Words {
+public:
+    explicit Words(std::string_view contents) : contents_(contents) {}
+
+    // Empty at the end.
+    std::string_view next() {
+        while (at_ < contents_.size()) {
+            const int c = current();
+            if (isRegular(c)) {
+                return takeRegular();
+            }
+            ++at_;
+            if (c == '(') {
+                skipString();
+            } else if (c == '%') {
+                at_ = std::min(contents_.find_first_of("\r\n", at_), contents_.size());
+            } else if (c == '/') {
+                takeRegular();
+            } else if (c == '<' && current() != '<') {
+                at_ = std::min(contents_.find('>', at_), contents_.size());
+            } else if (c == '<') {
+                ++at_;
+            }
+        }
+        return {};
+    }
+
+    // Behind "ID": to "EI". The data may hold these letters, too, but hardly between white space and text.
+    void skipPicture() {
+        while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
+            const int before = byteAt(at_ - 1);
+            const bool isInWord =
+                (before > ' ' && before < 0x7F && before != '>') || isRegular(byteAt(at_ + 2));
+            at_ += 2;
+            if (!isInWord && isTextNext()) {
+                return;
+            }
+        }
+        at_ = contents_.size();
+    }
+
+private:
+    int byteAt(std::size_t position) const {
+        return position < contents_.size() ? static_cast<unsigned char>(contents_[position]) : -1;
+    }
+    int current() const { return byteAt(at_); }
+
+    bool isTextNext() const {
+        constexpr std::size_t enough = 12;
+        const std::string_view next = contents_.substr(std::min(at_, contents_.size()), enough);
+        return std::all_of(next.begin(), next.end(),
+                           [](char c) { return (c > ' ' && c < 0x7F) || isWhite(c); });
+    }
+
+    std::string_view takeRegular() {
+        const std::size_t start = at_;
+        while (isRegular(current())) {
+            ++at_;
+        }
+        return contents_.substr(start, at_ - start);
+    }
+
+    void skipString() {
+        for (int depth = 1; depth > 0 && at_ < contents_.size(); ++at_) {
+            const int c = current();
+            at_ += c == '\\' ? 1 : 0;
+            depth += c == '(' ? 1 : c == ')' ? -1 : 0;
+        }
+    }
+
+    std::string_view contents_;
+    std::size_t at_ = 0;
+};
+
+}  // namespace
+
 SavedStates savedStatesIn(std::string_view contents) {
     SavedStates states;
-    ContentWords words(contents);
+    Words words(contents);
     bool isPicture = false;
-    for (auto kind = words.next(); kind != ContentWords::END; kind = words.next()) {
-        if (kind != ContentWords::REGULAR) {
-            continue;
-        }
-        const std::string_view word = words.text();
+    for (std::string_view word = words.next(); !word.empty(); word = words.next()) {
         if (word == "q") {
             ++states.unrestored;
         } else if (word == "Q") {

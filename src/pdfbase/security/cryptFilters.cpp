@@ -131,13 +131,4 @@ std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
     return result;
 }
 
-bool hasPlainFilters(const PDFDictionary& encrypt) {
-    const std::string name = nameIn(encrypt, "/StmF");
-    const auto* const filters = objectAs<PDFDictionary>(encrypt.getValueOf("/CF"));
-    const auto* const filter = filters ? objectAs<PDFDictionary>(filters->getValueOf(name)) : nullptr;
-    return !name.empty() && name == nameIn(encrypt, "/StrF") &&
-           (name == identity ||
-            (filter && methodNamed(nameIn(*filter, "/CFM")).value_or(ENCRYPT_NONE) != ENCRYPT_NONE));
-}
-
 }  // namespace PDF_Base

@@ -36,10 +36,6 @@ struct NamedFilters {
 };
 std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt);
 
-// Whether a /V 4 dictionary has one filter for strings and streams, with a method. Otherwise readers decrypt
-// different parts.
-bool hasPlainFilters(const PDFDictionary& encrypt);
-
 // The text of a name held directly; empty for anything else.
 std::string nameIn(const PDFDictionary& dictionary, const char* key);
 

@@ -30,6 +30,7 @@ public:
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
     void setKey(const DocumentKey& key) { key_ = key; }  // with all of a password that is a long text
+    const DocumentKey& key() const { return key_; }
 
     B_ENCRYPT_FILTER_TYPE getFilterType() const { return filterType_; }
     B_PassWordTypeOU GetPassWordState() const { return source_.passwordState; }

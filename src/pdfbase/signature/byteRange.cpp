@@ -8,9 +8,10 @@
 #include <memory>
 #include <vector>
 
-#include "pdfbase/document/documentState.h"
+#include "pdfbase/document/document.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/signature/judgingState.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/hexText.h"
 
@@ -70,7 +71,7 @@ private:
 bool mayReadHole(PDFDocument& document, std::int64_t start, std::int64_t end) {
     constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4;
     const std::int64_t length = lengthOf(*document.getIstream());
-    std::int64_t& read = document.getDocImpl()->source.holeBytes;
+    std::int64_t& read = judgingState(document).holeBytes;
     if (start < 0 || start > end || end > length) {
         return false;
     }

@@ -13,7 +13,7 @@
 
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/encryptionSignature.h"
-#include "pdfbase/signature/foundParts.h"
+#include "pdfbase/signature/rangeSearch.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/hexText.h"
 
@@ -158,7 +158,7 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
     if (signs) {
         std::ostringstream der;
         // Whoever judges the signature searches the file, whose bytes are at hand here.
-        PartsSearch search;
+        RangeSearch search;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
             const auto takeAndSearch = [&](std::string_view block) {
                 search.take(block);
@@ -171,7 +171,7 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
         if (!signContent(key, certificate, giveSignedBytes, der)) {
             throwWrong();
         }
-        signedRange_.parts = std::make_shared<const FoundParts>(search.finish(true));
+        signedRange_.ranges = search.finish();
         const std::string bytes = der.str();
         const std::string digits = quillmark::hexText(
             {reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}, quillmark::HexCase::lower);

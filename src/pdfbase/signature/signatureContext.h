@@ -2,19 +2,19 @@
 
 #include <cstdint>
 #include <iosfwd>
-#include <memory>
+#include <vector>
 
 #include "pdfbase/export.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/byteRange.h"
 #include "pdfbase/signature/placeholder.h"
+#include "pdfbase/signature/rangeSearch.h"
 #include "platform/cryptoHandle.h"
 #include "platform/cryptoObjects.h"
 
 namespace PDF_Base {
 
 class TimeStamp;
-struct FoundParts;
 struct DocumentSignature;
 
 // A signature that was made, but has no room in the file. The file is as it was.
@@ -35,8 +35,8 @@ struct SignatureByteRange {
 // What was signed, for those who judge it.
 struct SignedRange {
     SignatureByteRange range{0, 0};
-    quillmark::DigestContextOwner digest;     // null when nothing was
-    std::shared_ptr<const FoundParts> parts;  // likewise, of the whole file
+    quillmark::DigestContextOwner digest;  // null when nothing was
+    std::vector<StatedRange> ranges;       // in the whole file
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what

@@ -1,7 +1,5 @@
 #include "pdfbase/syntax/tokens.h"
 
-#include <array>
-
 #include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
@@ -13,22 +11,6 @@ constexpr std::size_t longestToken = 4096;  // only ever compared with short wor
 // Between keywords some control characters count as white space, too.
 constexpr bool isKeywordSpace(int c) {
     return isWhite(c) || c == '\a' || c == '\b' || c == '\v';
-}
-
-constexpr std::array<bool, 256> wordParts = [] {
-    std::array<bool, 256> parts{};
-    for (int c = 0; c < 256; ++c) {
-        parts[static_cast<std::size_t>(c)] = isRegular(c) && !isKeywordSpace(c);
-    }
-    return parts;
-}();
-
-bool isWordPart(char c) {
-    return wordParts[static_cast<unsigned char>(c)];
-}
-
-constexpr bool isNumberPart(char c) {
-    return isDecimalDigit(c) || c == '.' || c == '-' || c == '+';
 }
 
 void skipComment(ByteCursor& cursor) {
@@ -62,26 +44,6 @@ void skipKeywordSpace(ByteCursor& cursor) {
 }
 
 }  // namespace
-
-char skipWord(ByteCursor& cursor, std::string_view letters) {
-    skipKeywordSpace(cursor);
-    const std::int64_t start = cursor.position();
-    const auto first = static_cast<char>(cursor.get());
-    bool isPassed = false;
-    if (first == '/') {
-        isPassed = letters.find(static_cast<char>(cursor.peek())) == std::string_view::npos;
-        cursor.skipUntil([](char c) { return !isWordPart(c); });
-    } else if (first == 'R') {
-        isPassed = !isRegular(cursor.peek());
-    } else if (isNumberPart(first)) {
-        cursor.skipUntil([](char c) { return !isNumberPart(c); });
-        isPassed = !isRegular(cursor.peek());
-    }
-    if (!isPassed) {
-        cursor.seek(start);
-    }
-    return isPassed ? first : '\0';
-}
 
 std::string readToken(ByteCursor& cursor) {
     skipKeywordSpace(cursor);
@@ -120,8 +82,7 @@ bool skipLineEnd(ByteCursor& cursor) {
     return cursor.skip('\n') || hasReturn;
 }
 
-bool skipText(ByteCursor& cursor) {
-    bool seemsToEnd = false;
+void skipText(ByteCursor& cursor) {
     for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
         cursor.skipUntil([](char c) { return c == '(' || c == ')' || c == '\\'; });
         const int c = cursor.get();
@@ -129,19 +90,8 @@ bool skipText(ByteCursor& cursor) {
             cursor.get();
         } else {
             open += c == '(' ? 1 : -1;
-            seemsToEnd = seemsToEnd || (c == ')' && open > 0 && seemsToEndText(cursor));
         }
     }
-    return !seemsToEnd;
-}
-
-bool seemsToEndText(ByteCursor& cursor) {
-    const PositionGuard guard(cursor);
-    if (!cursor.skip('\r')) {
-        return false;
-    }
-    cursor.skip('\n');
-    return cursor.peek() == '/' || cursor.peek() == '>';
 }
 
 std::string readNameText(ByteCursor& cursor) {

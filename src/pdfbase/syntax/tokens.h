@@ -18,10 +18,6 @@ void skipSpace(ByteCursor& cursor);
 // The next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the input.
 std::string readToken(ByteCursor& cursor);
 
-// Steps over the next token if it is a number, "R", or a name that begins with none of these letters.
-// Gives its first character, which is "/" for a name; 0 when it is another token, or there is none.
-char skipWord(ByteCursor& cursor, std::string_view letters);
-
 // The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
@@ -29,12 +25,8 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 // is none.
 bool skipLineEnd(ByteCursor& cursor);
 
-// To the end of the literal string that has just begun. False when some readers find an earlier one.
-bool skipText(ByteCursor& cursor);
-
-// Behind a ")" within a literal string: whether some take it for the last one, because an entry or the end of
-// a dictionary follows at the start of another line. A line feed alone begins none for them.
-bool seemsToEndText(ByteCursor& cursor);
+// To the end of the literal string that has just begun.
+void skipText(ByteCursor& cursor);
 
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
 std::string readNameText(ByteCursor& cursor);

@@ -226,7 +226,7 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
         report = PdfDigSigSub::examine(
             {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
         if (report.code == WYN_ERROR_INSPECT_INPUT) {
-            errorReason_ = inputObstacle(input, password ? password : "", PDF_Base::OpenedFor::SIGNATURES);
+            errorReason_ = inputObstacle(input, password ? password : "");
         }
         return report.code;
     });

@@ -3,6 +3,7 @@
 #include <istream>
 #include <optional>
 
+#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "platform/temporaryStream.h"
 #include "signmodule/inspect/lackOfMemory.h"
@@ -19,7 +20,7 @@ constexpr const char* unsupported =
 
 }  // namespace
 
-std::string inputObstacle(std::istream& input, const char* password, OpenedFor use) {
+std::string inputObstacle(std::istream& input, const char* password) {
     const auto* const copy = dynamic_cast<quillmark::TemporaryStream*>(&input);
     if (const std::string failure = copy ? copy->failure() : ""; !failure.empty()) {
         return failure;
@@ -28,7 +29,7 @@ std::string inputObstacle(std::istream& input, const char* password, OpenedFor u
     input.clear();
     input.seekg(0);
     try {
-        opened.emplace(input, DocumentKey{.password = password}, use, 0);
+        opened.emplace(input, DocumentKey{.password = password}, OpenedFor::UPDATING, 0);
     } catch (...) {  // a damaged file, as below
         passOnLackOfMemory();
     }
@@ -64,7 +65,7 @@ std::string inputObstacle(std::istream& input, const char* password, OpenedFor u
 
 bool isUserPassword(std::istream& input, const char* password) {
     input.clear();
-    const OpenedDocument opened(input, DocumentKey{.password = password}, OpenedFor::SIGNATURES, 0);
+    const OpenedDocument opened(input, DocumentKey{.password = password}, OpenedFor::UPDATING, 0);
     return opened.passwordState() == PASSWORD_USER || opened.passwordState() == PASSWORD_USER_AND_OWNER;
 }
 

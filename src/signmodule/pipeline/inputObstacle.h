@@ -5,12 +5,10 @@
 #include <iosfwd>
 #include <string>
 
-#include "pdfbase/document/openedDocument.h"
-
 namespace PdfDigSigSub {
 
 // Why a document that was refused cannot be used, as an English sentence. `password` may be empty.
-std::string inputObstacle(std::istream& input, const char* password, PDF_Base::OpenedFor use);
+std::string inputObstacle(std::istream& input, const char* password);
 
 // Whether readers of the document need this password.
 bool isUserPassword(std::istream& input, const char* password);

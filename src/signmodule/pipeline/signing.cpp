@@ -10,7 +10,6 @@
 
 #include "digsign/trust/certificateEffort.h"
 #include "operations/certificates/windowsStore.h"
-#include "operations/signing/inputToSign.h"
 #include "operations/signing/signatureCertificates.h"
 #include "operations/toolkit.h"
 #include "pdfbase/signature/byteRange.h"
@@ -82,7 +81,7 @@ WynErrCode Signing::run() {
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             if (failure == WYN_ERROR_SIGN_INPUT) {
-                reason_ = inputObstacle(job_.input, protection_.password(), PDF_Base::OpenedFor::UPDATING);
+                reason_ = inputObstacle(job_.input, protection_.password());
             }
             return failure;
         }
@@ -149,7 +148,7 @@ WynErrCode Signing::checkImage() {
 // Once, whoever needs it first.
 void Signing::open() {
     if (!isOpen_) {
-        inputToSign(toolkit_, job_.input, protection_.password(), protection_.key);
+        toolkit_.inputDigsign(job_.input, protection_.password(), protection_.key);
         isOpen_ = true;
     }
 }

@@ -27,8 +27,6 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
     const TemporaryFolder folder;
     const std::string source = PdfBuilder::withPages(1).build();
     const std::string signedFile = sign(source);
-    PdfBuilder ambiguous = PdfBuilder::withPages(1);
-    ambiguous.objects[4] = streamObject("", "0 0 9 9 re endstream f");
     const std::string locked =
         throughQpdf(source, {"--encrypt", "user", "owner", "128", "--use-aes=y", "--"});
     const std::string target = folder.file("target.pdf");
@@ -111,7 +109,6 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
              toolkit.outputSignDigsign(target.c_str(), info, plain(), nullptr, SIGN_REAL);
          }},
         {"certifying a signed file", 179, [&] { sign(signedFile, {.field = "Second", .certify = 0}); }},
-        {"commands that readers know differently", 166, [&] { sign(ambiguous.build()); }},
         {"signature too large for its room", 166, signWith([](QmDigsignInfo& info) {
              QmCertInfo signer;
              QmCertNames subject;

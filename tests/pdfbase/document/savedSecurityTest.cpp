@@ -191,24 +191,19 @@ TEST(SavedSecurity, FiltersThatTheDocumentNames) {
     const auto entry = [&](const char* name) {
         return hexadecimalString(objectAs<PDFString>(made->getValueOf(name))->bytes());
     };
-    const auto file = [&](const std::string& method, const std::string& strings = "/Identity") {
+    const auto file = [&](const std::string& method) {
         PdfBuilder pdf = sample();
         pdf.objects[4] =
             streamObject("", security.encrypt({4, 0}, contents, makeObject<PDFDictionary>().get()));
         pdf.objects[5] =
             streamObject("/Type/Metadata/Filter[/Crypt]/DecodeParms[<</Name/Identity>>]", metadata);
         pdf.objects[7] = "<</Filter/Standard/V 4/R 4/Length 128/P -4/O" + entry("/O") + "/U" + entry("/U") +
-                         "/CF<</Mine<</CFM" + method + "/Length 16>>>>/StmF/Mine/StrF" + strings + ">>";
+                         "/CF<</Mine<</CFM" + method + "/Length 16>>>>/StmF/Mine/StrF/Identity>>";
         pdf.trailer +=
             "/Encrypt 7 0 R/ID[" + hexadecimalString(identifier) + hexadecimalString(identifier) + "]";
         return pdf.build();
     };
     EXPECT_EQ(OpenDocument(file("/AESV9")).result, LOAD_UNSUPPORTED_SECURITY);
-    for (const char* const strings : {"/Identity", "/Mine"}) {  // some readers decrypt both alike
-        std::istringstream source(file("/AESV2", strings));
-        const OpenedDocument document(source, DocumentKey(), OpenedFor::UPDATING);
-        EXPECT_EQ(document.references() != ReferenceReading::DIFFERENT, strings == std::string_view("/Mine"));
-    }
     OpenDocument open(file("/AESV2"));
     ASSERT_EQ(open.result, LOAD_DONE);
     expectSample(open.document);

@@ -259,7 +259,14 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
             file = replaced(file, row, bigEndian(2, 1) + bigEndian(10 + i, 4) + bigEndian(0, 2));
         }
         std::istringstream source(file);
-        EXPECT_THROW(OpenedDocument(source, DocumentKey(), OpenedFor::UPDATING), Failure);
+        const OpenedDocument opened(source, DocumentKey(), OpenedFor::UPDATING);
+        const auto loadAll = [&] {
+            for (unsigned number = 20; number < 28; ++number) {
+                PDFIndirect reference(number, 0, &opened.document());
+                opened.document().parseIndirectObj(&reference);
+            }
+        };
+        EXPECT_THROW(loadAll(), Failure);
     }
 }
 

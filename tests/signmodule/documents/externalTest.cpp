@@ -239,16 +239,14 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
 // Files in which readers may find other objects than we do are written anew, so that what we sign is valid
 // for all.
 TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
-    PdfBuilder longStream = PdfBuilder::withPages(2), attached = longStream, oddTrailer = longStream;
-    oddTrailer.trailer += "/Prev 0";
+    PdfBuilder longStream = PdfBuilder::withPages(2), openText = longStream;
     longStream.objects[10] = "<</Length 300000>>stream\nshort\nendstream";
-    attached.objects[10] = streamObject("/Type/EmbeddedFile", longStream.build());
+    openText.objects[10] = "(text";
     const struct {
         const char* what;
         std::string file;
     } cases[] = {{"a length beyond the end", longStream.build()},
-                 {"the same in an attached file", attached.build()},
-                 {"references written oddly", oddTrailer.build()}};
+                 {"a text without an end", openText.build()}};
     for (const auto& [what, file] : cases) {
         SCOPED_TRACE(what);
         SigningJob invisible(certificateOf(TestPki::signer()));
@@ -274,69 +272,39 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     EXPECT_NE(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(), "");
 }
 
-// Some readers search for objects where the cross references are odd or lead to nothing. Nobody signs what
-// they would show in another way.
-TEST_F(SignElsewhere, RefusesWhatReadersShowDifferently) {
-    const auto objectWith = [](const std::string& text) {
-        return "\n4 0 obj\n" + streamObject("", "BT /F1 20 Tf (" + text + ") Tj ET") + "\nendobj\n";
-    };
-    PdfBuilder later, page, attached = PdfBuilder::withPages(1);
-    later.objects[20] = "null";
-    page.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>";
-    attached.objects[10] = streamObject("/Type/EmbeddedFile", objectWith("other"));
-    PdfBuilder odd = page;
-    odd.objects[20] = "null";
-    odd.wrongOffsets[20] = 3;
-    const std::string packed = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
+// What single programs make of odd files is no reason to refuse them, nor to write them anew.
+TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
     const auto pageWith = [](const std::string& entries) {
         PdfBuilder builder = PdfBuilder::withPages(2);
         builder.objects[3].insert(2, entries);
-        builder.objects[20] = streamObject("", "BT /F1 20 Tf (other) Tj ET");
         return builder.build();
     };
-    PdfBuilder twoRoots = PdfBuilder::withPages(1);
-    twoRoots.objects[20] = twoRoots.objects[1];
-    twoRoots.trailer += "/Root 20 0 R";
-    const auto contentsWith = [](const std::string& entries) {
+    const auto contentsWith = [](const std::string& entries, const std::string& content) {
         PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.objects[4] = streamObject(entries, "42 54>");
+        builder.objects[4] = streamObject(entries, content);
         return builder.build();
     };
-    const auto broken = [&](const std::string& object) {
-        std::string file = PdfBuilder::withPages(1).build();
-        return file.replace(file.rfind("startxref"), std::string::npos, object + "startxref\n0\n%%EOF\n");
+    PdfBuilder attached = PdfBuilder::withPages(1), oddTrailer = attached;
+    attached.objects[10] = streamObject("/Type/EmbeddedFile", PdfBuilder::withPages(1).build());
+    oddTrailer.trailer += "/Prev 0";
+    const std::pair<const char*, std::string> cases[] = {
+        {"an attached file", attached.build()},
+        {"references written oddly", oddTrailer.build()},
+        {"one number too many", contentsWith("", "BT 8.05 0 0 Td ET")},
+        {"parameters of no filter", contentsWith("/DecodeParms[null]", "0 g")},
+        {"a name with a blank", pageWith("/Resources<</Font<</F<</BaseFont/Arial,Unicode MS>>>>>>")},
+        {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2")},
+        {"a number with a comma", pageWith("/UserUnit 1,0")},
+        {"a word that nobody knows", pageWith("/A[1 word 2]")},
     };
-    const struct {
-        const char* what;
-        std::string file;
-        bool isSigned;
-    } cases[] = {{"an update", page.update(plain), true},
-                 {"the same in an attached file", attached.build(), true},
-                 {"an update of a packed object", page.update(packed), true},
-                 {"the same with odd references", odd.update(packed), false},
-                 {"objects to search in contents",
-                  broken("50 0 obj\n" + streamObject("", objectWith("other")) + "\nendobj\n"), false},
-                 {"an entry twice", pageWith("/UserUnit 1 /UserUnit 1.0"), true},
-                 {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2"), false},
-                 {"an escaped name", pageWith("/C#6fntents 20 0 R"), false},
-                 {"a page that breaks off", pageWith("/Contents 20 0 R endobj "), false},
-                 {"a page that is a node, too", pageWith("/Kids[20 0 R]"), false},
-                 {"a number with a comma", pageWith("/UserUnit 1,0"), true},
-                 {"a text without an end", pageWith("/Contents 20 0 R /A ("), false},
-                 {"a word that nobody knows", pageWith("/A word"), true},
-                 {"the same between others", pageWith("/A[1 word 2]"), false},
-                 {"contents as they stand", contentsWith("/Resources<</F 5 0 R/DP 5 0 R>>"), true},
-                 {"a filter that some know", contentsWith("/F/AHx"), false},
-                 {"its parameters", contentsWith("/DP<</Columns 2>>"), false},
-                 {"contents in another file", contentsWith("/F(other.txt)"), false},
-                 {"contents that nothing leads to", later.update(plain + objectWith("other")), false},
-                 {"two catalogs", twoRoots.build(), false}};
-    for (const auto& [what, file, isSigned] : cases) {
+    for (const auto& [what, file] : cases) {
         SCOPED_TRACE(what);
         const Written written = add(file, SigningJob(certificateOf(TestPki::signer())));
-        EXPECT_EQ(written.code, isSigned ? 0 : WYN_ERROR_SIGN_DATA);
-        EXPECT_EQ(written.bytes.starts_with(file), isSigned);
-        EXPECT_EQ(makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes.empty(), !isSigned);
+        EXPECT_TRUE(written.bytes.starts_with(file));
+        EXPECT_EQ(complaintsAbout(written.bytes, 1), "");
+        EXPECT_EQ(verifyAll(written.bytes), WYN_VERIFY_VALID);
+        const std::string dummy = makeDummy(file, SigningJob{WynCertInfo()}, WYN_DATA_CADES).bytes;
+        EXPECT_EQ(embed(dummy, signatureFor(target(dummy).bytes, WYN_DATA_CADES)).code, 0);
     }
 }
 

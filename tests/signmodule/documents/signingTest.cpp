@@ -54,13 +54,16 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
     EXPECT_EQ(complaintsAbout(once, 1), "");
     EXPECT_EQ(verifyAll(once), WYN_VERIFY_VALID);
 
-    // Some readers then show what was there before the update.
     SigningJob second = job();
     second.settings.sigField = visibleField(u"Second");
-    EXPECT_EQ(add(damaged(once), second).code, WYN_ERROR_SIGN_DATA);
+    const std::string twice = add(damaged(once), second).bytes;
+    EXPECT_EQ(complaintsAbout(twice, 2), "");
+    EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
 
-    // Other readers undo the escape: what they show must not become something else.
-    EXPECT_EQ(add(replaced(plain, "/Root", "/#52oot"), job()).code, WYN_ERROR_SIGN_INPUT);
+    // What other programs have signed after such damage can be judged, too.
+    EXPECT_EQ(verifyAll(damaged(once)), WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(verifyAll(sign(replaced(plain, "/Root", "/#52oot"))), WYN_VERIFY_VALID);
 }
 
 TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {

@@ -10,7 +10,6 @@
 #include "pdfbase/syntax/hexText.h"
 #include "signmodule/documents/documents.h"
 #include "support/localHttpServer.h"
-#include "support/shownPages.h"
 #include "support/texts.h"
 
 using namespace PdfDigSigSub;
@@ -108,12 +107,6 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
     const std::string digits = hexDigits(bytes);
     return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
 }
-
-// Opens texts within texts: no operator counts in what follows, although a signature closes some of them.
-constexpr char hiding[] = "282828282828282828282828";
-// Fills a page, whatever came before.
-constexpr char blackPage[] =
-    "\n))))))))))))))))))))))))))))))]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>]>>\nET 0 g 0 0 200 100 re f\n";
 
 // A signature with another certificate in place of the signer's, and another value if there is one: neither
 // is signed.
@@ -602,430 +595,187 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     }
 }
 
-// The page as another reader shows it, beside the verdict: whoever sees another page must not read "Valid.".
+// A reader that follows the standard would show something that nobody has signed. The rules are those of
+// signaturePlace.h.
 TEST_F(Verdicts, OnPagesThatWereNotSigned) {
-    const auto expectForged = [&](const std::string& file, const std::string& asSigned, int verdict) {
-        EXPECT_FALSE(picture(file, 1) == picture(asSigned, 1));
-        EXPECT_EQ(judge(file).signature, verdict);
+    constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID, modified = WYN_VERIFY_MODIFIED;
+    const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>",
+                      honest = "<</Length 2>>" + data;
+    const auto signedFile = [](const std::string& document) {
+        SignedFile file;
+        file.bytes = document;
+        file.addField();
+        signWhole(file);
+        return file;
     };
-
-    // "out of sight": the second contents are in an attached file, until nobody finds the cross references
-    // any more.
-    const std::string black = "4 0 obj\n" + streamObject("", blackPage) + "\nendobj\n";
-    SignedFile file;
-    PdfBuilder attachment;
-    attachment.objects[9] = streamObject("", "\n" + black);
-    file.bytes = attachment.update(file.bytes);
-    file.sign();
-    EXPECT_EQ(judge(file.bytes), Expected());
-    EXPECT_EQ(judge(file.bytes + "\r\n"), Expected());
-    expectForged(file.bytes + std::string(40000, ' '), file.bytes, WYN_VERIFY_MODIFIED);
-
-    // "odd references": some readers find the second contents already now.
-    for (const auto& [catalog, trailer] : {std::pair("", ""), {"", "/Prev 0"}, {"/Outlines 99 0 R", ""}}) {
-        for (const bool isHiding : {true, false}) {
-            PdfBuilder builder = PdfBuilder::withPages(1);
-            builder.objects[9] = "<<" + std::string(catalog) + ">>";
-            builder.trailer += trailer;
-            SignedFile odd;
-            odd.bytes = builder.build();
-            if (isHiding) {
-                odd.bytes += black;
-            }
-            odd.addField();
-            signWhole(odd);
-            EXPECT_EQ(judge(odd.bytes).signature, isHiding ? WYN_VERIFY_INVALID : WYN_VERIFY_VALID)
-                << catalog << trailer;
-        }
-    }
-
-    // A line end, which nobody signs, must not push the way to the cross references out of sight: many
-    // readers look for it in the last 1024 bytes.
-    for (const auto& [distance, verdict] : {std::pair(1022, WYN_VERIFY_VALID), {1023, WYN_VERIFY_INVALID}}) {
-        SignedFile padded;
-        padded.addField();
-        padded.bytes.resize(padded.bytes.rfind("startxref") + static_cast<std::size_t>(distance), ' ');
-        signWhole(padded);
-        EXPECT_EQ(judge(padded.bytes + "\r\n").signature, verdict) << distance;
-    }
-
-    // "led inside": the cross references lead into a comment, where the page's contents begin. Then comes the
-    // hole.
-    SignedFile led;
-    const std::string head = "<</Length 20050/Filter/ASCIIHexDecode>>stream";
-    led.addField(std::string(detachedEntries) + "%4 0 obj" + head + "\n/X " + hiding);
-    PdfBuilder decoy;
-    decoy.objects[4] = "null";
-    decoy.wrongOffsets[4] =
-        static_cast<int>(led.bytes.find("%4 0 obj")) + 1 - static_cast<int>(led.bytes.size());
-    led.bytes = decoy.update(led.bytes);
-    signWhole(led);
-    EXPECT_EQ(judge(led.bytes).signature, WYN_VERIFY_INVALID);
-    expectForged(withHidden(led, blackPage), led.bytes, WYN_VERIFY_INVALID);
-
-    // The page's contents are longer than they look, to all readers or to some.
-    const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>";
-    const std::string compressed("\170\234\063\120\110\347\002\000\001\374\000\302", 12);
-    const auto table = [](int rows, const std::string& lastRow) {
-        std::string text = "\nendobj\nxref\n0 " + std::to_string(rows) + "\n";
-        for (int row = 1; row < rows; ++row) {
-            text += "0000000000 65535 f\n";
-        }
-        return text + lastRow + "trailer<<>>";
-    };
-    const std::string honest = "<</Length 2>>" + data, more = honest + "\nendobj\n";
-    const std::string packed = "stream\n" + compressed + "\nendstream";
-    const std::string openBlock("x\1\0\xFF\xFF\0\0", 7);  // goes on behind the contents
-    const auto drawing = [](const std::string& picture) { return streamObject("", "BI" + picture + "\nEI"); };
-    constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID;
-    // The names are those of the table in signatureHole.cpp.
-    const struct {
-        const char* rule;
-        int verdict;
-        std::string contents;
-        std::string trailer = "";
-    } lengths[] = {
-        {"length too long", valid, honest},
-        {"length too long", valid, "<</X\b(a)/Length 2>>" + data},
-        {"length too long", invalid, "<<" + longer + data},
-        {"two lengths", invalid, "<</Length 2" + longer + data},
-        {"escaped name", invalid, "<</L#65ngth 21500>>" + data},
-        {"escaped name", invalid, "<</Length 21500/L#65ngth 2>>" + data},
-        {"escaped name", invalid, "<</Length#00 21500/Length 2>>" + data},
-        {"odd blank", invalid, "<</Length\xFF" + ("21500]>>" + data)},
-        {"odd blank", invalid, "<<" + longer + "\x80" + data},
-        {"odd number", valid, "<</Length 2.0>>stream \n20\nendstream"},
-        {"odd number", invalid, "<</Length 21500.0>>" + data},
-        {"odd number", valid, "<</Length -9>>" + data},
-        {"odd number", invalid, "<</Length -4294945796>>" + data},
-        {"early end", invalid, "<</X>>" + longer + data},
-        {"early end", invalid, "<</X[>>]" + longer + data},
-        {"unseen text", valid, "<</X[(>>stream)]/Length 2>>" + data},
-        {"unseen text", invalid, "<<(>>stream)/Length 2>>" + data},
-        {"unseen text", invalid, "<</X[a(>>stream)]/Length 2>>" + data},
-        {"unseen text", valid, "<</X(f()\n// a script\ng())/Length 2>>" + data},
-        {"unseen text", invalid, "<</X(()\r>>stream)/Length 2>>" + data},
-        {"next entries", valid, honest + "\nendobj\n6 0 obj<<\nendstream"},
-        {"next entries", valid, "<</X 1 endobj 6 0 obj" + honest},
-        {"next entries", invalid, "<</X 1 endobj 6 0 obj 1<<" + longer + data},
-        {"next entries", invalid, "<</Length 21500 endobj 6 0 obj" + honest},
-        {"second value", valid, "(a) 5 << endobj >>"},
-        {"second value", valid, "5 6 0 obj" + honest},
-        {"second value", valid, "5 << a\nendstream"},
-        {"second value", invalid, "5<<" + longer + data},
-        {"second value", invalid, "<</A 1>>[](endobj)<endobj>word<<" + longer + data},
-        {"second value", invalid, "<<" + longer + " } )" + data},
-        {"inner content", valid, "[<</Length 2>>]"},
-        {"inner content", invalid, "[<</Length 2>>" + data + "]"},
-        {"inner content", invalid, "BI/W 200/H 100"},
-        {"escaped word", invalid, "<<" + longer + "str#65am\n20\nendstream"},
-        {"lost end", valid, "<</Length 1>>" + data},
-        {"lost end", invalid, "<</Length 1>>stream\n20(endstream)"},
-        {"lost end", invalid, "<</Length 2>>stream\n20"},
-        {"end in a line", valid, "<</Length 2>>stream\n20endstream"},
-        {"end in a line", valid, "<</X 99 0 R/Length 2>>" + data},
-        {"end in a line", invalid, "<</X 99 0 R/Length 2>>stream\n20endstream"},
-        {"end in a line", invalid, "<</X 5 1 R/Length 2>>stream\n20endstream"},
-        {"end in a line", invalid, "<</X +99 0 R/Length 2>>stream\n20endstream"},
-        {"end in a line", invalid, "<</Y( stream )/X 99 0 R/Length 2>>stream\n20endstream"},
-        {"next line", invalid,
-         "<<" + longer + "stream" + std::string(21500, ' ') + "endstream\n20\nendstream"},
-        {"other object", valid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"},
-        {"other object", invalid, "<</Length 5 1 R>>" + data},
-        {"other object", invalid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 5 0 R endobj"},
-        {"other object", invalid,
-         "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj\n6 1 obj 21500 endobj"},
-        {"second value", valid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 7 0 obj 2"},
-        {"second value", invalid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 21500"},
-        {"second value", invalid, "<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2[]21500"},
-        {"unknown length", valid, "<</Length 1 0 R>>" + data},
-        {"unknown length", invalid, "<</Length 7 0 R>>" + data},
-        {"unknown length", invalid, "<</Length 8 0 R>>" + data},
-        // An attached file, whose references mean nothing here; the source of a program.
-        {"lost object", valid, more + "9 0 obj<</Length 99 0 R>>" + data},
-        {"lost object", valid, more + "out << obj << next;"},
-        {"lost object", invalid, more + "4%\n+0 obj<<" + longer + data},
-        {"lost object", invalid, more + "4 0 o#62j<<" + longer + data},
-        {"lost object", invalid, more + "4 0 #6F#62#6a<<" + longer + data},
-        {"rows by twenties", valid, more + "xref\n0 2\n0 0 f 0 0 f trailer<<>>"},
-        {"rows by twenties", invalid, more + "xref\n0 1000\n0 0 f 0 0 f trailer<<>>"},
-        {"rows by twenties", valid, more + "startxref\n9\n%%EOF\n1000 0 obj null endobj"},
-        {"rows by twenties", invalid, more + "startxref\n0 1000\n"},
-        {"rows by twenties", valid, honest + table(2000, "0000000000 65535 f\n")},
-        {"rows by twenties", invalid, honest + table(2000, "0000000000 65535 f \n")},
-        {"compressed", valid, "<</Filter/FlateDecode" + longer + packed},
-        {"compressed", valid, "<</Filter[/FlateDecode/ASCIIHexDecode]" + longer + packed},
-        {"compressed", invalid, "<</Filter[/ASCIIHexDecode/FlateDecode]" + longer + packed},
-        {"compressed", invalid, "<</Filter/ASCIIHexDecode/Filter/FlateDecode" + longer + packed},
-        {"compressed", invalid, "<</F#69lter/ASCIIHexDecode/Filter/FlateDecode" + longer + packed},
-        {"compressed", invalid, "<</Filter/FlateDecode" + longer + "stream \n" + packed.substr(7)},
-        {"compressed", invalid, "<</Filter/FlateDecode" + longer + packed.substr(0, 15) + "\nendstream"},
-        {"short picture", valid, drawing("/W 3/H 2/BPC 8/CS/X ID 123456" + std::string(200, '7'))},
-        {"short picture", valid, drawing("/W 9/H 9 ID 1")},
-        {"short picture", valid, streamObject("/Filter/ASCIIHexDecode", "BI/W 200/H 100 ID 1 EI")},
-        {"short picture", valid, drawing("/W 200/H 100/F/Fl ID " + compressed)},
-        {"short picture", valid, drawing("/W 200/H 100/F[/RL]ID \1ab\200")},
-        {"short picture", valid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8\xFF\xD9")},
-        {"short picture", valid, drawing("/W 40/H 20/IM true ID 1")},
-        {"short picture", invalid, drawing("/W 200/H 100 ID 1")},
-        {"short picture", invalid, drawing("/H 100/#57idth 200/CS[/I/RGB 1<00>]ID 1")},
-        {"short picture", invalid, drawing("/W 9/W 200/H 9 ID 1")},
-        {"short picture", invalid, drawing("/W 20/H 100/CS/X/BPC 8ID 1")},
-        {"short picture", invalid, drawing("/W 200/H 100/F/Fl ID " + compressed.substr(0, 2))},
-        {"short picture", invalid, drawing("/W 200/H 100/F[/RL]ID \177")},
-        {"short picture", invalid, drawing("/W 200/H 100/F/DCT ID \xFF\xD8")},
-        {"short picture", valid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 1/H 1 ID 1 EI")},
-        {"short picture", invalid, streamObject("/Filter/FlateDecode", openBlock + "BI/W 9/H 9 ID 1 EI")},
-        {"short picture", valid,
-         streamObject("/Filter/RunLengthDecode",
-                      "\x11"
-                      "BI/W 1/H 1 ID 1 EI")},
-        {"short picture", invalid,
-         streamObject("/Filter/RunLengthDecode",
-                      "\x11"
-                      "BI/W 9/H 9 ID 1 EI")},
-        {"other sections", valid, honest, "/Order#9 1/Sent#20by 2"},
-        {"other sections", invalid, honest, "/Pr#65v 9"},
-        {"other sections", invalid, honest, "/Prev#00 9"},
-        {"other sections", invalid, honest, "/XRefStm 9.0"},
-    };
-    PdfBuilder pages = PdfBuilder::withPages(1);
-    for (const auto& [rule, verdict, contents, trailer] : lengths) {
-        SignedFile stretched;
-        PdfBuilder builder = pages;
+    // The contents of the page, behind which the signature comes.
+    const auto withContents = [&](const std::string& contents) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
         builder.objects[4] = contents;
         builder.objects[5] = "21500";
-        builder.objects[7] = "-4294945796";
-        builder.objects[8] = (contents.find("8 0 R") == std::string::npos ? "" : "\x80") + builder.objects[5];
-        builder.trailer += trailer;
-        stretched.bytes = builder.build();
-        stretched.addField();
-        signWhole(stretched);
-        EXPECT_EQ(judge(stretched.bytes).signature, verdict)
-            << rule << ": " << contents.substr(0, 60) << trailer;
-    }
-
-    // "lost object", wherever the blocks end that a file is read in.
-    for (std::size_t keyword = 256 * 1024 - 4; keyword < 256 * 1024 + 2; ++keyword) {
-        const std::string lost = "\n4%\n+0 obj<<";
-        PdfBuilder builder = pages;
-        builder.objects[4] = more + "%" + lost + longer + data;
-        const std::size_t place = builder.build().find(lost) + lost.find("obj");
-        builder.objects[4] = more + "%" + std::string(keyword - place, ' ') + lost + longer + data;
-        SignedFile stretched;
-        stretched.bytes = builder.build();
-        stretched.addField();
-        signWhole(stretched);
-        EXPECT_EQ(stretched.bytes.find("obj<<" + longer), keyword);
-        EXPECT_EQ(judge(stretched.bytes).signature, invalid) << keyword;
-    }
-
-    // "packed twice": the first object of a number, or the one that the references name. "other filter":
-    // whoever undoes escapes, or knows short names, reads other references and objects.
-    // "odd references", too: rows are missing, or their end.
-    const std::string end = "stream\nendobj\nstartxref";
-    const struct {
-        std::string from, to;  // of the same length
-        std::string trailer;
-        int verdict = WYN_VERIFY_INVALID;
-        std::string behind = "";
-    } packings[] = {
-        {"", "", "", WYN_VERIFY_VALID},
-        {"", "", "", WYN_VERIFY_INVALID, black},
-        {"end" + end, "END" + end, ""},
-        {" 5 ", " 6 ", ""},
-        {"/Type/ObjStm", "/DP  /ObjStm", ""},
-        {"", "", "/DP null"},
-        {"", "", "/DecodeParms<</Predictor 1>>", WYN_VERIFY_VALID},
-        {"", "", "/DecodeParms<</Pred#69ctor 1>>"},
+        return signedFile(builder.build()).bytes;
     };
-    for (const auto& [from, to, trailer, verdict, behind] : packings) {
-        PdfBuilder document = PdfBuilder::withPages(1);
-        document.objects[4] = "<</Length 6 0 R>>" + data;
-        document.objects[5] = "21500";
-        document.objects[6] = "2";
-        document.trailer += trailer;
-        SignedFile inStreams;
-        inStreams.bytes = document.build(PdfBuilder::OBJECT_STREAMS);
-        const std::size_t container = inStreams.bytes.rfind("<<", inStreams.bytes.find("/ObjStm"));
-        inStreams.bytes.replace(inStreams.bytes.find(from, container), from.size(), to);
-        inStreams.bytes += behind;
-        inStreams.addField();
-        signWhole(inStreams);
-        EXPECT_EQ(judge(inStreams.bytes).signature, verdict) << to << trailer;
-    }
-
-    // "unknown length": others unpack what we don't, or read other rows. Only the length is packed.
     const auto withPackedLength = [&](const std::string& length) {
         PdfBuilder document = PdfBuilder::withPages(1), packing;
         document.objects[4] = "<</Length 5 0 R>>" + data;
         packing.objects[5] = length;
         return packing.update(document.build(), PdfBuilder::OBJECT_STREAMS);
     };
-    const struct {
-        std::string from, to;  // of the same length, but in the last object
-        int verdict = WYN_VERIFY_INVALID;
-    } unknownLengths[] = {
-        {"/Type/ObjStm", "/Type/Others"},
-        {"/Type/ObjStm", "/Filter/Some"},
-        {"/Type/ObjStm/N 1/First 4", "/N 1/First 9 0 R        "},
-        {"5 0 2", "5 1 2"},
-        {"5 0 2 ", "5\t1  2", valid},
-        {"/Index[5 ", "/Index[4294967301 "},
-        {"/Index[5 ", "/Index[9 "},
-        {"/Index[", "/Index[5.0 0 "},
-        {"/Index[", "/Index[5 1]/Index["},
-        {"/Index[", "/Index[5 0 ", valid},
+    // The references lead to an object in a comment of the signature's dictionary.
+    const auto ledInside = [&](const std::string& object) {
+        SignedFile file;
+        file.addField(detachedEntries + ("%4 0 obj" + object));
+        PdfBuilder decoy;
+        decoy.objects[4] = "null";
+        decoy.wrongOffsets[4] =
+            static_cast<int>(file.bytes.find("%4 0 obj")) + 1 - static_cast<int>(file.bytes.size());
+        file.bytes = decoy.update(file.bytes);
+        signWhole(file);
+        return file.bytes;
     };
-    for (const auto& [from, to, verdict] : unknownLengths) {
-        SignedFile unknown;
-        unknown.bytes = withPackedLength("2");
-        unknown.bytes.replace(unknown.bytes.find(from), from.size(), to);
-        unknown.addField();
-        signWhole(unknown);
-        EXPECT_EQ(judge(unknown.bytes).signature, verdict) << to;
-    }
-
-    // "out of sight", too: a text of the signature looks like contents without an end, to readers who search
-    // for objects because they find no cross references. What they show stands in a part of the value that
-    // nobody signs.
-    SignedFile endless;
-    endless.addField(std::string(detachedEntries) +
-                     "/Reason(\n4 0 obj<</Length 5/Filter/ASCIIHexDecode>>stream\n" + hiding + ".)");
-    endless.bytes += std::string(40000, ' ');
-    const auto signEndless = [&](const std::string& hidden) {
-        SignedFile copy = endless;
-        const auto attribute = [&](const std::string&) {
-            return "\x30" + std::string(1, static_cast<char>(hidden.size())) + hidden;
-        };
-        const std::size_t rest = copy.hole + holeSize;
-        std::string range = "/ByteRange[0 " + std::to_string(copy.hole) + " " + std::to_string(rest) + " " +
-                            std::to_string(copy.bytes.size() - rest) + "]";
-        copy.bytes.replace(rest, range.size(), range);
-        const std::string content = copy.bytes.substr(0, copy.hole) + copy.bytes.substr(rest);
-        const std::string digits =
-            hexDigits(makeSignedData(content, Content::DETACHED, {{TestPki::signer(), attribute}}));
-        copy.bytes.replace(copy.hole + 1, digits.size(), digits);
-        return copy.bytes;
+    // Another range over as many bytes, as of a signature whose hole was elsewhere.
+    const auto withOtherRange = [](std::size_t difference) {
+        SignedFile file;
+        file.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
+        const std::size_t rest = file.bytes.size() - holeSize - 1 + difference;
+        file.bytes.replace(file.bytes.find("999999"), 6, std::to_string(1'000'000 + rest).substr(1));
+        signWhole(file);
+        return file.bytes;
     };
-    expectForged(signEndless(blackPage), signEndless(""), WYN_VERIFY_INVALID);
-
-    // "moved hole": another signature over as many bytes says that they lie otherwise.
-    for (const int difference : {0, 1}) {
-        SignedFile moved;
-        moved.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
-        const std::size_t rest = moved.bytes.size() - holeSize - 1 + static_cast<std::size_t>(difference);
-        moved.bytes.replace(moved.bytes.find("999999"), 6, std::to_string(1'000'000 + rest).substr(1));
-        signWhole(moved);
-        EXPECT_EQ(judge(moved.bytes).signature, difference ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
-    }
-
-    // "joined bytes": as a file of their own, they begin with the references that stand behind the others.
-    for (const auto& [behind, verdict] : {std::pair("% nothing\n", WYN_VERIFY_VALID),
-                                          {"xref\n0 0\ntrailer<<>>\n", WYN_VERIFY_INVALID},
-                                          {"20 0 obj<</Type/XRef>>endobj\n", WYN_VERIFY_INVALID}}) {
-        SignedFile joined;
-        joined.addField();
-        joined.bytes.insert(joined.bytes.rfind("startxref"), behind);
-        signWhole(joined);
-        EXPECT_EQ(judge(joined.bytes).signature, verdict) << behind;
-    }
-    // Or the references stand in front of the hole, and only there lead to an object behind it.
-    // With the hole they lead to nothing then, or to another object.
-    for (const auto& [difference, other, verdict] : {std::tuple(0, "", WYN_VERIFY_INVALID),
-                                                     {0, "8 0 obj null endobj", WYN_VERIFY_INVALID},
-                                                     {1, "", WYN_VERIFY_VALID}}) {
-        SignedFile joined;
-        joined.addField();
-        const std::size_t value = joined.bytes.rfind("11 0 obj"), behind = joined.bytes.rfind("\nxref") + 1;
-        const std::string references = joined.bytes.substr(behind, joined.bytes.rfind("startxref") - behind);
+    // Behind the references, as far as the hole is long: there they lie in a file without it.
+    const auto withSecondReferences = [](const std::string& text) {
+        SignedFile file;
+        file.addField();
+        const std::size_t place = file.bytes.rfind("\nxref") + 1 + holeSize,
+                          end = file.bytes.rfind("startxref");
+        file.bytes.insert(end, std::string(place - end, ' ') + text);
+        signWhole(file);
+        return file.bytes;
+    };
+    // The references stand in front of the hole, and only without it lead to an object behind it. With it
+    // they lead to nothing, or to another object.
+    const auto withOtherObject = [](int difference, const std::string& other) {
+        SignedFile file;
+        file.addField();
+        const std::size_t value = file.bytes.rfind("11 0 obj"), behind = file.bytes.rfind("\nxref") + 1;
+        const std::string references = file.bytes.substr(behind, file.bytes.rfind("startxref") - behind);
         const std::size_t own = references.find("11 1\n"), trailer = references.find("trailer");
         const auto row = [](std::size_t place) {
             return std::to_string(10'000'000'000 + place).substr(1) + " 00000 n \n";
         };
         const std::size_t size = references.size() + row(0).size() + 4;
-        joined.bytes.resize(behind);
-        joined.bytes.insert(value, references.substr(0, own) + "11 1\n" + row(value + size) + "9 1\n" +
-                                       row(behind + size + difference) + references.substr(trailer));
-        joined.bytes += other + std::string(holeSize - std::string(other).size(), '\n') +
-                        "9 0 obj null endobj\nstartxref\n" + std::to_string(value) + "\n%%EOF\n";
-        joined.hole += size;
-        signWhole(joined);
-        EXPECT_EQ(judge(joined.bytes).signature, verdict) << difference << other;
-    }
-    // Or the dictionary around the hole has a value for each key only without it.
-    for (const auto& [last, verdict] : {std::pair("/A", WYN_VERIFY_INVALID),
-                                        {"/A/#4c 1 0 R/B[(>>)<<>>]", WYN_VERIFY_INVALID},
-                                        {"/A/B/x\x80y", WYN_VERIFY_INVALID},
-                                        {"/A/B", WYN_VERIFY_VALID},
-                                        {"/A[1]000", WYN_VERIFY_VALID}}) {
-        SignedFile joined;
-        joined.addField("/X" + std::string(40, ' ') + detachedEntries);
-        const std::size_t rest = joined.hole + holeSize;
-        const std::string range = "/ByteRange[0 " + std::to_string(joined.hole) + " " + std::to_string(rest) +
-                                  " " + std::to_string(joined.bytes.size() - rest) + "]";
-        joined.bytes.replace(joined.bytes.rfind("<</X") + 2, range.size(), range);
-        joined.bytes.replace(rest, std::string(last).size(), last);
-        const std::string digits = hexDigits(
-            by({{TestPki::signer()}})(joined.bytes.substr(0, joined.hole) + joined.bytes.substr(rest)));
-        joined.bytes.replace(joined.hole + 1, digits.size(), digits);
-        EXPECT_EQ(judge(joined.bytes).signature, verdict) << last;
-    }
-
-    // "front section": the first object says how long the file is, or will be behind a line end, which nobody
-    // signs.
-    const struct {
-        int extra, verdict;
-        std::string first = "<</Linearized 1/L 0000000/N 1>>";
-    } fronts[] = {
-        {-1, valid},
-        {0, invalid},
-        {2, invalid},
-        {3, valid},
-        {2, invalid, "<</Linearized 1/X[endobj xref]/L 0000000/N 1>>"},
-        {3, valid, "<</Linearized 1/X[endobj xref]/L 0000000/N 1>>"},
-        {2, invalid, "<</Linearized 1/L 0000000/N 1/Length 0>>stream\n\nendstream\n"},
+        file.bytes.resize(behind);
+        file.bytes.insert(value, references.substr(0, own) + "11 1\n" + row(value + size) + "9 1\n" +
+                                     row(behind + size + static_cast<std::size_t>(difference)) +
+                                     references.substr(trailer));
+        file.bytes += other + std::string(holeSize - other.size(), '\n') +
+                      "9 0 obj null endobj\nstartxref\n" + std::to_string(value) + "\n%%EOF\n";
+        file.hole += size;
+        signWhole(file);
+        return file.bytes;
     };
-    for (const auto& [extra, verdict, first] : fronts) {
+    // What follows the hole in its dictionary, where the range stands in front.
+    const auto withLastEntries = [](const std::string& last) {
+        SignedFile file;
+        file.addField("/X" + std::string(40, ' ') + detachedEntries);
+        const std::size_t rest = file.hole + holeSize;
+        const std::string range = "/ByteRange[0 " + std::to_string(file.hole) + " " + std::to_string(rest) +
+                                  " " + std::to_string(file.bytes.size() - rest) + "]";
+        file.bytes.replace(file.bytes.rfind("<</X") + 2, range.size(), range);
+        file.bytes.replace(rest, last.size(), last);
+        const std::string digits =
+            hexDigits(by({{TestPki::signer()}})(file.bytes.substr(0, file.hole) + file.bytes.substr(rest)));
+        file.bytes.replace(file.hole + 1, digits.size(), digits);
+        return file.bytes;
+    };
+    const auto withPreamble = [&](const std::string& text) {
         PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.header += "\n30 0 obj" + first + "endobj\nxref";
-        SignedFile front;
-        front.bytes = builder.build();
-        front.addField();
-        const std::size_t length = front.bytes.size() + static_cast<std::size_t>(extra);
-        front.bytes.replace(front.bytes.find("0000000"), 7, std::to_string(10'000'000 + length).substr(1));
-        signWhole(front);
-        EXPECT_EQ(judge(front.bytes).signature, verdict) << extra << first;
-    }
+        builder.preamble = text;
+        return signedFile(builder.build()).bytes;
+    };
+    SignedFile agreed;
+    agreed.sign(by({{TestPki::signer()}}), detachedEntries + std::string("/Reason(I agree)"));
+    const auto saidLater = [&](const std::string& reason) {
+        const std::size_t start = agreed.bytes.rfind("11 0 obj") + 8;
+        PdfBuilder update;
+        update.objects[11] = agreed.bytes.substr(start, agreed.bytes.find("endobj", start) - start);
+        update.objects[11].replace(update.objects[11].find("I agree"), 7, reason);
+        return update.update(agreed.bytes);
+    };
+    const SignedFile plainFile = signedFile(plain);
+    const struct {
+        const char* rule;
+        const char* what;
+        std::string file;
+        int verdict;
+    } cases[] = {
+        {"checkedByteRange", "a signature", plainFile.bytes, valid},
+        {"checkedByteRange", "something behind its value", withHidden(plainFile, "x"), invalid},
+        {"checkedByteRange", "a line end behind the file", plainFile.bytes + "\r\n", valid},
+        {"checkedByteRange", "more behind the file", plainFile.bytes + std::string(40'000, ' '), modified},
+        {"checkedByteRange", "an object that nothing refers to",
+         plainFile.bytes + "4 0 obj\n" + streamObject("", "0 g") + "\nendobj\n", modified},
 
-    // "line end": with it, a row that led beyond the file doesn't any more.
-    for (const auto& [wrong, verdict] : {std::pair(0, WYN_VERIFY_VALID), {1'000'000, WYN_VERIFY_MODIFIED}}) {
-        PdfBuilder builder = PdfBuilder::withPages(1);
-        builder.objects[9] = "null";
-        builder.wrongOffsets[9] = wrong;
-        SignedFile beyond;
-        beyond.bytes = builder.build();
-        beyond.addField();
-        signWhole(beyond);
-        EXPECT_EQ(judge(beyond.bytes).signature, WYN_VERIFY_VALID);
-        EXPECT_EQ(judge(beyond.bytes + "\n").signature, verdict);
+        {"belongsToSignature", "a purpose",
+         signedWith(by({{TestPki::signer()}}), detachedEntries + std::string("/Reason(a)")), valid},
+        {"belongsToSignature", "a note that shows the value",
+         signedWith(by({{TestPki::signer()}}), detachedEntries + std::string("/Subtype/FreeText")), invalid},
+
+        {"objectAround", "contents", withContents(honest), valid},
+        {"objectAround", "a length that reaches into the value", withContents("<<" + longer + data), invalid},
+        {"objectAround", "the same with an escape", withContents("<</L#65ngth 21500>>" + data), invalid},
+        {"objectAround", "a length elsewhere",
+         withContents("<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"), valid},
+        {"objectAround", "a long one elsewhere", withContents("<</Length 5 0 R>>" + data), invalid},
+        {"objectAround", "a packed length", signedFile(withPackedLength("2")).bytes, valid},
+        {"objectAround", "a long packed one", signedFile(withPackedLength("21500")).bytes, invalid},
+        {"objectAround", "a length that is too short", withContents("<</Length 1>>" + data), valid},
+        {"objectAround", "contents without an end", withContents("<</Length 1>>stream\n20\nendobj"), valid},
+        {"objectAround", "a text without an end", withContents("(text"), invalid},
+        {"objectAround", "a script", withContents("<</X(f()\n// a script\ng())/Length 2>>" + data), valid},
+        {"objectAround", "the source of a program", withContents(honest + "\nout << obj << next;"), valid},
+        {"objectAround", "one in a comment that reaches into the value", ledInside("<</Length 20050>>stream\n/X(a)"),
+         invalid},
+
+        {"saysWhatWasSigned", "the same once more", saidLater("I agree"), modified},
+        {"saysWhatWasSigned", "another reason", saidLater("I don't"), invalid},
+
+        {"isMoved", "the range of another file", withOtherRange(1), valid},
+        {"isMoved", "another place for the value", withOtherRange(0), invalid},
+
+        {"isOtherFile", "a comment behind the references", withSecondReferences("% nothing\n"), valid},
+        {"isOtherFile", "other references", withSecondReferences("xref\n0 0\ntrailer<<>>\n"), invalid},
+        {"isOtherFile", "a stream of them", withSecondReferences("20 0 obj<</Type/XRef>>endobj\n"), invalid},
+        {"isOtherFile", "a reference to nothing", withOtherObject(1, ""), valid},
+        {"isOtherFile", "one that led to an object", withOtherObject(0, ""), invalid},
+        {"isOtherFile", "one that led to another object", withOtherObject(0, "8 0 obj null endobj"), invalid},
+
+        {"isOtherDictionary", "a name and its value", withLastEntries("/A/B"), valid},
+        {"isOtherDictionary", "a value of two parts", withLastEntries("/A[1]000"), valid},
+        {"isOtherDictionary", "a name that was a value", withLastEntries("/A"), invalid},
+        {"isOtherDictionary", "the same among others", withLastEntries("/A/#4c 1 0 R/B[(>>)<<>>]"), invalid},
+        {"isOtherDictionary", "the same with an odd name", withLastEntries("/A/B/x\x80y"), invalid},
+
+        {"isQuoted", "the name of a company", withPreamble("Our company\r\n"), valid},
+        {"isQuoted", "a letter", withPreamble("Dear Eve,\r\n\r\nI don't agree to this:\r\n"), invalid},
+    };
+    for (const auto& [rule, what, file, verdict] : cases) {
+        EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
     }
 
     // A stream of references calls a number free, and an update uses it again.
     PdfBuilder reusing = PdfBuilder::withPages(1), comment;
     reusing.objects[3].insert(2, "/Annots[6 1 R]");
     reusing.objects[6] = comment.objects[6] = "<</Subtype/Text/Rect[0 0 9 9]>>";
-    SignedFile reused;
-    reused.bytes = reusing.build(PdfBuilder::XREF_STREAM);
-    reused.bytes[reused.bytes.rfind(">>\nstream\n") + 10 + 4 * 7] = 0;  // the kind of the fifth row
-    reused.bytes = comment.update(reused.bytes);
-    reused.bytes.replace(reused.bytes.rfind("6 0 obj"), 3, "6 1");
-    reused.bytes.replace(reused.bytes.rfind("00000 n"), 5, "00001");
-    reused.addField();
-    signWhole(reused);
-    EXPECT_EQ(judge(reused.bytes).signature, WYN_VERIFY_VALID);
+    std::string reused = reusing.build(PdfBuilder::XREF_STREAM);
+    reused[reused.rfind(">>\nstream\n") + 10 + 4 * 7] = 0;  // the kind of the fifth row
+    reused = comment.update(reused);
+    reused.replace(reused.rfind("6 0 obj"), 3, "6 1");
+    reused.replace(reused.rfind("00000 n"), 5, "00001");
+    EXPECT_EQ(judge(signedFile(reused).bytes).signature, valid);
 
     // Whoever changes a page later may write its new length over the old one.
+    PdfBuilder pages = PdfBuilder::withPages(1);
     SignedFile edited;
     pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
     pages.objects[5] = "3";
@@ -1035,7 +785,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     PdfBuilder edit;
     edit.objects[4] = "<</Length 5 0 R>>\nstream\n" + std::string(30000, ' ') + "\nendstream";
     edit.objects[5] = "30000";
-    EXPECT_EQ(judge(edit.update(edited.bytes)).signature, WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(judge(edit.update(edited.bytes)).signature, modified);
 
     // Or delete both.
     SignedFile deleted;
@@ -1045,29 +795,19 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     deletion.objects[3] = "<</Type/Page/Parent 2 0 R>>";
     std::string later = deletion.update(deleted.bytes);
     later.insert(later.rfind("trailer"), "4 2\n0000000000 00001 f \n0000000000 00001 f \n");
-    EXPECT_EQ(judge(later).signature, WYN_VERIFY_MODIFIED);
+    EXPECT_EQ(judge(later).signature, modified);
 
     // New references hide a packed length that is too long, but not from those who are given what was signed.
     for (const auto& [length, result] : {std::pair("2", WYN_SUCCESS), {"21500", WYN_ERROR_GET_INFO}}) {
-        SignedFile hidden;
-        hidden.bytes = withPackedLength(length);
-        hidden.addField();
-        signWhole(hidden);
+        const std::string hidden = signedFile(withPackedLength(length)).bytes;
         PdfBuilder shorter;
         shorter.objects[5] = "2";
         shorter.objects[6] = "null";  // the object stream
-        std::istringstream input(shorter.update(hidden.bytes));
+        std::istringstream input(shorter.update(hidden));
         std::ostringstream seen;
         EXPECT_EQ(module.getDocVersionPdf(input, seen, 1, nullptr, nullptr), result);
-        EXPECT_TRUE(seen.str() == (result == WYN_SUCCESS ? hidden.bytes : ""));
+        EXPECT_TRUE(seen.str() == (result == WYN_SUCCESS ? hidden : ""));
     }
-
-    // The same without any effect: the hole alone tells.
-    SignedFile plainFile;
-    plainFile.addField();
-    signWhole(plainFile);
-    EXPECT_EQ(judge(plainFile.bytes), Expected());
-    EXPECT_EQ(judge(withHidden(plainFile, "x")).signature, WYN_VERIFY_INVALID);
 }
 
 TEST_F(Verdicts, OnTheTimeOfSigning) {

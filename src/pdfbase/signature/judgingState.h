@@ -1,0 +1,43 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "pdfbase/signature/digestedStarts.h"
+#include "pdfbase/signature/rangeSearch.h"
+#include "platform/timeAllowance.h"
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocument;
+class SignedRevision;
+struct DocumentSignature;
+
+// What was found out about a document's signatures, so that it is found out once, and what that has cost: a
+// small file has room for thousands of them.
+struct JudgingState {
+    std::optional<std::vector<StatedRange>> ranges;      // that the file holds anywhere
+    std::shared_ptr<const SignedRevision> lastRevision;  // that was asked for
+    DigestedStarts digestedStarts;
+    std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
+    std::optional<std::set<unsigned>> shownObjects;  // numbers of what notes show
+    std::int64_t holeBytes = 0;                      // where signatures stand, each counted for itself
+    std::int64_t judgedBytes = 0;                    // that were read for signatures
+    std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
+    std::int64_t decodingCost = 0;    // of the signatures' contents
+    std::shared_ptr<quillmark::TimeAllowance> checkingTime;  // for their keys, once one was read
+};
+
+JudgingState& judgingState(PDFDocument& document);
+
+// Those in the file that the document was loaded from, which is searched only once.
+const std::vector<StatedRange>& rangesIn(PDFDocument& document);
+
+}  // namespace PDF_Base

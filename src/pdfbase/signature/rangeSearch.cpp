@@ -1,0 +1,59 @@
+#include "pdfbase/signature/rangeSearch.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "pdfbase/syntax/tokens.h"
+
+namespace PDF_Base {
+
+namespace {
+
+constexpr std::string_view name = "/ByteRange";
+constexpr std::size_t longest = 512;  // with the numbers behind it
+
+}  // namespace
+
+void RangeSearch::take(std::string_view bytes) {
+    constexpr std::size_t blockSize = 256 * 1024;
+    while (!bytes.empty()) {
+        const std::string_view part = bytes.substr(0, blockSize);
+        text_ += part;
+        bytes.remove_prefix(part.size());
+        if (text_.size() > longest) {
+            search(text_.size() - longest);
+        }
+    }
+}
+
+std::vector<StatedRange> RangeSearch::finish() {
+    search(text_.size());
+    return std::move(found_);
+}
+
+// For names that begin before `end`.
+void RangeSearch::search(std::size_t end) {
+    const char* const start = text_.data();
+    const std::size_t reached = std::min(end + name.size() - 1, text_.size());
+    const char* at = start;
+    while (const void* const next =
+               memmem(at, reached - static_cast<std::size_t>(at - start), name.data(), name.size())) {
+        at = static_cast<const char*>(next) + name.size();
+        const auto behind = static_cast<std::size_t>(at - start);
+        ByteCursor cursor(std::string_view(text_).substr(behind, longest - name.size()));
+        skipSpace(cursor);
+        std::int64_t numbers[4] = {-1, -1, -1, -1};
+        if (cursor.skip('[')) {
+            for (std::int64_t& number : numbers) {
+                number = readInteger(cursor).value_or(-1);
+            }
+        }
+        found_.push_back(
+            {textStart_ + static_cast<std::int64_t>(behind), numbers[1], numbers[2], numbers[3]});
+    }
+    text_.erase(0, end);
+    textStart_ += static_cast<std::int64_t>(end);
+}
+
+}  // namespace PDF_Base

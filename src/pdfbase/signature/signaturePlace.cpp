@@ -1,0 +1,206 @@
+#include "pdfbase/signature/signaturePlace.h"
+
+#include <algorithm>
+#include <cstring>
+#include <istream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/signature/documentSignature.h"
+#include "pdfbase/signature/judgingState.h"
+#include "pdfbase/signature/signedRevision.h"
+#include "pdfbase/syntax/characterClass.h"
+#include "pdfbase/syntax/tokens.h"
+
+namespace PDF_Base {
+
+namespace {
+
+using Object = SignedRevision::Object;
+
+// Notes also show the /Contents of others: that of the note whose window they are, or of the first of their
+// group.
+const std::set<unsigned>& shownObjects(PDFDocument& document) {
+    auto& known = judgingState(document).shownObjects;
+    if (known) {
+        return *known;
+    }
+    known.emplace();
+    std::vector<PDFSmartPtr<PDFObject>> shown;
+    std::set<const PDFDictionary*> taken;
+    const auto take = [&](PDFObject* object) {
+        const auto* const note = followed<PDFDictionary>(object, &document);
+        if (!note || !taken.insert(note).second) {
+            return;
+        }
+        for (const char* const key : {"/IRT", "/Parent", "/Popup"}) {
+            if (PDFObject* const value = note->getValueOf(key)) {
+                shown.emplace_back(value);
+            }
+        }
+    };
+    visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
+        take(element);
+        while (!shown.empty()) {
+            const PDFSmartPtr<PDFObject> next = shown.back();
+            shown.pop_back();
+            const auto* const reference = objectAs<PDFIndirect>(next.get());
+            if (!reference || known->insert(reference->getNumber()).second) {
+                take(next.get());
+            }
+        }
+        return true;
+    });
+    return *known;
+}
+
+// Null unless there is exactly one. Some may have several numbers.
+const Object* objectAround(const SignedRevision& revision, const CheckedByteRange& range) {
+    const Object* found = nullptr;
+    for (const Object& object : revision.objects()) {
+        const bool reachesIn = object.start < range.offset2 && object.end > range.length1;
+        if (reachesIn && found && found->start != object.start) {
+            return nullptr;
+        }
+        found = reachesIn ? &object : found;
+    }
+    return found;
+}
+
+// The digest is that of the bytes around the hole, joined. So it stays the same when somebody takes the hole
+// out and puts it in elsewhere, and all references between these places then lead to other objects. But what
+// the signer wrote of his hole is signed, too.
+bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
+    return std::ranges::any_of(rangesIn(document), [&range](const StatedRange& stated) {
+        return stated.statedAt < range.end() && stated.length1 >= 0 &&
+               stated.length1 + stated.length2 == range.length1 + range.length2 &&
+               (stated.length1 != range.length1 || stated.offset2 != range.offset2);
+    });
+}
+
+// The digest is also that of the joined bytes as a file of their own, which somebody may have signed as such.
+// There, each reference that leads behind the hole finds what stands further on here.
+bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
+    const std::int64_t hole = range.offset2 - range.length1;
+    ByteCursor cursor(*revision.document().getIstream());
+    const auto isBehind = [&](std::int64_t place) {
+        return place >= range.length1 && place + hole < range.end();
+    };
+    const auto numberAt = [&cursor](std::int64_t place) {  // -1 where no object is
+        cursor.seek(place);
+        const auto number = readInteger(cursor);
+        return number && readInteger(cursor) && readToken(cursor) == "obj" ? *number : -1;
+    };
+    const auto isSection = [&](std::int64_t place) {
+        cursor.seek(place);
+        return readToken(cursor) == "xref" || numberAt(place) >= 0;
+    };
+    return std::ranges::any_of(
+               revision.sections(),
+               [&](std::int64_t place) { return isBehind(place) && isSection(place + hole); }) ||
+           std::ranges::any_of(revision.objects(), [&](const Object& object) {
+               return isBehind(object.start) && numberAt(object.start + hole) == object.reference.number;
+           });
+}
+
+// Of keys and values, by their first characters.
+bool arePairs(std::string_view items) {
+    for (; items.size() >= 2 && items.front() == '/'; items.remove_prefix(2)) {
+    }
+    return items.empty();
+}
+
+// The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Otherwise
+// these may have been a sound file of their own, where its keys and values have changed places.
+bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, const Object& object) {
+    std::istream& file = *document.getIstream();
+    const std::string joined =
+        textAt(file, object.start, range.length1 - object.start).value_or("") +
+        textAt(file, range.offset2, std::max<std::int64_t>(object.end - range.offset2, 0)).value_or("");
+    constexpr std::int64_t costOfByte = 8;  // beside bytes that are only read
+    judgingState(document).judgedBytes += costOfByte * std::ssize(joined);
+    ByteCursor cursor{std::string_view(joined)};
+    std::vector<std::string> open(1);  // what each dictionary or array holds, by the first characters
+    for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
+        if (token == "(") {
+            skipText(cursor);
+        } else if (token == "<") {
+            cursor.skipBehind(">");
+        } else if (token.front() == '/' || isRegular(static_cast<unsigned char>(token.front()))) {
+            cursor.skipUntil(
+                [](char c) { return !isRegular(static_cast<unsigned char>(c)); });  // a long or odd word
+        }
+        std::string& items = open.back();
+        if (token == ">>" && !arePairs(items)) {
+            return false;
+        }
+        if (token == "R" && items.size() >= 2) {  // one with the two numbers before it
+            items.pop_back();
+        } else if (token != ">>" && token != "]") {
+            items.push_back(token.front());
+        } else if (open.size() > 1) {
+            open.pop_back();
+        }
+        if (token == "<<" || token == "[") {
+            open.emplace_back();
+        }
+    }
+    return true;
+}
+
+// People and programs sign what others wrote, in a mail, a letter, a receipt or an archive: whoever quotes a
+// contract hasn't signed it. But some put a few lines of their own in front of all their documents, or the
+// header of a download. Then nothing else is there: no second paragraph, no data, and nothing behind the end.
+bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
+    constexpr std::string_view ofDownload = "content-type: application/pdf";
+    constexpr char escape = '\x1B';  // in front of what printers get, and in Japanese
+    const auto withoutBlanks = [](std::string text) {
+        std::erase_if(text, [](char c) { return c != '\n' && isWhite(c); });
+        text.erase(text.find_last_not_of('\n') + 1);
+        return text.erase(0, text.find_first_not_of('\n'));
+    };
+    const std::string& preamble = document.getDocImpl()->source.preamble;
+    const std::string before = withoutBlanks(preamble);
+    if (before.empty()) {
+        return false;
+    }
+    const char* const header = strcasestr(preamble.c_str(), "content-");
+    return (header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0) ||
+           before.find("\n\n") != std::string::npos ||
+           std::ranges::any_of(before, [](unsigned char c) { return c < ' ' && c != '\n' && c != escape; }) ||
+           !withoutBlanks(signedEnd(*document.getIstream(), range)).ends_with("%%EOF");
+}
+
+}  // namespace
+
+// An annotation would show them as its text, and so would whatever else refers to an object that holds them.
+bool belongsToSignature(PDFDictionary& dictionary) {
+    return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
+}
+
+bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
+    const CheckedByteRange& range = *signature.range;
+    if (signature.reference && shownObjects(document).contains(signature.reference->number)) {
+        return false;
+    }
+    const auto revision = SignedRevision::of(document, range);
+    const Object* const object = revision ? objectAround(*revision, range) : nullptr;
+    if (!object) {
+        return false;
+    }
+    PDFIndirect reference(object->reference);
+    const PDFSmartPtr<PDFObject> holder(revision->document().parseIndirectObj(&reference, false));
+    auto* then = objectAs<PDFDictionary>(holder.get());
+    if (then && !then->getValueOf("/ByteRange")) {  // it stands in its field
+        then = objectAs<PDFDictionary>(then->getValueOf("/V"));
+    }
+    return then && saysWhatWasSigned(document, signature, revision->document(), *then, object->reference) &&
+           !isMoved(document, range) && !isOtherFile(*revision, range) &&
+           !isOtherDictionary(document, range, *object) && !isQuoted(document, range);
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,38 @@
+#pragma once
+
+// For the library's own sources.
+
+namespace PDF_Base {
+
+class PDFDictionary;
+class PDFDocument;
+struct IndirectObj;
+struct CheckedByteRange;
+struct DocumentSignature;
+
+// Nobody signs the value of a signature itself, and the signer may have meant something else by the bytes
+// around it. So a value counts as one over its document only where all of this holds, each by a function of
+// its own. A reader that follows the standard then gets all that it shows from the signed bytes.
+//
+//   checkedByteRange()     everything is signed but one hexadecimal string, the /Contents of the dictionary
+//   belongsToSignature()   nothing else shows this string
+//   objectAround()         one object alone reaches into it, by its end or by its stated length
+//   saysWhatWasSigned()    that object says who signed, when and why, and nothing later says otherwise
+//   isMoved()              the string stands where it stood
+//   isOtherFile()          without it, the bytes are no file of their own
+//   isOtherDictionary()    nor is the dictionary a sound one then
+//   isQuoted()             they are no part of a letter, a receipt or an archive that somebody signed
+//
+// tests/signmodule/verdicts/ has a forged and an honest file for each. One more is worth it only when readers
+// that follow the standard would be deceived; what single programs make of odd files is no reason.
+bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
+
+bool belongsToSignature(PDFDictionary& dictionary);
+
+// An update may bring another dictionary with the same value, or other objects that the signed one refers to.
+// `then` is the
+// signature as it was signed, and `holder` the object that it stands in.
+bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
+                       PDFDictionary& then, const IndirectObj& holder);
+
+}  // namespace PDF_Base

@@ -1,0 +1,107 @@
+// What a signature says is read twice: from the document as it is, and as it was when somebody signed.
+
+#include <algorithm>
+#include <string>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/signature/documentSignature.h"
+#include "pdfbase/signature/judgingState.h"
+#include "pdfbase/signature/signaturePlace.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Values as the file has them, and the object that holds them: its number is a part of their key.
+struct Side {
+    PDFDocument& document;
+    std::optional<IndirectObj> holder;  // none where they are decrypted already
+
+    PDFSmartPtr<PDFObject> follow(PDFIndirect& reference) const {
+        return PDFSmartPtr<PDFObject>(document.parseIndirectObj(&reference, false));
+    }
+    std::string plain(const PDFString& text) const {
+        const auto decrypted = holder && document.isEncrypted()
+                                   ? document.getEncrypt()->decrypt(*holder, text.bytes())
+                                   : std::nullopt;
+        return decrypted.value_or(std::string(text.bytes()));
+    }
+};
+
+class Comparison {
+public:
+    Comparison(Side now, Side then) : now_(now), then_(then) {}
+
+    bool areEqual(PDFObject* now, PDFObject* then) {
+        if (++compared_ > most || depth_ == deepest) {
+            return false;
+        }
+        ++depth_;
+        const bool isSame = areSame(now, then);
+        --depth_;
+        return isSame;
+    }
+
+    int compared() const { return compared_; }
+
+private:
+    bool areSame(PDFObject* now, PDFObject* then) {
+        if (!isPresent(now) || !isPresent(then)) {
+            return !isPresent(now) && !isPresent(then);
+        }
+        if (auto* const reference = objectAs<PDFIndirect>(now)) {
+            auto* const other = objectAs<PDFIndirect>(then);
+            return other && reference->getReference() == other->getReference() &&
+                   areEqual(now_.follow(*reference).get(), then_.follow(*other).get());
+        }
+        if (const auto* const dictionary = objectAs<PDFDictionary>(now)) {
+            const auto* const other = objectAs<PDFDictionary>(then);
+            return other &&
+                   std::ranges::equal(
+                       dictionary->entries(), other->entries(), [this](const auto& a, const auto& b) {
+                           // What is protected may change: the pages.
+                           return a.first == b.first &&
+                                  (a.first == "/Data" || areEqual(a.second.get(), b.second.get()));
+                       });
+        }
+        if (const auto* const array = objectAs<PDFObjectArray>(now)) {
+            const auto* const other = objectAs<PDFObjectArray>(then);
+            return other && std::ranges::equal(
+                                array->elements, other->elements,
+                                [this](const auto& a, const auto& b) { return areEqual(a.get(), b.get()); });
+        }
+        if (const auto* const text = objectAs<PDFString>(now)) {
+            const auto* const other = objectAs<PDFString>(then);
+            return other && (text->bytes() == other->bytes() || now_.plain(*text) == then_.plain(*other));
+        }
+        if (const auto* const name = objectAs<PDFName>(now)) {
+            const auto* const other = objectAs<PDFName>(then);
+            return other && name->text() == other->text();
+        }
+        const auto *const number = numberIn(now), *const other = numberIn(then);
+        return now->getType() == then->getType() && (!number || number->getReal() == other->getReal());
+    }
+
+    const Side now_, then_;
+    static constexpr int most = 100'000;  // some name every field of a long form
+    static constexpr int deepest = 100;
+    int compared_ = 0, depth_ = 0;
+};
+
+}  // namespace
+
+bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
+                       PDFDictionary& then, const IndirectObj& holder) {
+    constexpr const char* said[] = {"/ByteRange", "/ContactInfo", "/Location", "/M",
+                                    "/Name",      "/Reason",      "/Reference"};
+    Comparison comparison({document, signature.reference}, {revision, holder});
+    const bool isSame = std::ranges::all_of(said, [&](const char* key) {
+        return comparison.areEqual(signature.dictionary->getValueOf(key), then.getValueOf(key));
+    });
+    constexpr std::int64_t costOfValue = 64;
+    judgingState(document).judgedBytes += costOfValue * comparison.compared();
+    return isSame;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,70 @@
+#include "pdfbase/signature/signedRevision.h"
+
+#include <algorithm>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/io/extendedSource.h"
+#include "pdfbase/io/reader.h"
+#include "pdfbase/signature/judgingState.h"
+
+namespace PDF_Base {
+
+std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
+                                                         const CheckedByteRange& range) {
+    std::istream& file = *document.getIstream();
+    const bool isLast = coversWholeInput(file, range);
+    const std::int64_t end = isLast ? lengthOf(file) : range.end();
+    auto& known = judgingState(document).lastRevision;
+    if (known && known->end_ == end) {
+        return known;
+    }
+    std::unique_ptr<std::istream> source;
+    std::unique_ptr<OpenedDocument> own;
+    if (!isLast) {
+        source = std::make_unique<ExtendedSource>(file, end);
+        own = std::make_unique<OpenedDocument>(*source, document.getEncrypt()->key(), OpenedFor::LOOKING, 0);
+        if (foundNoDocument(own->result())) {
+            return nullptr;
+        }
+    }
+    PDFDocument& found = own ? own->document() : document;
+    auto revision = std::make_shared<SignedRevision>(found, std::move(source), std::move(own), end);
+    constexpr std::int64_t costOfObject = 64;
+    judgingState(document).judgedBytes += costOfObject * std::ssize(revision->objects_);
+    auto& objects = revision->objects_;
+    std::ranges::sort(objects, {}, &Object::start);  // to read the file once and forwards
+    const std::vector<Object> none;
+    const std::vector<Object>& others = known ? known->objects_ : none;
+    PDFReader& reader = *found.getDocImpl()->source.reader;
+    for (Object& object : objects) {
+        // Most are the same in all revisions.
+        const auto same = std::ranges::lower_bound(others, object.start, {}, &Object::start);
+        object.end = same != others.end() && same->start == object.start
+                         ? same->end
+                         : reader.endOfObject(object.reference, object.start);
+    }
+    return known = std::move(revision);
+}
+
+SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istream> source,
+                               std::unique_ptr<OpenedDocument> own, std::int64_t end)
+    : source_(std::move(source)), own_(std::move(own)), document_(document), end_(end) {
+    const SourceState& state = document.getDocImpl()->source;
+    for (const auto& [reference, entry] : state.xrefEntries) {
+        if (entry.kind == XRefEntry::AT_OFFSET) {
+            objects_.push_back({reference, entry.location, 0});
+        }
+    }
+    for (const DeletedObject& section : state.deletedObjects) {  // streams of references
+        objects_.push_back({section.reference, section.location, 0});
+    }
+}
+
+SignedRevision::~SignedRevision() = default;
+
+const std::vector<std::int64_t>& SignedRevision::sections() const {
+    return document_.getDocImpl()->source.sectionPositions;
+}
+
+}  // namespace PDF_Base

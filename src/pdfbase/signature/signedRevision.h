@@ -1,0 +1,47 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <cstdint>
+#include <iosfwd>
+#include <memory>
+#include <vector>
+
+#include "pdfbase/object/reference.h"
+#include "pdfbase/signature/byteRange.h"
+
+namespace PDF_Base {
+
+class OpenedDocument;
+class PDFDocument;
+
+// A document as it was when somebody signed it: a file that ends with the signed bytes.
+class SignedRevision {
+public:
+    // The document itself where nothing came later. Null when these bytes are no document.
+    static std::shared_ptr<const SignedRevision> of(PDFDocument& document, const CheckedByteRange& range);
+
+    SignedRevision(PDFDocument& document, std::unique_ptr<std::istream> source,
+                   std::unique_ptr<OpenedDocument> own, std::int64_t end);
+    ~SignedRevision();
+
+    PDFDocument& document() const { return document_; }
+
+    // What the references lead to, in the order of the file.
+    struct Object {
+        IndirectObj reference;
+        std::int64_t start;
+        std::int64_t end;  // as PDFReader::endOfObject() gives it
+    };
+    const std::vector<Object>& objects() const { return objects_; }
+    const std::vector<std::int64_t>& sections() const;  // of the references
+
+private:
+    std::unique_ptr<std::istream> source_;
+    std::unique_ptr<OpenedDocument> own_;
+    PDFDocument& document_;
+    const std::int64_t end_;
+    std::vector<Object> objects_;
+};
+
+}  // namespace PDF_Base

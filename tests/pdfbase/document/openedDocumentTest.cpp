@@ -1,0 +1,162 @@
+// What is found in damaged and odd documents, and what a whole save makes of it.
+
+#include "pdfbase/document/openedDocument.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/page/page.h"
+#include "savedDocument.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+namespace {
+
+struct Opened {
+    explicit Opened(const std::string& file, OpenedFor use = OpenedFor::REWRITING)
+        : source(file), document(source, DocumentKey(), use) {}
+
+    std::istringstream source;
+    OpenedDocument document;
+};
+
+// The pages by their marks.
+std::string pagesOf(PDFDocument& document) {
+    std::string marks;
+    for (int number = 1; number <= document.getPageNum(); ++number) {
+        marks += nameOf(document.getPage(number)->getPageDic(), "/Mark", &document).value_or("/?").substr(1);
+    }
+    return marks;
+}
+
+// The same for a reader who takes nothing but what the standard wants.
+std::string pagesByTheBook(PDFDocument& document, PDFDictionary* node,
+                           const PDFDictionary* parent = nullptr) {
+    if (!node || entry<PDFDictionary>(node, "/Parent", &document) != parent) {
+        return "a wrong parent";
+    }
+    const std::string type = nameOf(node, "/Type", &document).value_or("");
+    if (type == "/Page") {
+        return nameOf(node, "/Mark", &document).value_or("/?").substr(1);
+    }
+    std::string marks;
+    const auto* const kids = entry<PDFObjectArray>(node, "/Kids", &document);
+    for (std::size_t i = 0; type == "/Pages" && kids && i < kids->elements.size(); ++i) {
+        PDFObject* const kid = kids->elements[i].get();
+        marks += objectAs<PDFIndirect>(kid)
+                     ? pagesByTheBook(document, followed<PDFDictionary>(kid, &document), node)
+                     : "a page held directly";
+    }
+    return integerOf(node, "/Count", &document) == std::ssize(marks) ? marks : "a wrong count";
+}
+
+std::string page(const std::string& entries, const std::string& type = "/Type/Page") {
+    return "<<" + type + "/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<<>>" + entries + ">>";
+}
+
+}  // namespace
+
+TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
+    const std::string a = page("/Mark/A/Contents 4 0 R"), b = page("/Mark/B/Contents 4 0 R");
+    const struct {
+        const char* what;
+        std::string root;
+        std::map<int, std::string> objects = {};
+        std::string pages = "AB";
+    } cases[] = {
+        {"nothing odd", "/Kids[3 0 R 5 0 R]/Count 2"},
+        {"a page twice", "/Kids[3 0 R 5 0 R 3 0 R]/Count 3", {}, "ABA"},
+        {"a node that miscounts",
+         "/Kids[10 0 R]/Count 2",
+         {{10, "<</Type/Pages/Parent 2 0 R/Kids[3 0 R 5 0 R]/Count 1>>"}}},
+        {"a node without type",
+         "/Kids[10 0 R 3 0 R]/Count 3",
+         {{10, "<</Parent 2 0 R/Kids[3 0 R 5 0 R]/Count 2>>"}},
+         "ABA"},
+        {"no page counted", "/Kids[3 0 R 5 0 R]/Count 0"},
+        {"too many pages counted", "/Kids[3 0 R 5 0 R]/Count 9999999999"},
+        {"the tree in itself", "/Kids[3 0 R 5 0 R 2 0 R]/Count 2"},
+        {"nothing between", "/Kids[3 0 R 99 0 R 5 0 R]/Count 2"},
+        {"pages held directly", "/Kids[" + a + b + "]/Count 2"},
+        {"a page with kids", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B/Kids[3 0 R]")}}},
+        {"a page called a node",
+         "/Kids[3 0 R 5 0 R]/Count 2",
+         {{5, page("/Mark/B/Contents 4 0 R", "/Type/Pages")}}},
+        {"the tree called a page", "/Kids[3 0 R 5 0 R]/Count 2/Type/Page"},
+        {"a page without type", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B", "")}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        PdfBuilder pdf;
+        pdf.objects = {{1, "<</Type/Catalog/Pages 2 0 R>>"},
+                       {2, "<</Type/Pages" + c.root + ">>"},
+                       {3, a},
+                       {4, streamObject("", "0 0 9 9 re f")},
+                       {5, b}};
+        for (const auto& [number, object] : c.objects) {
+            pdf.objects[number] = object;
+        }
+        Opened source(pdf.build());
+        EXPECT_EQ(pagesOf(source.document.document()), c.pages);
+        Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
+        PDFDocument& document = result.document.document();
+        EXPECT_EQ(pagesByTheBook(document, entry<PDFDictionary>(document.getCatalog(), "/Pages", &document)),
+                  c.pages);
+    }
+}
+
+// Not in each page of a new tree.
+TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
+    const std::string large = "/X(" + std::string(100'000, 'x') + ")";
+    PdfBuilder pdf = PdfBuilder::withPages(50);
+    std::string& root = pdf.objects[2];
+    root.insert(root.find("/Resources<<") + 12, large);
+    root.replace(root.find("/Count 50"), 9, "/Count 51");
+    Opened source(pdf.build());
+    EXPECT_LT(saved(source.document.document(), false).size(), 3 * large.size());
+}
+
+// Otherwise it takes minutes.
+TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
+    constexpr int many = 20'000;
+    std::string kids, parts;
+    for (int i = 0; i < many; ++i) {
+        kids += "3 0 R ";
+        parts += "4 0 R ";
+    }
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[2] =
+        "<</Type/Pages/MediaBox[0 0 9 9]/Count " + std::to_string(many) + "/Kids[" + kids + "]>>";
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + parts + "]>>";
+    for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
+        EXPECT_EQ(Opened(pdf.build(), use).document.pageCount(), many);
+    }
+}
+
+// Also where a save writes everything anew.
+TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
+    const PdfBuilder plain = PdfBuilder::withPages(1);
+    PdfBuilder blank = plain;
+    std::string& contents = blank.objects[4];
+    contents.insert(contents.find("stream") + 6, " \t");
+    const std::string file = plain.build();
+    // How the cross references say where the contents stand.
+    const std::string place = std::to_string(file.find("\n4 0 obj") + 1);
+    const std::string row = std::string(10 - place.size(), '0') + place;
+    std::string otherGeneration = file;
+    otherGeneration.replace(file.rfind(row), 16, row + " 00001");
+    std::string named = otherGeneration;  // by that generation
+    named.replace(named.find("4 0 R"), 5, "4 1 R");
+    for (const std::string& odd : {file, blank.build(), otherGeneration, named}) {
+        for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
+            Opened source(odd, use);
+            Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
+            PDFDocument& document = result.document.document();
+            EXPECT_TRUE(entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document));
+        }
+    }
+}
