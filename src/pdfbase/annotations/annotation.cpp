@@ -41,13 +41,12 @@ bool isFraction(float value) {
 
 }  // namespace
 
-PDFAnnotation::PDFAnnotation(PDFDocument* document)
-    : document_(document), dictionary_(makeObject<PDFDictionary>()) {}
+PDFAnnotation::PDFAnnotation(PDFDocument* document) : PDFAnnotation(nullptr, document) {}
 
 PDFAnnotation::PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document)
     : document_(document),
-      dictionary_(dictionary),
-      popup_(dictionary ? dictionary->getValueOf("/Popup") : nullptr) {}
+      dictionary_(dictionary ? dictionary : makeObject<PDFDictionary>()),
+      popup_(dictionary_->getValueOf("/Popup")) {}
 
 PDFAnnotation::PDFAnnotation(const PDFAnnotation& other)
     : document_(other.document_), indirect_(other.indirect_), dictionary_(other.dictionary_) {}

@@ -35,7 +35,7 @@ public:
     using enum PdfCommon::HighlightMode;
     using enum PdfCommon::LineStyle;
 
-    explicit PDFAnnotation(PDFDocument* document);  // a new one, still empty
+    explicit PDFAnnotation(PDFDocument* document);  // a new one, still empty, as without a dictionary
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
     // The page's array and the popup belong to the original only.
     PDFAnnotation(const PDFAnnotation& other);

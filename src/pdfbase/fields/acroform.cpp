@@ -31,10 +31,10 @@ constexpr std::array<std::string_view, 4> highlightNames = {"/I", "/N", "/O", "/
 
 }  // namespace
 
-PDFAcroform::PDFAcroform(PDFDocument* document) : PDFAcroform(makeObject<PDFDictionary>(), document) {}
+PDFAcroform::PDFAcroform(PDFDocument* document) : PDFAcroform(nullptr, document) {}
 
 PDFAcroform::PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document)
-    : document_(document), dictionary_(std::move(dictionary)) {}
+    : document_(document), dictionary_(dictionary ? std::move(dictionary) : makeObject<PDFDictionary>()) {}
 
 PDFAcroform::PDFAcroform(const PDFAcroform& other)
     : document_(other.document_),

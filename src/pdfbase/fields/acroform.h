@@ -51,7 +51,7 @@ public:
         PL_AcroFormType fieldType = FIELD_UNKNOWN;
     };
 
-    explicit PDFAcroform(PDFDocument* document = nullptr);  // with a new dictionary
+    explicit PDFAcroform(PDFDocument* document = nullptr);  // with a new dictionary, as for a null one
     PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document);
     // Copies take over nothing from the field above.
     PDFAcroform(const PDFAcroform& other);
@@ -62,7 +62,9 @@ public:
     PDFSmartPtr<PDFDictionary> getAcroformDic() const { return dictionary_; }
     // One signature may be shown in several places. The first of these widgets stands for them all.
     PDFAcroform* firstWidget() { return firstWidget_ ? firstWidget_ : this; }
-    void setAcroformDic(PDFDictionary* dictionary) { dictionary_ = dictionary; }
+    void setAcroformDic(PDFDictionary* dictionary) {
+        dictionary_ = dictionary ? dictionary : new PDFDictionary;
+    }
     void setKidsContent(const KidsContent& content);
     void clear() { dictionary_->clear(); }
 

@@ -2,11 +2,11 @@
 
 namespace PDF_Base {
 
-PageResources::PageResources(PDFDocument* document) : PageResources(document, new PDFDictionary) {}
+PageResources::PageResources(PDFDocument* document) : PageResources(document, nullptr) {}
 
 PageResources::PageResources(PDFDocument* document, PDFDictionary* resources)
     : document_(document),
-      resources_(resources),
+      resources_(resources ? resources : new PDFDictionary),
       fonts_(category("/Font")),
       xObjects_(category("/XObject")) {}
 

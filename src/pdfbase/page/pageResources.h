@@ -14,7 +14,7 @@ namespace PDF_Base {
 // away.
 class PDFCORE_EXPORT PageResources {
 public:
-    explicit PageResources(PDFDocument* document);  // with new, empty resources
+    explicit PageResources(PDFDocument* document);  // with new, empty resources, as for a page without any
     PageResources(PDFDocument* document, PDFDictionary* resources);
 
     // The wanted name with the first number that makes it new: "/F0", "/F1" ...

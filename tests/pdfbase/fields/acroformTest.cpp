@@ -4,7 +4,9 @@
 
 #include <sstream>
 
+#include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/page/pageResources.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -99,6 +101,26 @@ TEST(PDFAcroform, TakesEntriesOfOtherKindsAsMissing) {
     EXPECT_EQ(field.getPageNo(), 0);
     std::ostringstream report;
     EXPECT_FALSE(field.verifySignature(nullptr, 0, report));
+}
+
+// Callers hand on what a page or a field has, which may be nothing.
+TEST(PDFAcroform, HandlesOnNothingBeginWithoutEntries) {
+    PDFDocument document;
+    PDFAcroform field(nullptr, &document), emptied(&document);
+    emptied.setAcroformDic(nullptr);
+    for (PDFAcroform* const each : {&field, &emptied}) {
+        EXPECT_EQ(each->getAcroformType(), FIELD_UNKNOWN);
+        EXPECT_EQ(each->getContents("/T"), nullptr);
+        each->setFT(FIELD_TEXT);
+        EXPECT_EQ(each->getAcroformType(), FIELD_TEXT);
+    }
+    PDFAnnotation annotation(nullptr, &document);
+    annotation.setF(4);
+    EXPECT_EQ(annotation.getAnnotDictionary()->size(), 1);
+    PageResources resources(&document, nullptr);
+    const auto font = makeObject<PDFIndirect>(7U, 0U, &document);
+    EXPECT_EQ(resources.addFont("/F", font.get()), "/F0");
+    EXPECT_EQ(resources.getResources()->size(), 2);
 }
 
 TEST(PDFAcroform, FollowsReferencesToAnEnd) {
