@@ -157,10 +157,14 @@ public:
     void moveTextWithLeading(float x, float y);
     void newlineText();
 
-    // What showText() writes with, and its size. The colour is the writer's, not the font's.
+    // What showText() writes with. The size of the text is the font's own, Font::setSize(); its colour is the
+    // writer's, not the font's.
     void setFont(Font* font);
     Font* getFont() const { return state_.font; }
+    // For text that setLiteral() writes.
     void setFontAndSize(FontDetails* font, float size);
+    // The size that getEffectiveStringWidth() measures with until the next text is shown. No text changes by
+    // it.
     void setFontSize(float size) { state_.size = size; }
 
     // Throw "Font and size must be set before writing any text" without a font. What the font cannot show

@@ -40,7 +40,9 @@ enum B_LoadResult : std::int32_t {
 // The source failed while its cross references were looked for.
 enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
 
-// Steps of a load; all by default. Whatever is left out can still be reached through the objects.
+// Steps of a load; all by default. Whatever is left out can still be reached through the objects, but a merge
+// doesn't bring it: without names and outlines of the source its bookmarks are missing, and links by name
+// lead nowhere.
 enum LoadOption : int {
     LOAD_PAGES_FOR_OPEN_ACTION = 1,
     LOAD_NAMES_AND_OUTLINES = 2,
