@@ -7,9 +7,11 @@
 #include <string_view>
 #include <vector>
 
-#include "forms/textFonts.h"
+#include "contents/textFonts.h"
 
 namespace PDF_Acroform {
+
+using PDF_Base::TextFonts;
 
 // A text as it can be shown: without control characters and invisible ones, accents joined to their letters,
 // Arabic letters in the forms that they have in a word.

@@ -136,11 +136,7 @@ void drawText(PDFContentByte& canvas, const PL_ColorTD& color, TextFonts& fonts,
     for (const icu::UnicodeString& shown : text.lines) {
         canvas.setTextMatrix(box.left, line);
         line -= text.size * TextBlock::lineDistance;
-        for (const TextFonts::Run& run : fonts.runs(shown, *canvas.getDocument())) {
-            run.font->setSize(text.size);
-            canvas.setFont(run.font);
-            canvas.showText(run.text);
-        }
+        fonts.show(shown, text.size, canvas);
     }
     canvas.endText();
     canvas.restoreState();
@@ -177,6 +173,8 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
                           const FontSizes& sizes) {
         const TextBlock block = fitText(texts, fonts, place.width(), place.height(), sizes);
         flaws.isTextCut |= block.isCut;
+        flaws.lacksCharacters |=
+            !std::all_of(texts.begin(), texts.end(), [&](const auto& text) { return fonts.haveAll(text); });
         drawText(canvas, appearance.textColor, fonts, place, block);
     };
     if (hasName) {
@@ -185,7 +183,6 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
     if (!appearance.lines.empty()) {
         draw(appearance.lines, right, sizes(appearance.fontSize, 12, false));
     }
-    flaws.lacksCharacters = fonts.lacksCharacters();
     return flaws;
 }
 

@@ -348,6 +348,8 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     void editPDF(std::istream& input, const unsigned char* password, int length, std::ostream& output,
                  const QmEditItem& edits, const QmFileInfo& settings);
+    // Which texts of the last list the pages don't show whole, as an English sentence; mostly empty.
+    std::string getEditWarning() const;
 
 private:
     void outputOutlineSub(std::ostream& output, const QmFileInfo& settings);
@@ -359,6 +361,7 @@ private:
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;
     std::unique_ptr<MergeState> merging_;
+    std::string editWarning_;
 };
 
 }  // namespace QMPlexaCP

@@ -1,11 +1,14 @@
 // Everything is drawn in the reader's coordinates, under the matrix that leads from there to the page.
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <exception>
 
 #include "contents/drawnForm.h"
 #include "contents/pageContents.h"
+#include "contents/textFonts.h"
 #include "editing/pages/pageEdit.h"
 #include "editing/pages/quarterTurns.h"
 #include "pdfbase/document/document.h"
@@ -21,6 +24,7 @@ using PDF_Base::PageGeometry;
 using PDF_Base::PDFContentByte;
 using PDF_Base::PDFContents;
 using PDF_Base::Rectangle;
+using PDF_Base::TextFonts;
 
 namespace {
 
@@ -30,12 +34,24 @@ const char16_t* familyOf(const CFontInfo& font) {
     return font.name.empty() ? u"Helvetica" : font.name.c_str();
 }
 
-icu::UnicodeString oneLine(const char16_t* text) {
-    icu::UnicodeString line(text ? text : u"");
-    for (int i = 0; i < line.length(); ++i) {
-        const char16_t c = line[i];
-        if (c < 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029) {
-            line.setCharAt(i, u' ');
+struct Line {
+    icu::UnicodeString text;
+    bool isInFont = true;  // all of it
+};
+
+Line lineOf(const char16_t* text, const Font& font) {
+    const PDF_Base::BaseFont& face = *font.getFontDetail()->getBaseFont();
+    const icu::UnicodeString source(text ? text : u"");
+    Line line;
+    for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
+        const UChar32 c = source.char32At(i);
+        if (c <= 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029) {
+            line.text.append(u' ');
+        } else if (face.hasCharacter(static_cast<char32_t>(c))) {
+            line.text.append(c);
+        } else if (!u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {  // shows nothing anyway
+            line.text.append(c);
+            line.isInFont = false;
         }
     }
     return line;
@@ -109,6 +125,8 @@ bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& i
         return false;
     }
     font->setSize(info.size);
+    const Line line = lineOf(text, *font);
+    lacksCharacters_ = false;
     return drawOn(page, [&](PDFContents& contents) {
         contents.beginText();
         contents.setColorFill(info.color);
@@ -116,7 +134,16 @@ bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& i
         setSpacing(contents, info);
         const float ascent = font->getFontDetail()->getBaseFont()->ascentPoint(info.size);
         placeLine(contents, sorted(rectangle), *degrees, ascent);
-        contents.showText(oneLine(text));
+        if (line.isInFont) {
+            contents.showText(line.text);
+        } else {
+            std::unique_ptr<TextFonts>& fonts = textFonts_[info.name];
+            if (!fonts) {
+                fonts = std::make_unique<TextFonts>(familyOf(info), regular);
+            }
+            fonts->show(line.text, info.size, contents);
+            lacksCharacters_ = !fonts->haveAll(line.text);
+        }
         contents.endText();
     });
 }
@@ -127,11 +154,16 @@ float CPDFPageEdit::getStringWidth(const char16_t* text, const CFontInfo& info) 
         return 0;
     }
     font.setSize(info.size);
+    const Line line = lineOf(text, font);
     try {
+        if (!line.isInFont) {
+            return TextFonts(familyOf(info), regular)
+                .widthOf(line.text, info.size, info.charSpace, info.wordSpace);
+        }
         PDF_Base::DrawnForm ruler(nullptr);
         ruler.setFont(&font);
         setSpacing(ruler, info);
-        return ruler.getEffectiveStringWidth(oneLine(text));
+        return ruler.getEffectiveStringWidth(line.text);
     } catch (const std::exception&) {
         return 0;
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "contents/textFonts.h"
 #include "editing/pages/quarterTurns.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <memory>
 #include <string>
 #include <unordered_set>
 
@@ -11,6 +13,7 @@ class PDFContents;
 class PDFDocument;
 class PDFPage;
 class Rectangle;
+class TextFonts;
 }  // namespace PDF_Base
 
 namespace PDFPageEdit {
@@ -46,15 +49,18 @@ public:
 
     // One line, which begins in the upper left corner of the rectangle and touches its upper edge. A rotation
     // turns it clockwise: by 90 degrees it begins in the upper right corner and runs down. Nothing is wrapped
-    // or cut off, so measure before; what the font lacks, and line ends, become blanks.
+    // or cut off, so measure before. Line ends become blanks. What the font lacks is taken from other
+    // installed ones.
     [[nodiscard]] bool WriteString(int page, PDF_Base::Rectangle rectangle, const CFontInfo& font,
                                    int rotation, const char16_t* text);
+    // Whether a "?" stands for something in the last string, because no installed font has it.
+    bool lacksCharacters() const { return lacksCharacters_; }
     // Fills with the first colour, and draws an edge of 1 point inside with the second, unless they are
     // equal.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
                                 PDF_Base::Color edge);
-    static float getStringWidth(const char16_t* text,
-                                const CFontInfo& font);  // in points; 0 without the font
+    // In points; 0 without the font.
+    static float getStringWidth(const char16_t* text, const CFontInfo& font);
 
     void SetTextAndLineArtCompress(bool compress);
 
@@ -63,6 +69,8 @@ private:
     bool drawOn(int page, Draw draw);
 
     PDF_Base::PDFDocument& document_;
+    bool lacksCharacters_ = false;
+    std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // by the family asked for
     // Whose own contents can't disturb new ones.
     std::unordered_set<const PDF_Base::PDFPage*> fenced_;
 };

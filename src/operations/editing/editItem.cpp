@@ -93,7 +93,9 @@ bool QmEditItem::deletePage(int page) {
 bool QmEditItem::writeShortString(int page, const QmPDFRect& place, const QmPDFColor&, const QmPDFFont& font,
                                   PAGE_ROTATE_TYPE rotation, const std::u16string& text) {
     return record(*record_, [=, info = fontOf(font)](EditedDocument& to) {
-        return to.pages.WriteString(page, rectangleOf(place), info, rotation, text.c_str());
+        const bool isWritten = to.pages.WriteString(page, rectangleOf(place), info, rotation, text.c_str());
+        to.lacksCharacters = to.pages.lacksCharacters();
+        return isWritten;
     });
 }
 bool QmEditItem::writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused,

@@ -33,7 +33,9 @@ public:
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
     // One line, from the upper left corner of the rectangle on, or turned clockwise with it. It isn't wrapped
-    // or cut off: see getStringWidth(). The colour is that of the font; the other one isn't used.
+    // or cut off: see getStringWidth(). Characters that the font lacks are taken from other installed ones;
+    // "?" stands for what none has, and QmToolkit::getEditWarning() tells of it. The colour is that of the
+    // font; the other one isn't used.
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
                           PAGE_ROTATE_TYPE rotation, const std::u16string& text);
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,

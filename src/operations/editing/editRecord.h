@@ -15,6 +15,7 @@ namespace QMPlexaCP {
 struct EditedDocument {
     PDFPageEdit::CPDFPageEdit& pages;
     EditingContext& context;
+    bool lacksCharacters = false;  // whether the page doesn't show all of a text
 };
 
 struct qm_EditItem {
@@ -23,7 +24,8 @@ struct qm_EditItem {
     std::vector<Edit> edits;
 };
 
-void editDocument(std::istream& input, const std::string& password, std::ostream& output,
-                  const QmEditItem& edits, const QmFileInfo& settings);
+// Gives a warning, mostly empty.
+[[nodiscard]] std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
+                                       const QmEditItem& edits, const QmFileInfo& settings);
 
 }  // namespace QMPlexaCP

@@ -9,8 +9,9 @@
 
 namespace QMPlexaCP {
 
-void editDocument(std::istream& input, const std::string& password, std::ostream& output,
-                  const QmEditItem& edits, const QmFileInfo& settings) {
+std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
+                         const QmEditItem& edits, const QmFileInfo& settings) {
+    std::string incomplete;  // the numbers of such texts
     const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
         PDFPageEdit::CPDFPageEdit pages(source->document());
@@ -20,20 +21,27 @@ void editDocument(std::istream& input, const std::string& password, std::ostream
         int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {
             ++number;
+            edited.lacksCharacters = false;
             if (!edit(edited)) {
                 throw QmToolException(
                     QM_ERROR_PAGE_EDIT,
                     "Edit " + std::to_string(number) + " of the list names what isn't there or can't be.");
             }
+            if (edited.lacksCharacters) {
+                incomplete += (incomplete.empty() ? "" : ", ") + std::to_string(number);
+            }
         }
         pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
         context.write(output, settings);
     });
+    return incomplete.empty()
+               ? ""
+               : "No installed font has all characters of these edits of the list: " + incomplete + ".";
 }
 
 void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                            const QmEditItem& edits, const QmFileInfo& settings) {
-    editDocument(input, usedPassword(password, length), output, edits, settings);
+    editWarning_ = editDocument(input, usedPassword(password, length), output, edits, settings);
 }
 
 }  // namespace QMPlexaCP

@@ -341,6 +341,41 @@ TEST(EditList, WritesAndFillsWhereTheReaderLooks) {
     }
 }
 
+TEST(EditList, TakesFromOtherFontsWhatTheOneAskedForLacks) {
+    const std::string missing = "No installed font has all characters of these edits of the list: 2.";
+    const struct {
+        const char* font;
+        bool embeds;
+        std::u16string text;
+        const char* shown;
+        std::string warning;
+    } cases[] = {
+        {"Liberation Sans", false, u"検査済", "検査済", ""},
+        {"Liberation Sans", true, u"検査済", "検査済", ""},
+        {"", false, u"OK検査済OK", "OK検査済OK", ""},
+        {"Liberation Sans", false, u"Łódź", "Łódź", ""},
+        {"", false, u"a\u200Bb\U0010F123c", "ab?c", missing},
+    };
+    QmToolkit toolkit;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.font) + " " + c.shown);
+        QmPDFFont font;
+        font.setFontName(c.font);
+        font.setEmbedFlag(c.embeds);
+        font.setCharSpace(1);
+        QmEditItem edits;
+        edits.insertBlankPage(1, {200, 100}, PAGE_ROTATE_NONE);
+        edits.writeShortString(1, rectangle(20, 20, 90, 90), {}, font, PAGE_ROTATE_NONE, c.text);
+        edits.fillRect(1, rectangle(0, 0, 10, 10), {}, {});
+        std::istringstream in(placedPage(0));
+        std::ostringstream out;
+        toolkit.editPDF(in, "", out, edits, {});
+        EXPECT_EQ(toolkit.getEditWarning(), c.warning);
+        const std::array box = boxOf(out.str(), c.shown);
+        EXPECT_NEAR(box[2] - box[0], edits.getStringWidth(font, c.text), 1.1);
+    }
+}
+
 TEST(EditList, TurnsLinesClockwise) {
     QmPDFFont font;
     font.setFontSize(20);

@@ -1,19 +1,20 @@
-#include "forms/textFonts.h"
+#include "contents/textFonts.h"
 
 #include <unicode/normalizer2.h>
 
+#include "contents/drawnForm.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/failure.h"
 #include "platform/language.h"
 
-namespace PDF_Acroform {
-
-using PDF_Base::Font;
+namespace PDF_Base {
 
 namespace {
 
 constexpr char32_t noBreakSpace = 0xA0;
-constexpr int regular = 400, bold = 600;
+// Not quite 400: a document keeps one font for a family and weight, and that of somebody else may not be
+// embedded.
+constexpr int regular = 401, bold = 600;
 
 // The letter behind one of the forms that it takes in a word, or behind another variant; else 0.
 char32_t plainForm(char32_t character) {
@@ -43,7 +44,7 @@ void TextFonts::open(const std::u16string& family, int weight) {
 }
 
 bool TextFonts::findIn(std::size_t face, char32_t character, Shown& found) const {
-    const PDF_Base::BaseFont& font = *faces_[face].font.getFontDetail()->getBaseFont();
+    const BaseFont& font = *faces_[face].font.getFontDetail()->getBaseFont();
     if (!font.hasCharacter(character)) {
         return false;
     }
@@ -59,7 +60,7 @@ TextFonts::Shown TextFonts::find(char32_t character) {
             return found;
         }
     }
-    if (const auto family = PDF_Base::familyWith(character)) {
+    if (const auto family = familyWith(character)) {
         for (const int weight : {weight_, regular}) {  // the bold face may have fewer letters
             open(*family, weight);
             if (!faces_.empty() && findIn(faces_.size() - 1, character, found)) {
@@ -78,10 +79,11 @@ TextFonts::Shown TextFonts::find(char32_t character) {
         return shown(plain);
     }
     if (character == U'?') {
-        throw PDF_Base::Failure(PDF_Base::Failure::DRAWING, "There is no font");
+        throw Failure(Failure::DRAWING, "There is no font");
     }
-    lacksCharacters_ = true;
-    return shown(U'?');
+    found = shown(U'?');
+    found.isMissing = true;
+    return found;
 }
 
 const TextFonts::Shown& TextFonts::shown(char32_t character) {
@@ -90,21 +92,57 @@ const TextFonts::Shown& TextFonts::shown(char32_t character) {
     return known != shown_.end() ? known->second : shown_.emplace(wanted, find(wanted)).first->second;
 }
 
-std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text, PDF_Base::PDFDocument& document) {
+bool TextFonts::haveAll(const icu::UnicodeString& text) {
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        if (shown(static_cast<char32_t>(text.char32At(i))).isMissing) {
+            return false;
+        }
+    }
+    return true;
+}
+
+std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text) {
     std::vector<Run> runs;
     for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
         const Shown& next = shown(static_cast<char32_t>(text.char32At(i)));
-        const Face& face = faces_[next.face];
-        Font* const font = document.createFont(face.family.c_str(), face.weight, false, false, true);
-        if (!font) {
-            throw PDF_Base::Failure(PDF_Base::Failure::DRAWING, "A font has gone");
-        }
-        if (runs.empty() || runs.back().font != font) {
-            runs.push_back({font, {}});
+        if (runs.empty() || runs.back().face != next.face) {
+            runs.push_back({next.face, {}});
         }
         runs.back().text.append(static_cast<UChar32>(next.character));
     }
     return runs;
 }
 
-}  // namespace PDF_Acroform
+float TextFonts::widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace) {
+    DrawnForm ruler(nullptr);
+    ruler.setCharacterSpacing(charSpace);
+    ruler.setWordSpacing(wordSpace);
+    float width = 0;
+    const std::vector<Run> parts = runs(text);
+    for (const Run& run : parts) {
+        Font& font = faces_[run.face].font;
+        font.setSize(size);
+        ruler.setFont(&font);
+        // The spacing behind the last character counts only when another one follows.
+        width += &run == &parts.back()
+                     ? ruler.getEffectiveStringWidth(run.text)
+                     : ruler.getEffectiveStringWidth(run.text + u' ') - ruler.getEffectiveStringWidth(u" ");
+    }
+    return width;
+}
+
+void TextFonts::show(const icu::UnicodeString& text, float size, PDFContentByte& canvas) {
+    for (const Run& run : runs(text)) {
+        const Face& face = faces_[run.face];
+        Font* const font =
+            canvas.getDocument()->createFont(face.family.c_str(), face.weight, false, false, true);
+        if (!font) {
+            throw Failure(Failure::DRAWING, "A font has gone");
+        }
+        font->setSize(size);
+        canvas.setFont(font);
+        canvas.showText(run.text);
+    }
+}
+
+}  // namespace PDF_Base

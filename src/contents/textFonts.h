@@ -1,6 +1,6 @@
 #pragma once
 
-// Only for this library's sources.
+// For the project's own sources; not installed.
 
 #include <unicode/unistr.h>
 
@@ -8,52 +8,59 @@
 #include <string>
 #include <vector>
 
+#include "contents/export.h"
 #include "pdfbase/fonts/font.h"
 
-namespace PDF_Acroform {
+namespace PDF_Base {
+
+class PDFContentByte;
 
 // Finds a font for each character: the first one that has it of the family asked for, the user's usual one,
 // any installed font, and Helvetica. Only what none of them has is shown as "?". Fonts are opened when
 // needed, and only those that text is shown with get into a document.
-class TextFonts {
+class PDFCONTENT_EXPORT TextFonts {
 public:
     // Weights are regular or bold: light faces are hard to read in a small field, and lack many letters.
     TextFonts(const std::u16string& family, int weight);
 
     // How far the character moves the text, in thousandths of the size.
     int widthOf(char32_t character) { return shown(character).width; }
+    // The same for a text, in points, as show() writes it.
+    float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
-    // Whether a "?" stands for something else.
-    bool lacksCharacters() const { return lacksCharacters_; }
+    // False when a "?" stands for something in the text.
+    bool haveAll(const icu::UnicodeString& text);
 
-    // A piece of text in one font, as it is to be shown.
-    struct Run {
-        PDF_Base::Font* font;  // the document's
-        icu::UnicodeString text;
-    };
-    std::vector<Run> runs(const icu::UnicodeString& text, PDF_Base::PDFDocument& document);
+    // Between beginText() and endText().
+    void show(const icu::UnicodeString& text, float size, PDFContentByte& canvas);
 
 private:
+    // A piece of text in one font, as it is to be shown.
+    struct Run {
+        std::size_t face;
+        icu::UnicodeString text;
+    };
     struct Face {
         std::u16string family;
         int weight;
-        PDF_Base::Font font;  // only measures
+        Font font;  // only measures
     };
     struct Shown {
         std::size_t face;
         char32_t character;
         int width;
+        bool isMissing = false;
     };
     const Shown& shown(char32_t character);
     Shown find(char32_t character);
     bool findIn(std::size_t face, char32_t character, Shown& found) const;
     void open(const std::u16string& family, int weight);
+    std::vector<Run> runs(const icu::UnicodeString& text);
 
     int weight_;
-    bool lacksCharacters_ = false;
     std::vector<Face> faces_;
     std::size_t helvetica_ = 0;  // its number once it is open
     std::map<char32_t, Shown> shown_;
 };
 
-}  // namespace PDF_Acroform
+}  // namespace PDF_Base
