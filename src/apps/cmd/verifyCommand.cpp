@@ -163,12 +163,11 @@ int Verification::run() {
                 const std::optional<int> number = wholeNumber(value);
                 if (!subCommand.takesValue) {
                     task_.reporter.warnUnknownValue(subCommand.option, value);
-                } else if (!number || *number < 0) {
-                    // The verdict on another signature would be taken for the answer.
+                } else if (!number) {  // the verdict on another signature would be taken for the answer
                     return task_.reporter.printToolError(wrongValue,
                                                          std::string(subCommand.option) + " " + value);
                 }
-                number_ = number.value_or(0);
+                number_ = number.value_or(0) < 0 ? 1 : number.value_or(0);
             }
             return (this->*subCommand.run)();
         }

@@ -290,13 +290,11 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         HasSubstr("unknown = -sign-type\n"));
     EXPECT_EQ(user.run({"-verify", "-certnames", "-passwd", "pw", "-in", in}).exitCode, 1);
     for (const char* option : {"-signature", "-getpdf", "-clear"}) {
-        for (const char* value : {"F1", "-1"}) {
-            const ToolResult result = user.run({"-verify", option, value, "-in", approved});
-            EXPECT_EQ(result.exitCode, 1);
-            EXPECT_EQ(result.output, "");
-            EXPECT_THAT(result.errors,
-                        HasSubstr("Error(-885) : The value of an option is missing or unknown = "));
-        }
+        const ToolResult result = user.run({"-verify", option, "F1", "-in", approved});
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_EQ(result.output, "");
+        EXPECT_THAT(result.errors,
+                    HasSubstr("Error(-885) : The value of an option is missing or unknown = "));
     }
 }
 

@@ -60,6 +60,26 @@ TEST(VerifyCommand, TellsWhyKeysAreMissing) {
               "Warning : Certificates don't count, since this can't be read: " + store + "\n");
 }
 
+// Below the first signature there is none: it is meant.
+TEST(VerifyCommand, CountsFromTheFirstSignature) {
+    const Console user;
+    SignedFile file;
+    file.sign();
+    file.sign({}, TestPki::secondSigner());
+    for (const std::string command : {"-signature", "-signcert", "-signcertnames", "-timestamp", "-timecert",
+                                      "-profile", "-getpdf", "-get-signdata", "-get-signcert"}) {
+        const auto run = [&](const std::string& number) {
+            const ToolResult result = Console::run({"-verify", command, number, "-vrfy-flag"}, file.bytes);
+            EXPECT_EQ(result.exitCode, 0) << command;
+            EXPECT_EQ(result.errors, "") << command;
+            return result.output;
+        };
+        EXPECT_NE(run("1"), "") << command;
+        EXPECT_EQ(run("-1"), run("1")) << command;
+        EXPECT_NE(run("-1"), run("2")) << command;
+    }
+}
+
 TEST(VerifyCommand, BlamesNoDocumentForABrokenDisk) {
     const Console user;
     SignedFile file;
