@@ -59,7 +59,7 @@ public:
     // All pointers may be null: the folder of the CRL cache, the comma-separated list of LDAP servers, the
     // issuer, and `chain`, in which only the issuer's own issuer counts: he says which other keys the issuer
     // has for its lists. Bit 0 of `fetchFlags`: no LDAP; bit 1: judged as of now, for a time stamp that this
-    // certificate signed at the date.
+    // certificate signed at the date; bit 2: lists of the cache don't count, but newer ones replace them.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 

@@ -93,10 +93,14 @@ struct IssuerLists {
                 continue;
             }
             if (std::string content = fetchList(address, allowLdap, limits); !content.empty()) {
-                cache.keep(address, content);
                 list = readList(std::move(content), issuer);
                 list.isFetched = true;
-                verdict = judge(list);
+                if (RevocationList newer = cache.keep(address, list, issuer); newer.head) {
+                    newer.isFetched = true;
+                    verdict = judge(newer);
+                    list = verdict == ListVerdict::useless ? std::move(list) : std::move(newer);
+                }
+                verdict = verdict == ListVerdict::useless ? judge(list) : verdict;
             }
         }
         return verdict;
@@ -170,7 +174,8 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
         return false;
     }
     const CertificateEffort effort;
-    const IssuerLists known{*signer, ListCache(cacheFolder), (fetchFlags & 1) == 0, servers};
+    const ListCache cache(cacheFolder, fetchFlags & 4 ? ListCache::Use::onlyReplace : ListCache::Use::all);
+    const IssuerLists known{*signer, cache, (fetchFlags & 1) == 0, servers};
     RevocationTime time;
     if (date && *date) {
         (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
@@ -182,6 +187,9 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
             source = fromOcsp;
+            if (answer == OcspAnswer::revokedOrUnknown) {  // which a kept list may not tell yet
+                std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
+            }
             return answer == OcspAnswer::good;
         }
     }

@@ -59,6 +59,20 @@ Element takeElement(std::string_view& rest) {
     return element;
 }
 
+// When a list was made, which need not be signed.
+std::optional<std::int64_t> madeAt(std::string_view list) {
+    std::string_view parts = takeElement(list).content;
+    std::string_view fields = takeElement(parts).content;
+    Element field = takeElement(fields);
+    while (field.tag == V_ASN1_INTEGER || field.tag == sequence) {  // version, algorithm and issuer
+        field = takeElement(fields);
+    }
+    const auto* start = reinterpret_cast<const unsigned char*>(field.whole.data());
+    const quillmark::CryptoOwner<ASN1_TIME, ASN1_TIME_free> time(
+        d2i_ASN1_TIME(nullptr, &start, std::ssize(field.whole)));
+    return quillmark::secondsOfAsn1(time.get());
+}
+
 std::string sequenceOf(const std::string& content) {
     const int length = static_cast<int>(content.size());
     std::string result(static_cast<std::size_t>(ASN1_object_size(1, length, V_ASN1_SEQUENCE)), '\0');
@@ -275,7 +289,7 @@ std::span<const RevocationList::Entry> entriesFor(const X509& certificate, const
 
 }  // namespace
 
-ListCache::ListCache(const char* folder) : folder_(folder ? folder : "") {
+ListCache::ListCache(const char* folder, Use use) : folder_(folder ? folder : ""), use_(use) {
     if (!folder_.empty() && folder_.back() != '/') {
         folder_ += '/';
     }
@@ -288,7 +302,7 @@ std::string ListCache::fileFor(const std::string& address) const {
 }
 
 RevocationList ListCache::find(const std::string& address, const X509& issuer) const {
-    if (folder_.empty() || SharedEffort::current().listBytes <= 0) {
+    if (folder_.empty() || use_ == Use::onlyReplace || SharedEffort::current().listBytes <= 0) {
         return {};
     }
     const std::string path = fileFor(address);
@@ -302,11 +316,35 @@ RevocationList ListCache::find(const std::string& address, const X509& issuer) c
     return list.head && !isOutdated(*list.head) ? std::move(list) : RevocationList();
 }
 
-void ListCache::keep(const std::string& address, const std::string& content) const {
-    if (!folder_.empty()) {
-        quillmark::FileReplacement file(fileFor(address));
-        file.stream().write(content.data(), static_cast<std::streamsize>(content.size()));
+RevocationList ListCache::keep(const std::string& address, const RevocationList& sent,
+                               const X509& issuer) const {
+    const auto made = madeAt(*sent.content);
+    if (folder_.empty() || !made || *made > std::time(nullptr) + clockTolerance) {
+        return {};
+    }
+    const std::string path = fileFor(address);
+    std::ifstream stored(path, std::ios::binary);
+    const bool isStored = stored.is_open();
+    std::string last(std::istreambuf_iterator<char>(stored), {});
+    if (isStored && (!sent.head || *made < madeAt(last))) {
+        RevocationList kept = readList(std::move(last), issuer);
+        if (kept.head && !isOutdated(*kept.head)) {
+            return sent.head ? std::move(kept) : RevocationList();
+        }
+    }
+    if (isStored || use_ == Use::all) {
+        quillmark::FileReplacement file(path);
+        file.stream().write(sent.content->data(), std::ssize(*sent.content));
         static_cast<void>(file.commit());  // a failure only costs another request
+    }
+    return {};
+}
+
+void ListCache::expire(const std::string& address) const {
+    if (!folder_.empty()) {
+        std::error_code error;
+        std::filesystem::last_write_time(
+            fileFor(address), std::filesystem::file_time_type::clock::now() - 2 * longestKept, error);
     }
 }
 
@@ -333,13 +371,17 @@ RevocationList readList(std::string content, const X509& issuer) {
     }
     RevocationList list{.content = std::make_unique<const std::string>(std::move(content))};
     if (!isSignedList(*list.content, issuer)) {
-        return {};
+        return list;
     }
     std::string_view entries;
     const std::string head = withoutEntries(*list.content, entries);
     const auto* start = reinterpret_cast<const unsigned char*>(head.data());
     list.head = quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, std::ssize(head)));
-    return list.head && readEntries(entries, list) ? std::move(list) : RevocationList();
+    if (!list.head || !readEntries(entries, list)) {
+        list.head.reset();
+        list.entries.clear();
+    }
+    return list;
 }
 
 bool isPlacedFor(const X509& certificate, const X509_CRL& list) {

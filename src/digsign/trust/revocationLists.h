@@ -19,7 +19,7 @@ struct RevocationList {
         std::string_view serial, whole;
     };
 
-    std::unique_ptr<const std::string> content = nullptr;
+    std::unique_ptr<const std::string> content = nullptr;  // in DER
     quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
     std::vector<Entry> entries = {};         // of his own certificates, by serial number; within `content`
     bool isFetched = false;                  // just now, rather than kept from before
@@ -29,24 +29,31 @@ struct RevocationList {
 // is no cache: nothing is kept and nothing found.
 class ListCache {
 public:
-    explicit ListCache(const char* folder);
+    // Who asks for new lists finds none, but replaces those that others would find.
+    enum class Use { all, onlyReplace };
+    ListCache(const char* folder, Use use);
 
     // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    void keep(const std::string& address, const std::string& content) const;
+    // Puts what a server has sent in the place of an older list. A newer one stays, and is given back. So
+    // does one that the issuer has signed when this isn't from him, but perhaps from his other key.
+    RevocationList keep(const std::string& address, const RevocationList& sent, const X509& issuer) const;
+    // The kept list isn't found any more, but no older one replaces it.
+    void expire(const std::string& address) const;
 
 private:
     std::string fileFor(const std::string& address) const;
 
     std::string folder_;
+    Use use_;
 };
 
 // What an http, https or ldap address delivers, within the common time and size; empty for any other one and
 // on failure.
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
-// In DER or PEM. Empty when the issuer hasn't soundly signed it.
+// In DER or PEM. Without a head when the issuer hasn't soundly signed it.
 RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };

@@ -64,8 +64,8 @@ public:
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
     // --- validity. `date` is YYYYMMDDHHMMSS, null for now. The CRL cache's folder and the LDAP servers may
-    // be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp; `ocspFlags` 1: no
-    // nonce.
+    // be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp, bit 2: lists of the
+    // cache don't count, but newer ones replace them; `ocspFlags` 1: no nonce.
 
     // Within its dates and, when asked, not revoked. `issuer` and `otherCerts` may be null.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,

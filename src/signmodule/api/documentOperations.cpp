@@ -24,7 +24,7 @@ CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags, const 
     if (used != 0 && (used & known) == 0) {
         used = ModuleSettings().vrfyFlag;  // something was to be checked
     }
-    return {used, used & WYN_VERIFY_CACHE ? orNull(cacheFolder) : nullptr, orNull(servers)};
+    return {used, orNull(cacheFolder), orNull(servers)};
 }
 
 // Whether the password for users is that of the setting with this name.

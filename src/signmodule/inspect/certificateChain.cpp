@@ -79,7 +79,8 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
                 chain};
     }
     // A trusted root vouches for itself.
-    const int fetchFlags = checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0;
+    const int fetchFlags =
+        (checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0) | (checks.flags & WYN_VERIFY_CACHE ? 0 : 4);
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {
         const bool isStamper = stamped && index == 0;
         if (!chain[index].isValid(true, isStamper ? stamped : date, checks.crlCacheFolder,

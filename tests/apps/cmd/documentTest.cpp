@@ -396,4 +396,14 @@ TEST_F(Documents, OfARevokedSignerAreNotValid) {
         EXPECT_EQ(verify({"-all", "-vrfy-flag", "trust|crl"}),
                   "Verify [1] : Valid.\nCertificates [1] : " + test.verdict + "\n");
     }
+
+    // Whoever looks for himself finds out for the others, too.
+    const TestIdentity later = listed("/list");
+    expectSuccess(signWith(later) + Words{"-in", in, "-out", out});
+    list = makeCrl(TestPki::intermediate(), {});
+    EXPECT_THAT(verify({"-all"}), HasSubstr("Certificates [1] : Valid."));
+    list = makeCrl(TestPki::intermediate(), {&later});
+    EXPECT_THAT(verify({"-all"}), HasSubstr("Certificates [1] : Valid."));
+    EXPECT_THAT(verify({"-all", "-vrfy-flag", "trust|crl"}), HasSubstr("revoked by CRL."));
+    EXPECT_THAT(verify({"-all"}), HasSubstr("revoked by CRL."));
 }

@@ -432,6 +432,63 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
+// Whoever asks without the cache finds out for those who look there.
+TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
+    const TemporaryFolder folder;
+    ListServer server;
+    Responder responder{.sendsNonce = false};
+    const TestIdentity identity = issueWith({lists(server.point())});
+    const std::string kept = folder.file(sha1Name(server.server.address("/list")));
+    const std::string good = signedAgain(caList({}), EVP_sha256(), -48 * 3600);
+    const std::string revoked = caList({{&identity, "250601000000Z"}});
+    const std::string foreign = makeCrl(TestPki::root(), {}), page = "<html>Service unavailable</html>";
+    const std::string future = signedAgain(caList({}), EVP_sha256(), 7200);
+    constexpr int onlyNew = 4;
+    const struct {
+        const char* what;
+        int flags;
+        Reply reply;
+        std::chrono::hours age;  // of the kept list
+        Verdict verdict;
+        std::string keptAfterwards;
+    } steps[] = {
+        {"nobody wants to keep any", onlyNew, {.body = good}, 0h, goodByList, ""},
+        {"the first", 0, {.body = good}, 0h, goodByList, good},
+        {"a newer one that nobody has asked for", 0, {.body = revoked}, 0h, goodByList, good},
+        {"no answer", onlyNew, {.status = 503}, 0h, notChecked, good},
+        {"an error page", onlyNew, {.body = page}, 0h, notChecked, good},
+        {"somebody else's", onlyNew, {.body = foreign}, 0h, notChecked, good},
+        {"one for later", onlyNew, {.body = future}, 0h, notChecked, good},
+        {"the newer one", onlyNew, {.body = revoked}, 0h, revokedByList, revoked},
+        {"which is known now", 0, {.status = 503}, 0h, revokedByList, revoked},
+        {"the older one again", 0, {.body = good}, 7h, revokedByList, revoked},
+        {"and for who asks", onlyNew, {.body = good}, 0h, revokedByList, revoked},
+    };
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.what);
+        server.content = step.reply;
+        if (std::filesystem::exists(kept)) {
+            std::filesystem::last_write_time(kept, std::filesystem::file_time_type::clock::now() - step.age);
+        }
+        EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str(), .fetchFlags = step.flags}),
+                  step.verdict);
+        EXPECT_TRUE((std::filesystem::exists(kept) ? readFile(kept) : "") == step.keptAfterwards);
+    }
+
+    // A responder knows it before the list that was kept.
+    const TestIdentity asked = issueWith({lists(server.point("/other")), responder.access()});
+    const auto verdict = [&] { return check(asked, {.cacheFolder = folder.path().c_str()}); };
+    responder.replayed = page;
+    server.content = {.body = good};
+    EXPECT_EQ(verdict(), goodByList);
+    responder.replayed.clear();
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;
+    EXPECT_EQ(verdict(), revokedByOcsp);
+    responder.replayed = page;
+    server.content = {.body = caList({{&asked, "250601000000Z"}})};
+    EXPECT_EQ(verdict(), revokedByList);
+}
+
 // libcrypto would take 450 MB to read it, and anybody on the way can send one.
 TEST(Revocation, LongListsTakeLittleMemory) {
     const TestIdentity& issuer = TestPki::intermediate();
