@@ -189,6 +189,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
         return -1;
     }
     int result = loadSettings(module, options, reporter);
+    reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getSettingsWarning());
     if (result == 0 && command == Command::none) {
         reporter.output() << "WynCmd Error: Unknown sub command.\n";
         return -1;

@@ -38,6 +38,7 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;
         warning_ = other.warning_;
+        settingsWarning_ = other.settingsWarning_;
     }
     return *this;
 }

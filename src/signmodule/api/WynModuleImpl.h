@@ -48,6 +48,8 @@ public:
     std::string getErrorReason() const { return errorReason_; }
     // What a document that the last operation signed doesn't show, as English sentences; mostly empty.
     std::string getWarning() const { return warning_; }
+    // What the settings file has that doesn't count, as an English sentence; mostly empty.
+    std::string getSettingsWarning() const { return settingsWarning_; }
     // makeEmbed() then takes only signatures by the owner of this X.509 certificate.
     void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
@@ -183,6 +185,7 @@ private:
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;
+    std::string settingsWarning_;
     WynCertDefine expectedSigner_;
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // of the last operation that writes
 };

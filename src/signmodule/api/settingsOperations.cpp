@@ -90,9 +90,11 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         settings_->sign.values.clear();
         settings_->cert.values.clear();
         settings_->output.values.clear();
+        settingsWarning_.clear();
         const SettingsPaths paths = findSettingsPaths();
         knownFile_ = contentOf(path ? path : paths.file);
-        const SettingsFile found = readSettings(path ? path : paths.file, *settings_, errorReason_);
+        const SettingsFile found =
+            readSettings(path ? path : paths.file, *settings_, errorReason_, settingsWarning_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         if (found == SettingsFile::missing && !isLoaded) {
@@ -116,8 +118,8 @@ WynErrCode WynModuleImpl::save() {
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
         const FolderLock lock(std::filesystem::path(path).parent_path());
-        if (const std::string present = contentOf(path);
-            !defaultFileIsUnread_ && knownFile_ && !present.empty() && present != *knownFile_) {
+        const std::string present = defaultFileIsUnread_ ? "" : contentOf(path);
+        if (knownFile_ && !present.empty() && present != *knownFile_) {
             knownFile_ = present;
             errorReason_ =
                 "Another program has changed the file since it was read. To save again replaces it.";
@@ -127,7 +129,7 @@ WynErrCode WynModuleImpl::save() {
         if (defaultFileIsUnread_ && !unread.putAside()) {
             return WYN_ERROR_SAVE_SETTINGS;
         }
-        if (!writeSettings(path, *settings_)) {
+        if (!writeSettings(path, *settings_, present)) {
             if (defaultFileIsUnread_) {
                 unread.putBack();
             }

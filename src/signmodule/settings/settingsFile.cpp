@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -16,7 +17,8 @@
 #include "signmodule/settings/settingsNumbers.h"
 
 // The attributes of a setting are listed once, in describe(): a Reader and a Writer go through that list.
-// Reading takes what it knows and keeps the defaults of what is missing.
+// Reading takes what it knows, tells of the rest and keeps the defaults of what is missing. Saving leaves
+// what it doesn't know in the file: a later version may have written it.
 
 namespace PdfDigSigSub {
 
@@ -29,19 +31,26 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
-// A word or nothing in place of a number would count as 0, which signs, protects and checks nothing; a
-// readable password as another one. A misspelt name would leave out what it stands for.
+// What can't be ignored: a readable password, for example, would count as another one.
 struct WrongValue {
     std::string reason;
 };
+
+// A word or nothing in place of a number counts as 0. That is an error where 0 signs, protects or checks
+// nothing.
+enum class Word { IS_ZERO, IS_REFUSED };
 
 class Writer {
 public:
     explicit Writer(XmlNode node) : node_(node) {}
 
     void text(const char* name, const WynWString& value) { node_.setAttribute(name, viewOf(value)); }
-    void decimal(const char* name, std::int32_t value) { node_.setAttribute(name, decimalText(value)); }
-    void hex(const char* name, std::uint32_t value) { node_.setAttribute(name, hexNumberText(value)); }
+    void decimal(const char* name, std::int32_t value, Word = Word::IS_ZERO) {
+        node_.setAttribute(name, decimalText(value));
+    }
+    void hex(const char* name, std::uint32_t value, Word = Word::IS_ZERO) {
+        node_.setAttribute(name, hexNumberText(value));
+    }
     void real(const char* name, float value) { node_.setAttribute(name, floatText(value)); }
     void secret(const char* name, const WynWString& value) {
         node_.setAttribute(name, scramble(viewOf(value)));
@@ -55,9 +64,12 @@ private:
     XmlNode node_;
 };
 
+// What a file says that isn't understood, each once.
+using Ignored = std::set<std::string>;
+
 class Reader {
 public:
-    explicit Reader(XmlNode node) : node_(node) {}
+    Reader(XmlNode node, Ignored& ignored) : node_(node), ignored_(ignored) {}
 
     void text(const char* name, WynWString& value) {
         if (const auto found = find(name)) {
@@ -65,19 +77,19 @@ public:
         }
     }
     template <typename Number>
-    void decimal(const char* name, Number& value) {
+    void decimal(const char* name, Number& value, Word word = Word::IS_ZERO) {
         if (const auto found = find(name)) {
-            refuseWord(name, *found);
+            tellOfWord(name, *found, word);
             value = static_cast<Number>(readNumber(*found));
         }
     }
     template <typename Number>
-    void hex(const char* name, Number& value) {
-        decimal(name, value);  // either form is read
+    void hex(const char* name, Number& value, Word word = Word::IS_ZERO) {
+        decimal(name, value, word);  // either form is read
     }
     void real(const char* name, float& value) {
         if (const auto found = find(name)) {
-            refuseWord(name, *found);
+            tellOfWord(name, *found, Word::IS_ZERO);
             value = readFloat(*found);
         }
     }
@@ -98,19 +110,12 @@ public:
         (info.*set)(value);
     }
 
-    // Attributes that nobody has asked for, and that aren't a setting's name.
-    void refuseOthers() const {
+    // When all that is known has been asked for.
+    void tellOfOthers() {
         for (const quillmark::XmlAttribute& attribute : node_.attributes()) {
             if (attribute.namespaceUri.empty() && std::ranges::find(known_, attribute.name) == known_.end()) {
-                throw WrongValue{node_.name() + " has no attribute " + attribute.name + "."};
+                ignore(attribute.name);
             }
-        }
-    }
-
-private:
-    static void refuseWord(const char* name, const std::u16string& value) {
-        if (lacksNumber(value)) {
-            throw WrongValue{std::string(name) + "=\"" + narrowOf(value.c_str()) + "\" has to be a number."};
         }
     }
 
@@ -119,13 +124,27 @@ private:
         return node_.attribute(name);
     }
 
+private:
+    void ignore(const std::string& what) { ignored_.insert(what + " of " + node_.name()); }
+
+    void tellOfWord(const char* name, const std::u16string& value, Word word) {
+        if (lacksNumber(value)) {
+            const std::string pair = std::string(name) + "=\"" + narrowOf(value.c_str()) + "\"";
+            if (word == Word::IS_REFUSED) {
+                throw WrongValue{pair + " has to be a number."};
+            }
+            ignore(pair);
+        }
+    }
+
     XmlNode node_;
+    Ignored& ignored_;
     std::vector<std::string_view> known_ = {"name"};
 };
 
 template <typename Visitor, typename Info>
 void describe(Visitor&& visitor, Info& info) requires std::same_as<std::remove_const_t<Info>, WynSignInfo> {
-    visitor.decimal("sign-type", info.signType);
+    visitor.decimal("sign-type", info.signType, Word::IS_REFUSED);
     visitor.decimal("mdp-type", info.mdpPermissionType);
     visitor.text("sig-name", info.sigField.name);
     visitor.decimal("sig-page", info.sigField.page);
@@ -138,7 +157,7 @@ void describe(Visitor&& visitor, Info& info) requires std::same_as<std::remove_c
     visitor.text("reason", info.reason);
     visitor.text("location", info.location);
     visitor.text("contact", info.contactInfo);
-    visitor.decimal("ts-type", info.timestampType);
+    visitor.decimal("ts-type", info.timestampType, Word::IS_REFUSED);
     visitor.text("ts-url", info.timestampUrl);
     visitor.text("ts-userid", info.timestampUserId);
     visitor.secret("ts-passwd", info.timestampPasswd);
@@ -156,10 +175,10 @@ void describe(Visitor&& visitor, Info& info) requires std::same_as<std::remove_c
 template <typename Visitor, typename Info>
 void describe(Visitor&& visitor, Info& info) requires std::same_as<std::remove_const_t<Info>, WynOutputInfo> {
     visitor.hex("output-flag", info.linearizeFlags);
-    visitor.decimal("encrypt-type", info.encryptionType);
+    visitor.decimal("encrypt-type", info.encryptionType, Word::IS_REFUSED);
     visitor.decimal("encrypt-len", info.encryptionLength);
     visitor.decimal("encrypt-rev", info.revision);
-    visitor.hex("perm-flag", info.userAccessFlag);
+    visitor.hex("perm-flag", info.userAccessFlag, Word::IS_REFUSED);
     visitor.secret("user-passwd", info.getUserPasswd(), &WynOutputInfo::setUserPasswd, info);
     visitor.secret("owner-passwd", info.getOwnerPasswd(), &WynOutputInfo::setOwnerPasswd, info);
 }
@@ -169,15 +188,15 @@ void describe(Visitor&& visitor,
               Info& info) requires std::same_as<std::remove_const_t<Info>, WynEncryptionCert> {
     visitor.text("finger-print", info.certDefine.fingerPrint);
     visitor.text("cert-file", info.certDefine.filePath);
-    visitor.decimal("perm-use", info.uapUse);
-    visitor.hex("perm-flag", info.userAccessPermissions);
+    visitor.decimal("perm-use", info.uapUse, Word::IS_REFUSED);
+    visitor.hex("perm-flag", info.userAccessPermissions, Word::IS_REFUSED);
 }
 
 template <typename Visitor, typename Info>
 void describe(Visitor&& visitor,
               Info& info) requires std::same_as<std::remove_const_t<Info>, ModuleSettings> {
-    visitor.hex("sign-flag", info.signFlag);
-    visitor.hex("vrfy-flag", info.vrfyFlag);
+    visitor.hex("sign-flag", info.signFlag, Word::IS_REFUSED);
+    visitor.hex("vrfy-flag", info.vrfyFlag, Word::IS_REFUSED);
 }
 
 // --- reading
@@ -187,102 +206,131 @@ XmlNode firstBelow(XmlNode root, const char* name) {
     return found.empty() ? XmlNode() : found.front();
 }
 
-// Older versions may have had other attributes.
-template <typename Info>
-void readAttributes(XmlNode node, int version, Info& info) {
-    Reader reader(node);
-    describe(reader, info);
-    if (version >= currentVersion) {
-        reader.refuseOthers();
-    }
-}
-
-void refuseOtherElements(XmlNode above) {
-    const std::pair<std::string, std::string> known[] = {
+bool isKnown(XmlNode above, XmlNode element) {
+    const std::pair<std::string_view, std::string_view> known[] = {
         {"wyn-config", "sign-settings"},    {"sign-settings", "sign-setting"},
         {"wyn-config", "cert-settings"},    {"cert-settings", "cert-setting"},
         {"wyn-config", "output-settings"},  {"output-settings", "output-setting"},
         {"output-setting", "encrypt-cert"}, {"wyn-config", "vrfy-setting"},
         {"vrfy-setting", "dir-server"},
     };
-    for (const XmlNode node : above.children()) {
-        if (node.kind() != XmlNode::Kind::element) {
-            continue;
+    return std::ranges::find(known, std::pair<std::string_view, std::string_view>(
+                                        above.name(), element.name())) != std::end(known);
+}
+
+std::vector<XmlNode> elementsOf(XmlNode above) {
+    std::vector<XmlNode> elements = above.children();
+    std::erase_if(elements, [](XmlNode node) { return node.kind() != XmlNode::Kind::element; });
+    return elements;
+}
+
+void tellOfOtherElements(XmlNode above, Ignored& ignored) {
+    for (const XmlNode node : elementsOf(above)) {
+        if (isKnown(above, node)) {
+            tellOfOtherElements(node, ignored);
+        } else {
+            ignored.insert(node.name() + " of " + above.name());
         }
-        if (std::ranges::find(known, std::pair(above.name(), node.name())) == std::end(known)) {
-            throw WrongValue{above.name() + " has no element " + node.name() + "."};
-        }
-        if (above.name() == "wyn-config" && above.descendants(node.name()).size() > 1) {
-            throw WrongValue{"There is more than one " + node.name() + "."};
-        }
-        refuseOtherElements(node);
     }
 }
 
-void finish(XmlNode, int version, WynSignInfo& info) {
+// Only the first would count.
+void refuseSecondGroups(XmlNode root) {
+    for (const XmlNode node : elementsOf(root)) {
+        if (isKnown(root, node) && root.descendants(node.name()).size() > 1) {
+            throw WrongValue{"There is more than one " + node.name() + "."};
+        }
+    }
+}
+
+template <typename Info>
+void readAttributes(XmlNode node, Info& info, Ignored& ignored) {
+    Reader reader(node, ignored);
+    describe(reader, info);
+    reader.tellOfOthers();
+}
+
+// The only attribute of an element.
+std::optional<std::u16string> readAttribute(XmlNode node, const char* name, Ignored& ignored) {
+    Reader reader(node, ignored);
+    auto value = reader.find(name);
+    reader.tellOfOthers();
+    return value;
+}
+
+void finish(XmlNode, int version, WynSignInfo& info, Ignored&) {
     if (version == 0 || version == 1) {
         info.timestampType = info.timestampType == 2 ? 10 : info.timestampType == 3 ? 11 : info.timestampType;
     }
 }
 
-void finish(XmlNode, int, WynCertInfo&) {}
+void finish(XmlNode, int, WynCertInfo&, Ignored&) {}
 
-void finish(XmlNode node, int version, WynOutputInfo& info) {
-    // Whatever else stands among the recipients counts as an empty one.
-    const auto recipients = node.children();
+void finish(XmlNode node, int, WynOutputInfo& info, Ignored& ignored) {
+    // A comment among the recipients counts as an empty one.
+    auto recipients = node.children();
+    std::erase_if(recipients, [node](XmlNode child) {
+        return child.kind() == XmlNode::Kind::element && !isKnown(node, child);
+    });
     info.allocCerts(static_cast<int>(recipients.size()));
     for (std::size_t index = 0; index < recipients.size(); ++index) {
         if (recipients[index].name() == "encrypt-cert") {
-            readAttributes(recipients[index], version, info.certs[index]);
+            readAttributes(recipients[index], info.certs[index], ignored);
             info.certs[index].uapUse = info.certs[index].uapUse != 0;
         }
     }
 }
 
 template <typename Value>
-void readKind(XmlNode root, const std::string& kind, int version, NamedSettings<Value>& settings) {
+void readKind(XmlNode root, const std::string& kind, int version, NamedSettings<Value>& settings,
+              Ignored& ignored) {
     const XmlNode group = firstBelow(root, (kind + "-settings").c_str());
     if (!group) {
         return;
     }
-    settings.selectName = group.attribute("selected").value_or(settings.selectName);
+    settings.selectName = readAttribute(group, "selected", ignored).value_or(settings.selectName);
     for (const XmlNode node : group.children()) {
         const auto name = node.attribute("name");
         if (node.name() == kind + "-setting" && name && !name->empty()) {
             Value value;
             value.name = name->c_str();
-            readAttributes(node, version, value);
-            finish(node, version, value);
+            readAttributes(node, value, ignored);
+            finish(node, version, value, ignored);
             settings.values[*name] = value;
         }
     }
 }
 
-void readVerification(XmlNode root, int version, ModuleSettings& settings) {
+void readVerification(XmlNode root, ModuleSettings& settings, Ignored& ignored) {
     const XmlNode group = firstBelow(root, "vrfy-setting");
     if (!group) {
         return;
     }
-    readAttributes(group, version, settings);
+    readAttributes(group, settings, ignored);
     for (const XmlNode node : group.children()) {
-        const auto server = node.attribute("srv-name");
-        if (node.name() == "dir-server" && server) {
+        if (node.name() != "dir-server") {
+            continue;
+        }
+        if (const auto server = readAttribute(node, "srv-name", ignored)) {
             settings.dirServers.push_back(narrowOf(server->c_str()));
         }
     }
 }
 
-void readAll(XmlNode root, ModuleSettings& settings) {
+void readAll(XmlNode root, ModuleSettings& settings, Ignored& ignored) {
     int version = 1;
-    Reader(root).decimal("version", version);
+    Reader reader(root, ignored);
+    reader.decimal("version", version);
+    reader.tellOfOthers();
     if (version >= currentVersion) {
-        refuseOtherElements(root);
+        refuseSecondGroups(root);
     }
-    readKind(root, "sign", version, settings.sign);
-    readKind(root, "cert", version, settings.cert);
-    readKind(root, "output", version, settings.output);
+    tellOfOtherElements(root, ignored);
+    readKind(root, "sign", version, settings.sign, ignored);
+    readKind(root, "cert", version, settings.cert, ignored);
+    readKind(root, "output", version, settings.output, ignored);
     const auto defaults = std::exchange(settings.dirServers, {});
-    readVerification(root, version, settings);
+    readVerification(root, settings, ignored);
     if (settings.dirServers.empty() && (version == 0 || version == 1)) {
         settings.dirServers = defaults;
     }
@@ -331,6 +379,42 @@ void writeKind(XmlNode root, const std::string& kind, const NamedSettings<Value>
     }
 }
 
+// Whether both are about the same: a group, or what has the same name in it.
+bool isCounterpart(XmlNode one, XmlNode other) {
+    const bool hasName = one.attribute("name") || other.attribute("name");
+    const auto isEqual = [&](const char* attribute) {
+        return one.attribute(attribute).value_or(u"") == other.attribute(attribute).value_or(u"");
+    };
+    return one.name() == other.name() &&
+           (hasName ? isEqual("name")
+                    : isEqual("srv-name") && isEqual("finger-print") && isEqual("cert-file"));
+}
+
+// Adds what `present` has and the new text lacks, except for settings that were deleted.
+void keepUnknown(XmlNode present, XmlNode written) {
+    for (const quillmark::XmlAttribute& attribute : present.attributes()) {
+        if (attribute.namespaceUri.empty() && !written.attribute(attribute.name)) {
+            written.setAttribute(attribute.name, attribute.value);
+        }
+    }
+    const std::vector<XmlNode> elements = elementsOf(written);
+    for (const XmlNode node : present.children()) {
+        if (node.kind() != XmlNode::Kind::element) {
+            if (elements.empty() && node.kind() == XmlNode::Kind::text) {
+                written.appendText(node.text());
+            }
+        } else if (isKnown(present, node)) {
+            const auto same = std::ranges::find_if(
+                elements, [node](XmlNode element) { return isCounterpart(node, element); });
+            if (same != elements.end()) {
+                keepUnknown(node, *same);
+            }
+        } else if (node.namespaceUri().empty()) {
+            keepUnknown(node, written.appendElement(node.name()));
+        }
+    }
+}
+
 }  // namespace
 
 SettingsPaths findSettingsPaths() {
@@ -345,7 +429,8 @@ SettingsPaths findSettingsPaths() {
     return {own + "WynSettings.xml", own + "cache"};
 }
 
-SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason) {
+SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
+                          std::string& warning) {
     settings.dirServers.assign(std::begin(defaultDirectoryServers), std::end(defaultDirectoryServers));
     std::error_code error;
     if (std::filesystem::status(path, error).type() == std::filesystem::file_type::not_found) {
@@ -360,17 +445,22 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std
         return SettingsFile::unusable;
     }
     ModuleSettings found = settings;
+    Ignored ignored;
     try {
-        readAll(document->root(), found);
+        readAll(document->root(), found, ignored);
     } catch (const WrongValue& value) {
         reason = value.reason;
         return SettingsFile::unusable;
     }
+    for (const std::string& name : ignored) {
+        warning += (warning.empty() ? "Not understood in the settings file, and ignored: " : ", ") + name;
+    }
+    warning += warning.empty() ? "" : ".";
     settings = std::move(found);
     return SettingsFile::read;
 }
 
-bool writeSettings(const std::string& path, const ModuleSettings& settings) {
+bool writeSettings(const std::string& path, const ModuleSettings& settings, const std::string& present) {
     const XmlDocument document("wyn-config");
     XmlNode root = document.root();
     Writer(root).decimal("version", currentVersion);
@@ -381,6 +471,10 @@ bool writeSettings(const std::string& path, const ModuleSettings& settings) {
     describe(Writer(verification), settings);
     for (const std::string& server : settings.dirServers) {
         Writer(verification.appendElement("dir-server")).text("srv-name", wideOf(server));
+    }
+    if (const auto replaced = XmlDocument::fromBytes(present, {.dropBlankTexts = true});
+        replaced && replaced->root().name() == root.name()) {
+        keepUnknown(replaced->root(), root);
     }
     // It may hold passwords. One that its owner has opened to others stays so.
     std::error_code error;

@@ -22,9 +22,13 @@ SettingsPaths findSettingsPaths();
 enum class SettingsFile { read, missing, unusable };
 
 // Adds what the file has to the settings; the list of directory servers is replaced in any case. An unusable
-// file adds nothing, and the reason tells what is wrong with it.
-SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason);
-// Replaces the file as a whole; false leaves the old one.
-[[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings);
+// file adds nothing, and the reason tells what is wrong with it. The warning names what doesn't count because
+// it isn't understood, or is empty.
+SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
+                          std::string& warning);
+// Replaces the file as a whole; false leaves the old one. What readSettings() doesn't know in the `present`
+// content of the file stays.
+[[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings,
+                                 const std::string& present);
 
 }  // namespace PdfDigSigSub

@@ -173,6 +173,23 @@ TEST(SettingsCommand, ShowsAndChoosesSettings) {
     EXPECT_FALSE(std::filesystem::exists(user.file("untouched")));
 }
 
+TEST(SettingsCommand, TellsWhatItDoesNotKnow) {
+    const Console user;
+    const std::string path = user.file("settings.xml");
+    writeFile(path,
+              "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a'/>"
+              "<sign-setting name='b' note='for the office'/></sign-settings></wyn-config>");
+    const std::vector<std::string> commands[] = {
+        {"-sinfo", "-list"}, {"-vinfo", "-show"}, {"-sinfo", "-select", "b"}, {"-sign", "-help", "s"}};
+    for (std::vector<std::string> words : commands) {
+        words.insert(words.end(), {"-set", path});
+        const ToolResult result = Console::run(words);
+        EXPECT_EQ(result.exitCode, 0);
+        EXPECT_EQ(result.errors,
+                  "Warning : Not understood in the settings file, and ignored: note of sign-setting.\n");
+    }
+}
+
 TEST(SettingsCommand, TellsThatAChoiceCannotBeStored) {
     const Console user;
     const std::string path = user.file("set.xml");

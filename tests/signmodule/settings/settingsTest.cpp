@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "signmodule/api/WynModule.h"
@@ -244,15 +245,18 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(readFile(file + ".bak"), damaged);
     }
 
-    // A word or nothing in place of a number would count as 0, and so would a misspelt name: an unsigned
-    // file, no protection, an unknown authority trusted.
+    // A word or nothing in place of a number would count as 0: an unsigned file, no protection, an unknown
+    // authority trusted.
     const std::pair<std::string, std::string> words[] = {
         {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
          "sign-type=\"n256\" has to be a number."},
-        {"<sign-settings><sign-setting name='a' add-flag=' chain'/></sign-settings>",
-         "add-flag=\" chain\" has to be a number."},
-        {"<sign-settings><sign-setting name='a' sig-ax='left'/></sign-settings>",
-         "sig-ax=\"left\" has to be a number."},
+        {"<sign-settings><sign-setting name='a' ts-type='sha2'/></sign-settings>",
+         "ts-type=\"sha2\" has to be a number."},
+        {"<output-settings><output-setting name='a' perm-flag='copy'/></output-settings>",
+         "perm-flag=\"copy\" has to be a number."},
+        {"<output-settings><output-setting name='a'><encrypt-cert perm-use='yes'/></output-setting>"
+         "</output-settings>",
+         "perm-use=\"yes\" has to be a number."},
         {"<output-settings><output-setting name='a' encrypt-type='passwd'/></output-settings>",
          "encrypt-type=\"passwd\" has to be a number."},
         {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>",
@@ -262,12 +266,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
          "ts-passwd isn't in the form in which WynSetting stores passwords."},
         {"<output-settings><output-setting name='a' user-passwd='1234'/></output-settings>",
          "user-passwd isn't in the form in which WynSetting stores passwords."},
-        {"<output-settings><output-setting name='a' encrypt-typ='1'/></output-settings>",
-         "output-setting has no attribute encrypt-typ."},
-        {"<sign-settings><sign-seting name='a'/></sign-settings>",
-         "sign-settings has no element sign-seting."},
         {"<sign-settings/><sign-settings/>", "There is more than one sign-settings."},
-        {"<vrfy-setting vrfy-flg='0'/>", "vrfy-setting has no attribute vrfy-flg."},
     };
     for (const auto& [wrong, reason] : words) {
         EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
@@ -310,6 +309,49 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     std::filesystem::remove(full);
     std::filesystem::create_symlink("/dev/full", full);
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+}
+
+// A later version may have written it, or somebody for his office.
+TEST_F(Settings, KeepWhatTheyDoNotKnow) {
+    const std::string added = " note='for the &lt;office&gt;'";
+    const std::string more = "<later when='2030'>text<one/>more<two" + added + "/></later>";
+    const std::string recipients = "<encrypt-cert cert-file='a' level='1'/><encrypt-cert cert-file='b'/>";
+    ASSERT_EQ(load("<wyn-config version='3' by='x'><sign-settings selected='a' selectd='b'>"
+                   "<sign-setting name='a' sig-ax='left' add-flag=''" +
+                   added + ">" + more + "</sign-setting><sign-setting name='b'" + added +
+                   " gone='1'/><sign-seting/></sign-settings><output-settings><output-setting name='a'" +
+                   added + "><later/>" + recipients +
+                   "</output-setting></output-settings><vrfy-setting vrfy-flg='0'>"
+                   "<dir-server srv-name='ldap://a/' port='1'/></vrfy-setting></wyn-config>"),
+              WYN_SUCCESS);
+    EXPECT_EQ(module.getSettingsWarning(),
+              "Not understood in the settings file, and ignored: add-flag=\"\" of sign-setting, "
+              "by of wyn-config, gone of sign-setting, later of output-setting, later of sign-setting, "
+              "level of encrypt-cert, note of output-setting, note of sign-setting, port of dir-server, "
+              "selectd of sign-settings, sig-ax=\"left\" of sign-setting, sign-seting of sign-settings, "
+              "vrfy-flg of vrfy-setting.");
+    WynOutputInfo output;
+    module.getOutputInfo(u"a", output);
+    ASSERT_EQ(output.getCertsNum(), 2);
+    std::swap(output.certs[0], output.certs[1]);
+    module.setOutputInfo(u"a", output);
+    module.delSignInfo(u"b");
+    module.save();
+
+    const std::string saved = readFile(file);
+    const auto has = [&](std::string part) {
+        std::ranges::replace(part, '\'', '"');
+        return saved.find(part) != std::string::npos;
+    };
+    EXPECT_TRUE(has("<wyn-config version='2' by='x'>"));
+    EXPECT_TRUE(has("<sign-settings selected='a' selectd='b'>"));
+    EXPECT_TRUE(has(" ts-passwd=''" + added + ">" + more + "</sign-setting><sign-seting/></sign-settings>"));
+    EXPECT_TRUE(has(" cert-file='a' perm-use='0' perm-flag='0xfffff0c0' level='1'/>"));
+    EXPECT_TRUE(has(" owner-passwd=''" + added + ">"));
+    EXPECT_TRUE(has(" srv-name='ldap://a/' port='1'/>"));
+    EXPECT_FALSE(has("gone"));
+    module.save();
+    EXPECT_EQ(readFile(file), saved);
 }
 
 TEST_F(Settings, AreChosenAndChangedByName) {
