@@ -193,8 +193,11 @@ private:
             return 1;
         }
         const auto target = readFile(options_.get("target"));
-        // One that can't be read counts as not given, one that is too long must not.
-        const std::string certificate = readFile(options_.get("certfile"), longestCertificate).value_or("");
+        const std::string path = options_.get("certfile");
+        const std::string certificate = readFile(path, longestCertificate).value_or("");
+        if (options_.has("certfile") && certificate.empty()) {  // nobody else signs in its owner's place
+            return fail("証明書ファイルのオープンエラー。 " + path);
+        }
         if (!target || certificate.size() > longestCertificate) {
             return fail(failure);
         }

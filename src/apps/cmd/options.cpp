@@ -69,7 +69,7 @@ constexpr Option signOptions[] = {
     {.name = "si", .syntax = " <name>", .help = {{"Specify the name of the basic signature to be used. (If omitted, default setting is applied.)", "利用する署名基本設定名 (省略時デフォルト設定)"}}},
     {.name = "ci", .syntax = " <name>", .help = {{"Specify the name of the appearance/certificates to be used. (If omitted, default setting is applied.)", "利用する外観/証明書設定名 (省略時デフォルト設定)"}}},
     {.name = "oi", .syntax = " <name>", .help = {{"Specify the name of the security/output to be used. (If omitted, default setting is applied.)", "利用するセキュリティ/出力設定名 (省略時デフォルト設定)"}}},
-    {.name = "sign-time", .syntax = " <GeneralizedTime>", .help = {{"Specify the signature date for -make/makenew yyyymmddhhmmssT (When omitted, use the current date.)", "-make/makenew用署名日時指定 yyyymmddhhmmssT (省略時現在日時)"}}},
+    {.name = "sign-time", .syntax = " <GeneralizedTime>", .help = {{"Specify the signature date for -make/makenew yyyymmddhhmmssT (When omitted, use the current date.)", "-make/makenew用署名日時指定 yyyymmddhhmmssT (省略時現在日時)"}}, .operations = " make makenew target embed "},
 };
 
 constexpr Option basicOptions[] = {

@@ -1,7 +1,6 @@
 // The settings are fetched, options change them, and the first sub-command that is given runs. The options
 // that a sub-command doesn't use are not looked at, so that their mistakes don't matter.
 #include <algorithm>
-#include <ctime>
 #include <fstream>
 
 #include "apps/cmd/command.h"
@@ -65,16 +64,6 @@ int signNewField(const Task& task, const SignSettings& settings) {
                                  &settings.sign, &settings.certificate, settings.flags);
 }
 
-// YYYYMMDDhhmmss, in UTC, and a letter.
-bool isSigningTime(const std::string& text) {
-    std::tm time{};
-    const char* end = strptime(text.c_str(), "%Y%m%d%H%M%S", &time);
-    std::tm existing = time;
-    timegm(&existing);  // makes 30 February another day
-    return text.size() == 15 && end == &text[14] && existing.tm_mday == time.tm_mday &&
-           existing.tm_sec == time.tm_sec;
-}
-
 // "[type] [field]"; a first word that is no type is only the field's name when it stands alone.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
@@ -112,14 +101,9 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         }
         settings.sign.sigField.name = field;
     }
-    const std::string time = task.options.get("sign-time");
-    const bool hasTime = isSigningTime(time);
-    if (!hasTime && !time.empty()) {
-        task.reporter.warnUnknownValue("sign-time", time);
-    }
-    const WynWString wideTime = toWynWString(time);
+    const WynWString time = toWynWString(task.options.get("sign-time"));
     return task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field, settings.sign,
-                                  settings.certificate, type, hasTime ? &wideTime : nullptr);
+                                  settings.certificate, type, &time);
 }
 
 int getTarget(const Task& task) {
@@ -141,11 +125,8 @@ int embedSignature(const Task& task) {
     }
     if (task.options.has("x509-file")) {
         WynCertDefine signer;
-        const std::string named = task.options.get("x509-file");
-        std::ifstream certificate(named, std::ios_base::binary);
-        if (checkFileAccess(named, true) != 0 || signer.setX509Data(certificate) != WYN_SUCCESS ||
-            signer.x509Data.empty()) {
-            return task.reporter.printToolError(wrongValue, "x509-file");
+        if (takeCertificate(signer, task.options, task.reporter) != 0) {
+            return -1;
         }
         WynModuleImpl::getWynModuleImplPtr(task.module)->expectSigner(signer);
     }

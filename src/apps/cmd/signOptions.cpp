@@ -271,19 +271,24 @@ std::vector<WynSigField> buildSigFields(const WynSignInfo& info, const CommandLi
     return fields;
 }
 
+int takeCertificate(WynCertDefine& certificate, const CommandLine& options, Reporter& reporter) {
+    const std::string path = options.get("x509-file");
+    const ToolError* fault = path.empty() ? &wrongValue : checkFileAccess(path, true);
+    if (!fault) {
+        std::ifstream file(path, std::ios_base::binary);
+        fault = certificate.setX509Data(file) != WYN_SUCCESS ? &inputNotOpened
+                : certificate.x509Data.empty()               ? &wrongValue
+                                                             : nullptr;
+    }
+    return fault ? reporter.printToolError(*fault, "x509-file " + path) : 0;
+}
+
 int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
     if (takeSigner(info.certDefine, options, reporter) != 0) {
         return -1;
     }
-    if (const std::string path = options.get("x509-file"); !path.empty()) {
-        if (!checkFileAccess(path, true)) {
-            std::ifstream file(path, std::ios_base::binary);
-            if (info.certDefine.setX509Data(file) != WYN_SUCCESS) {
-                return reporter.printToolError(inputNotOpened);
-            }
-        } else {
-            reporter.warnUnknownValue("x509-file", path);
-        }
+    if (options.has("x509-file") && takeCertificate(info.certDefine, options, reporter) != 0) {
+        return -1;
     }
     if (!options.get("text-flag").empty()) {
         info.textFlag = flagsOf(options, "text-flag", " ", shownTexts, reporter);

@@ -37,7 +37,8 @@ void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& option
 // words, or a word in place of a number.
 std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
                                                       const CommandLine& options);
-// These give -1 after a printed error, otherwise 0.
+// These give -1 after a printed error, otherwise 0. The first takes the file of -x509-file.
+int takeCertificate(PdfDigSigSub::WynCertDefine& certificate, const CommandLine& options, Reporter& reporter);
 int applyCertOptions(PdfDigSigSub::WynCertInfo& info, const CommandLine& options, Reporter& reporter);
 int applyOutputOptions(PdfDigSigSub::WynOutputInfo& info, const CommandLine& options, Reporter& reporter);
 void applySignFlag(unsigned int& flags, const CommandLine& options, Reporter& reporter);

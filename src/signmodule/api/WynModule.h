@@ -70,8 +70,8 @@ public:
     // newest. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them valid, other readers
     // report a digest that doesn't match. For a signature that is made elsewhere: makeDigSig() writes the
     // document with room for it, getTarget() gives what is to be signed, makeEmbed() puts the finished
-    // signature in. The signing time is YYYYMMDDHHMMSSZ. Without `createField` an existing field is used when
-    // the names say so.
+    // signature in. The signing time is YYYYMMDDHHMMSSZ, and now when it is null or empty. Without
+    // `createField` an existing field is used when the names say so.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,

@@ -2,7 +2,9 @@
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/verification.h"
 #include "signmodule/pipeline/inputObstacle.h"
+#include "signmodule/pipeline/signatureDescription.h"
 #include "signmodule/pipeline/signing.h"
+#include "signmodule/records/textConversion.h"
 #include "signmodule/settings/moduleSettings.h"
 
 // The operations on documents: each hands its arguments, and what it needs of the module's state, to its
@@ -65,6 +67,12 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
     return write(WYN_ERROR_SIGN_OUTPUT, input, output, [&] {
         WynSignInfo withoutTimeStamp = signInfo;
         withoutTimeStamp.timestampType = 0;
+        const std::string wanted = signingTime ? narrowOf(*signingTime) : "";
+        const auto time = signingTimeIn(wanted);
+        if (!time && !wanted.empty()) {
+            errorReason_ = "The signing time doesn't exist, or isn't written as YYYYMMDDHHMMSSZ: " + wanted;
+            return WYN_ERROR_ARGUMENTS_MISMATCH;
+        }
         return signing::sign({.input = input,
                               .output = output,
                               .outputInfo = outputInfo,
@@ -72,7 +80,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .signInfo = &withoutTimeStamp,
                               .certInfo = &certInfo,
                               .mode = dataType,
-                              .signingTime = signingTime,
+                              .signingTime = time,
                               .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
                               .useExistingField = !createField},
                              errorReason_, warning_);

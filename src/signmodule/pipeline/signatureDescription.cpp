@@ -1,6 +1,7 @@
 #include "signmodule/pipeline/signatureDescription.h"
 
-#include <cstdlib>
+#include <cctype>
+#include <ctime>
 #include <fstream>
 #include <sstream>
 
@@ -57,24 +58,6 @@ WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
     return isRealSignature(job) && !(signer.getHasCetificate() && signer.getHasPrivateKey())
                ? WYN_ERROR_NO_SIGN_CERTIFICATE
                : WYN_SUCCESS;
-}
-
-// YYYYMMDDHHMMSSZ; a shorter text is no date.
-void setSigningTime(QmDigsignInfo& description, const std::string& text) {
-    if (text.size() <= 14) {
-        return;
-    }
-    const auto number = [&](std::size_t start, std::size_t length) {
-        return std::atoi(text.substr(start, length).c_str());
-    };
-    QmDateInfo date;
-    date.setYear(number(0, 4));
-    date.setMonth(number(4, 2));
-    date.setDay(number(6, 2));
-    date.setHour(number(8, 2));
-    date.setMin(number(10, 2));
-    date.setSec(number(12, 2));
-    description.setSigDate(date);
 }
 
 void setTexts(QmDigsignInfo& description, const WynSignInfo& info) {
@@ -139,6 +122,27 @@ WynErrCode setAppearance(QmDigsignInfo& description, const signing::Job& job, bo
 
 }  // namespace
 
+std::optional<QmDateInfo> signingTimeIn(const std::string& text) {
+    std::tm time{};
+    const char* const end = strptime(text.c_str(), "%Y%m%d%H%M%S", &time);
+    std::tm existing = time;
+    timegm(&existing);  // makes 30 February another day
+    const bool isTime = text.size() == 15 && end == &text[14] &&
+                        std::isalpha(static_cast<unsigned char>(*end)) && existing.tm_mday == time.tm_mday &&
+                        existing.tm_sec == time.tm_sec;
+    if (!isTime) {
+        return std::nullopt;
+    }
+    QmDateInfo date;
+    date.setYear(time.tm_year + 1900);
+    date.setMonth(time.tm_mon + 1);
+    date.setDay(time.tm_mday);
+    date.setHour(time.tm_hour);
+    date.setMin(time.tm_min);
+    date.setSec(time.tm_sec);
+    return date;
+}
+
 WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
     const bool hasUrl = !info.timestampUrl.empty();
     const bool hasAccount = !info.timestampUserId.empty() && !info.timestampPasswd.empty();
@@ -196,7 +200,7 @@ WynErrCode describeSignature(QmDigsignInfo& description, const signing::Job& job
     }
     setTexts(description, info);
     if (job.signingTime) {
-        setSigningTime(description, narrowOf(*job.signingTime));
+        description.setSigDate(*job.signingTime);
     }
     if (const WynErrCode failure = setKind(description, info); failure != WYN_SUCCESS) {
         return failure;

@@ -2,12 +2,16 @@
 
 // Only for this library's sources.
 
+#include <optional>
 #include <string>
 
 #include "operations/signing/digsignInfo.h"
 #include "signmodule/pipeline/signing.h"
 
 namespace PdfDigSigSub {
+
+// Of YYYYMMDDHHMMSS, in UTC, and a letter. Nothing for any other text, and for a time that doesn't exist.
+std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 
 // Whether the setting names all that its kind of time stamp needs.
 WynErrCode checkTimeStampSettings(const WynSignInfo& info);

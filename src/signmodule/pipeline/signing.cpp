@@ -71,6 +71,7 @@ private:
     bool signsExistingField_ = false;
     bool hasImage_ = false;
     bool keepsOtherProtection_ = false;
+    bool lacksSigner_ = false;
     std::string reason_;
     QmToolkit toolkit_;
 };
@@ -352,6 +353,9 @@ WynErrCode Signing::writeSigned() {
             return failure;
         }
     }
+    // Where the document is for owners of certificates, the fingerprint may be that of a reader.
+    lacksSigner_ = !field.getCertInfo()->getHasCetificate() &&
+                   !job_.certInfo->certDefine.fingerPrint.empty() && !protection_.isForCertificates;
     toolkit_.outputSignDigsign(job_.output, field, protection_.settings, protection_.recipientsOrNull(),
                                static_cast<DUMMY_SIGN_TYPE>(job_.mode));
     return WYN_SUCCESS;
@@ -403,6 +407,9 @@ std::string Signing::warning() const {
     };
     if (keepsOtherProtection_) {
         add(keptProtection);
+    }
+    if (lacksSigner_) {
+        add("The signer's certificate isn't in the store: the document doesn't show who is to sign.");
     }
     if (isStamperRevoked()) {
         add("The authority that made the time stamp has been revoked, or its server doesn't know it.");

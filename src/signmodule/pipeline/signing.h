@@ -1,8 +1,10 @@
 #pragma once
 
 #include <iosfwd>
+#include <optional>
 #include <string>
 
+#include "operations/values/dateInfo.h"
 #include "signmodule/inspect/documentInput.h"
 
 // Signing itself, and the steps of a signature that is made elsewhere. The workers of the operations of the
@@ -20,11 +22,11 @@ struct Job {
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 
-    int mode = -1;                            // -1 signs, a WynSignDataType makes a dummy signature
-    CertificateChecks checks = {};            // of the signer, when it signs
-    const WynWString* signingTime = nullptr;  // YYYYMMDDHHMMSSZ
-    bool isPasswordStored = false;            // the one for users comes from the settings
-    bool useExistingField = false;            // the named field, if it exists unsigned, instead of a new one
+    int mode = -1;                  // -1 signs, a WynSignDataType makes a dummy signature
+    CertificateChecks checks = {};  // of the signer, when it signs
+    std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // none: now
+    bool isPasswordStored = false;                          // the one for users comes from the settings
+    bool useExistingField = false;  // the named field, if it exists unsigned, instead of a new one
 };
 
 // `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open. `warning`:

@@ -80,6 +80,7 @@ TEST_F(ClientCommand, EachErrorHasItsText) {
         {"-sign -pkcs7 @out -target @missing", signingFailure},
         {"-sign -pkcs7 @out -target @target -certfile @keyless", signingFailure},
         {"-sign -pkcs7 @out -target @target -certfile @long", signingFailure},
+        {"-sign -pkcs7 @out -target @target -certfile none", "証明書ファイルのオープンエラー。 none\n"},
         {"-sign -pkcs7 @out -target @target -certfile /dev/zero", signingFailure},
         {"-sign -pkcs7 @out -target @target -certfile @target", signingFailure},
         {"-sign -pkcs7 /dev/full -target @target -certfile @certificate", writingFailure},

@@ -153,6 +153,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     std::filesystem::rename(out, waiting);
     writeFile(user.file("random"), std::string(500, '\x30'));
     writeFile(user.file("long"), std::string(15000, '\x30'));
+    writeFile(user.file("empty"), "");
     const std::string oddProtection = user.file("odd.xml");
     writeFile(oddProtection,
               "<wyn-config version='2'><output-settings selected='a'><output-setting name='a' "
@@ -184,6 +185,11 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const auto stampFrom = [](const std::string& address) {
         return Words{"-addnew", "-sf", "F1", "-ts-type", "sha2", "-ts-url", address};
     };
+    const auto signedAt = [](const std::string& time) {
+        return Words{"-makenew", "7d", "F1", "-sign-time", time};
+    };
+    const std::string noTime =
+        "Reason : The signing time doesn't exist, or isn't written as YYYYMMDDHHMMSSZ: ";
 
     const struct {
         Words words;
@@ -271,6 +277,31 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Reason : The document has its signature already.\n"},
         {{"-embed", user.file("long"), "-in", waiting}, "Reason : The document has no room for it. "},
         {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
+        // Files that can't be read: the signature would show somebody else, nobody or nothing.
+        {{"-makenew", "7d", "F1", "-x509-file", "none.crt"},
+         "Error(-890) : Cannot find the input file. = -x509-file none.crt\n"},
+        {{"-makenew", "7d", "F1", "-x509-file", ""}, "unknown = -x509-file \n"},
+        {{"-makenew", "7d", "F1", "-x509-file", user.file("empty")}, "unknown = -x509-file " + user.file("")},
+        {{"-makenew", "7d", "F1", "-x509-file", user.file("random")}, "Error(-177) : "},
+        {{"-embed", user.file("random"), "-in", waiting, "-x509-file", "none.crt"}, "-x509-file none.crt\n"},
+        {{"-addnew", "-sf", "F1 1 10 10 90 90", "-graphic-type", "file", "-file-path", "none.png"},
+         "Reason : The picture file cannot be opened.\n"},
+        {{"-addnew", "-sf", "F1 1 10 10 90 90", "-graphic-type", "file", "-file-path", "none.pdf"},
+         "Reason : The PDF file to show cannot be read.\n"},
+        {{"-addnew", "-sf", "F1 1 10 10 90 90", "-ap-type", "img", "-graphic-type", "file", "-file-path",
+          "none.png"},
+         "Reason : The picture file cannot be opened.\n"},
+        // Times that don't exist, or aren't taken: another one would be signed.
+        {signedAt("20260230120000Z"), noTime + "20260230120000Z\n"},
+        {signedAt("20270229120000Z"), noTime},
+        {signedAt("20261302120000Z"), noTime},
+        {signedAt("20260227240000Z"), noTime},
+        {signedAt("20260227126000Z"), noTime},
+        {signedAt("202602271200005"), noTime},
+        {signedAt("20260227120000+0900"), noTime},
+        {signedAt("2026-02-27T12:00:00"), noTime},
+        {signedAt("20260227"), noTime},
+        {{"-addnew", "-sf", "F1", "-sign-time", "20260227120000Z"}, "not take an option = -sign-time\n"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(testing::PrintToString(test.words));
@@ -332,6 +363,9 @@ TEST_F(Requests, TakeFingerprintsAsOthersWriteThem) {
 }
 
 TEST_F(Requests, MakeAVisibleFieldForASignatureFromElsewhere) {
+    EXPECT_EQ(sign({"-makenew", "7d", "F1", "-finger-print", "AB01"}).errors,
+              "Warning : The signer's certificate isn't in the store: the document doesn't show who is to "
+              "sign.\n");
     ASSERT_EQ(
         sign({"-makenew", "7d", "F1", "-sf", "F1", "1", "10", "20", "110", "70", "-ap-type", "wgt"}).errors,
         "");

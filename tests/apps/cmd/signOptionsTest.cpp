@@ -119,17 +119,18 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
     EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;,,all;");
 
     // Another certificate must not take the place of one that cannot be named.
-    const std::vector<std::string> unusable[] = {
-        {"-p12-file", "1 /\xFF.p12"},
-        {"-cert-file", "1 /\xFF.p12"},
-        {"-x509-file", "/proc/self/mem"},  // a file that opens and can't be read
+    const std::string notOpened = "WynCmd Error(-889) : Cannot open the input file.";
+    const std::pair<std::vector<std::string>, std::string> unusable[] = {
+        {{"-p12-file", "1 /\xFF.p12"}, notOpened},
+        {{"-cert-file", "1 /\xFF.p12"}, notOpened},
+        // A file that opens and can't be read.
+        {{"-x509-file", "/proc/self/mem"}, notOpened + " = -x509-file /proc/self/mem"},
     };
-    for (const std::vector<std::string>& words : unusable) {
+    for (const auto& [words, error] : unusable) {
         const Applied broken(words);
         EXPECT_EQ(broken.result, -1);
-        EXPECT_EQ(broken.printed, "WynCmd Error(-889) : Cannot open the input file.\n");
+        EXPECT_EQ(broken.printed, error + "\n");
     }
-    EXPECT_EQ(Applied({"-x509-file", "/none"}).printed, warning("x509-file /none"));
 }
 
 TEST(SignOptions, DescribeFields) {
