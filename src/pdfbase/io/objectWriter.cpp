@@ -127,7 +127,7 @@ void PDFWriter::writeIndirect(const IndirectObj& reference, PDFObject& object, s
     put(std::int64_t{reference.number});
     put(" ");
     put(std::int64_t{reference.generation});
-    put(" obj \n");
+    put(" obj\n");
     const auto* const stream = objectAs<PDFStream>(&object);
     if (!stream || !stream->getParam() || !stream->getParam()->isType(PDFName("/XRef"))) {
         current_ = reference;  // cross references must be readable before the key is known

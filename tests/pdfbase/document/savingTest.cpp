@@ -99,14 +99,14 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
     pdf.objects[4] = streamObject("", "0 0 9 9 re f");
     pdf.objects[5] = pdf.objects[6] = parts;
     for (const auto& [contents, written] :
-         {std::pair(parts, "/Contents " + kept), {"5 0 R", "5 0 obj \n" + kept}}) {
+         {std::pair(parts, "/Contents " + kept), {"5 0 R", "5 0 obj\n" + kept}}) {
         pdf.objects[3] =
             "<</Type/Page/Parent 2 0 R/Contents " + contents + "/Places" + parts + "/More 6 0 R>>";
         OpenDocument open(pdf.build());
         const std::string whole = saved(open.document, false);
         EXPECT_NE(whole.find(written), std::string::npos);
         EXPECT_NE(whole.find("/Places " + places), std::string::npos);
-        EXPECT_NE(whole.find("6 0 obj \n" + places), std::string::npos);
+        EXPECT_NE(whole.find("6 0 obj\n" + places), std::string::npos);
     }
 }
 

@@ -18,7 +18,7 @@ std::string catalogEntry(PDFDocument& document, const char* key) {
     const auto reference = holder.addObject(value->clone(true).get());
     holder.save(output, false);
     const std::string text = output.str();
-    const std::size_t start = text.find("obj \n") + 5;
+    const std::size_t start = text.find("obj\n") + 4;
     return text.substr(start, text.find("\r\nendobj") - start);
 }
 

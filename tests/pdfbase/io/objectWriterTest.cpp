@@ -140,7 +140,7 @@ TEST(ObjectWriter, ANumberBelongsToItsHighestGeneration) {
     EXPECT_EQ(writer.written().at(5).generation, 1U);
     EXPECT_EQ(writer.written().at(5).position, second);
     writer.finish();
-    EXPECT_EQ(output.str(), "5 0 obj \nnull \nendobj\n5 1 obj \nnull \nendobj\n");
+    EXPECT_EQ(output.str(), "5 0 obj\nnull \nendobj\n5 1 obj\nnull \nendobj\n");
 }
 
 TEST(ObjectWriter, AFullOutputIsAnError) {
