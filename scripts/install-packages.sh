@@ -30,7 +30,7 @@ test=(
     libgsf-bin file zip unzip
     xvfb xdotool x11-utils
     chromium xdg-utils desktop-file-utils
-    libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java
+    libpdfbox2-java libbcprov-java libbcpkix-java libbcmail-java libjaxb-api-java
 )
 
 case "${1-build}" in

@@ -1,5 +1,6 @@
 #include "contents/image.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/failure.h"
@@ -84,7 +85,9 @@ void putContent(PDFStream& stream, int compression, qmgs::Bytes content) {
 }  // namespace
 
 int PDFImage::outputVersion() const {
-    return getDocument() == nullptr ? 0 : getDocument()->CheckDestFilePDFVersion();
+    constexpr int withoutTransparency = 103;
+    const int version = getDocument() == nullptr ? 0 : getDocument()->CheckDestFilePDFVersion();
+    return version > withoutTransparency && archivePart(*getDocument()) == 1 ? withoutTransparency : version;
 }
 
 void PDFImage::onMakeObjectEvent() {

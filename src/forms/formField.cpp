@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/unsharedEntries.h"
@@ -155,8 +156,12 @@ bool CBaseField::getFflag(int& flags) const {
     return readInteger(field_->getContents("/F"), flags);
 }
 
+// Archives take only what everybody sees, on paper, too.
 void CBaseField::setFflag(int flags) {
-    putInteger(*field_->getAcroformDic(), "/F", flags);
+    constexpr int invisible = 1, hidden = 2, print = 4, noView = 32;
+    const bool isForAll = (flags & (invisible | hidden | print | noView)) == print;
+    const bool isRefused = !isForAll && field_->getDoc() && archivePart(*field_->getDoc()) != 0;
+    putInteger(*field_->getAcroformDic(), "/F", isRefused ? print : flags);
 }
 
 bool CBaseField::getFfflag(int& flags) const {

@@ -9,6 +9,7 @@
 #include "forms/formField.h"
 #include "forms/textLayout.h"
 #include "forms/widgetAppearance.h"
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -244,7 +245,8 @@ void CSigField::buildAppearance() {
 
     if (signature_) {
         looks.graphic = graphicToShow();
-        if (looks.graphic && looks.graphic->hasAlpha() && document->CheckDestFilePDFVersion() < 104) {
+        if (looks.graphic && looks.graphic->hasAlpha() && document->CheckDestFilePDFVersion() < 104 &&
+            archivePart(*document) != 1) {
             document->setVersion("%PDF-1.4");
         }
         PL_uFontTD font;

@@ -19,6 +19,7 @@
 #include "editing/stamp/optionalContent.h"
 #include "editing/stamp/pageSelection.h"
 #include "editing/stamp/stampForm.h"
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/outputRequest.h"
 #include "pdfbase/object/entries.h"
@@ -290,7 +291,9 @@ void CWaterMark::markPages() {
     }
     Mark& mark = *sources_->mark;
     mark.paintInkOnly(Color(ink_[0], ink_[1], ink_[2]));
-    const float opacity = std::isnan(opacity_) ? 1 : std::clamp(opacity_, 0.0F, 1.0F);
+    // Some archives take no document in which anything is transparent, and a seal is hardly so.
+    const bool isOpaque = std::isnan(opacity_) || (opacity_ >= 0.9F && archivePart(document) == 1);
+    const float opacity = isOpaque ? 1 : std::clamp(opacity_, 0.0F, 1.0F);
     const float scale = static_cast<float>(scale_ < 1 ? 100 : scale_) / 100;
     const Size size{mark.width() * scale, mark.height() * scale};
     std::unique_ptr<DrawnForm> form;

@@ -67,7 +67,8 @@ struct SourceState {
     bool hasClassicTrailer = false;  // some section of the source had one
     bool encrypted = false;
     bool linearized = false;
-    std::string fileId1, fileId2;  // the elements of /ID
+    std::optional<int> archivePart;  // once somebody asked, see archiveMetadata.h
+    std::string fileId1, fileId2;    // the elements of /ID
 
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // those that addObject() registered
@@ -246,6 +247,10 @@ public:
     void setinfoDic(const InfoDic& information);
     PDFDictionary& needFileInfo();  // makes one if there is none
     static void putInformation(PDFDictionary& dictionary, const InfoDic& information);
+
+    // archiveMetadata.cpp
+    int archivePart();
+    void putArchiveDate(SavePlan& plan, std::string_view date);  // of the last change, as /Info tells it
 
     // viewSettings.cpp
     bool getViewPreference(B_ViewPreference& preference);

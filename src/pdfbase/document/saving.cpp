@@ -283,6 +283,7 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     std::string date, now;
     security.calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
+    putArchiveDate(plan, date);
 
     // The first one is a part of the source's key.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;

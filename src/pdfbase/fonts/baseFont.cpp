@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "fonts/fontInfo.h"
+#include "pdfbase/codecs/bigEndianField.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fonts/compositeFont.h"
 #include "pdfbase/fonts/creatorPort.h"
@@ -37,6 +39,36 @@ PDFSmartPtr<BaseFont> fontFor(PDFDocument* document, std::unique_ptr<qmf::CFS_Fo
         default:
             return nullptr;
     }
+}
+
+// Of a TrueType file.
+std::size_t glyphCount(std::span<const std::uint8_t> program) {
+    constexpr std::string_view table = "maxp";
+    const auto found = std::search(program.begin(), program.end(), table.begin(), table.end());
+    std::size_t position = static_cast<std::size_t>(found - program.begin()) + table.size() + 4;
+    std::uint64_t offset = 0, count = 0;
+    const bool isFound = readBigEndianField(program, position, 4, offset) &&
+                         readBigEndianField(program, position = offset + 4, 2, count);
+    return isFound ? count : 0;
+}
+
+// A bit for each CID that the program has, the first one highest. In a TrueType file all glyphs keep their
+// places, and some are there because others are made of them.
+std::vector<std::uint8_t> cidSet(const qmf::CFS_FontInfo& info, std::span<const std::uint8_t> program,
+                                 std::span<const std::uint16_t> glyphs) {
+    std::vector<std::uint8_t> bits(1, 0x80);
+    const auto add = [&bits](std::size_t cid) {
+        bits.resize(std::max(bits.size(), cid / 8 + 1));
+        bits[cid / 8] |= static_cast<std::uint8_t>(0x80 >> cid % 8);
+    };
+    for (const std::uint16_t glyph : glyphs) {
+        add(info.codeOfGlyph(glyph));
+    }
+    const std::size_t places = info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES ? glyphCount(program) : 0;
+    for (std::size_t cid = 0; cid < places; ++cid) {
+        add(cid);
+    }
+    return bits;
 }
 
 }  // namespace
@@ -157,6 +189,9 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
         stream.put("/Length1", new PDFNumeric(static_cast<long>(program.size())));
     } else {
         stream.put("/Subtype", new PDFName(type == qmf::CFF_WITH_CIDS ? "/CIDFontType0C" : "/Type1C"));
+    }
+    if (getFontType() == COMPOSITE_FONT && archivePart(*document_) == 1) {
+        fill(indirectAt<PDFStream>(descriptor, "/CIDSet"), cidSet(*info_, program, glyphs));
     }
 }
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "fonts/fontInfo.h"
+#include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fonts/creatorPort.h"
 #include "pdfbase/object/entries.h"
@@ -155,6 +156,9 @@ void CJKFont::writeCidFont(PDFDictionary& font) {
     font.put("/CIDSystemInfo", collectionEntry().get());
     const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
     putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
+    if (hasProgram() && !isCff && archivePart(*getDocument()) != 0) {
+        putName(font, "/CIDToGIDMap", "/Identity");  // as it is everywhere, but archives want to read it
+    }
     putName(font, "/BaseFont", getBaseFontName());
     font.setValue("/DW", 1000);
     font.put("/W", convertToHCIDMetrics(widths).get());

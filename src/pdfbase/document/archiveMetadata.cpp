@@ -1,0 +1,178 @@
+// Documents for archives (PDF/A) say in their XMP metadata what they are, and repeat there what /Info tells.
+// The XML is only read as such; a change goes into its text, so that all the rest keeps its bytes.
+
+#include "pdfbase/document/archiveMetadata.h"
+
+#include <unicode/unistr.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/fileWriter.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfcommon/date.h"
+#include "platform/xmlDocument.h"
+
+namespace PDF_Base {
+
+namespace {
+
+using quillmark::XmlNode;
+
+constexpr std::string_view rdfUri = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
+constexpr std::string_view archiveUri = "http://www.aiim.org/pdfa/ns/id/";
+constexpr std::string_view basicUri = "http://ns.adobe.com/xap/1.0/";
+constexpr std::size_t longestMetadata = 10'000'000;
+
+std::string utf8(const std::u16string& text) {
+    std::string bytes;
+    return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size())).toUTF8String(bytes);
+}
+
+struct Property {
+    std::string name;  // with its prefix
+    std::string uri;
+    std::string value;
+    bool isAttribute;
+
+    std::string prefix() const { return name.substr(0, name.find(':') + 1); }
+    // Where it begins in the text.
+    std::size_t placeIn(std::string_view text) const {
+        return text.find(isAttribute ? name + "=" : "<" + name);
+    }
+};
+
+struct Metadata {
+    std::string rdf;  // the name of the element around all descriptions
+    std::vector<Property> properties;
+
+    // The first one when no name is given.
+    const Property* find(std::string_view uri, const std::string& name = "") const {
+        const auto found = std::ranges::find_if(properties, [&](const Property& property) {
+            return property.uri == uri && (name.empty() || property.name == property.prefix() + name);
+        });
+        return found == properties.end() ? nullptr : &*found;
+    }
+};
+
+Metadata metadataIn(std::string_view text) {
+    Metadata metadata;
+    const auto xml = quillmark::XmlDocument::fromBytes(text);
+    std::vector<XmlNode> nodes = xml ? xml->root().children() : std::vector<XmlNode>();
+    nodes.push_back(xml ? xml->root() : XmlNode());
+    const auto rdf = std::ranges::find_if(
+        nodes, [](const XmlNode& node) { return node && node.namespaceUri() == rdfUri; });
+    if (rdf == nodes.end()) {
+        return metadata;
+    }
+    metadata.rdf = rdf->name();
+    for (const XmlNode& description : rdf->children()) {
+        for (const quillmark::XmlAttribute& attribute : description.attributes()) {
+            metadata.properties.push_back(
+                {attribute.name, attribute.namespaceUri, utf8(attribute.value), true});
+        }
+        for (const XmlNode& element : description.children()) {
+            metadata.properties.push_back(
+                {element.name(), element.namespaceUri(), utf8(element.text()), false});
+        }
+    }
+    return metadata;
+}
+
+// "2006-03-07T09:05:01+09:00" for "D:20060307090501+09'00'".
+std::string metadataDate(std::string_view date) {
+    PdfCommon::DateDic fields;
+    PdfCommon::readDate(date, PdfCommon::DateReading::BY_PLACE, fields);
+    std::array<char, 100> text{};
+    std::snprintf(text.data(), text.size(), "%04i-%02i-%02iT%02i:%02i:%02i%c%02i:%02i", fields.year,
+                  fields.month, fields.day, fields.hour, fields.minute, fields.second, fields.offsetSign,
+                  fields.offsetHours, fields.offsetMinutes);
+    return text.data();
+}
+
+// Into the place of the one that is there, or beside what else is known of the file. False, with nothing
+// changed, when the text looks otherwise than most, for example with a comment that could be taken for a
+// date.
+bool putModifyDate(std::string& text, const std::string& date) {
+    const std::string name = "ModifyDate";
+    const Metadata metadata = metadataIn(text);
+    const Property* const known = metadata.find(basicUri, name);
+    const Property* const sibling = metadata.find(basicUri);
+    std::string changed = text;
+    if (known) {
+        const std::size_t value = text.find(known->value, known->placeIn(text));
+        changed.replace(std::min(value, text.size()), known->value.size(), date);
+    } else if (sibling) {
+        const std::string added = sibling->prefix() + name;
+        changed.insert(std::min(sibling->placeIn(text), text.size()),
+                       sibling->isAttribute ? added + "=\"" + date + "\" "
+                                            : "<" + added + ">" + date + "</" + added + ">");
+    } else {
+        const std::string prefix = metadata.rdf.substr(0, metadata.rdf.find(':') + 1);
+        const Property* const about = metadata.find(rdfUri, "about");
+        changed.insert(std::min(text.rfind("</" + metadata.rdf), text.size()),
+                       "<" + prefix + "Description " + prefix + "about=\"" + (about ? about->value : "") +
+                           "\" xmlns:xmp=\"" + std::string(basicUri) + "\"><xmp:ModifyDate>" + date +
+                           "</xmp:ModifyDate></" + prefix + "Description>\n");
+    }
+    const Metadata after = metadataIn(changed);
+    const Property* const result = after.find(basicUri, name);
+    const bool isDone = result && result->value == date;
+    text = isDone ? changed : text;
+    return isDone;
+}
+
+// Their text; empty when there are none that can be read.
+std::string metadataOf(PDFDocImpl& document) {
+    const auto* const stream = document.source.encrypted
+                                   ? nullptr
+                                   : entry<PDFStream>(document.getCatalog(), "/Metadata", document.owner);
+    if (!stream || stream->getLength() > static_cast<std::int64_t>(longestMetadata)) {
+        return {};
+    }
+    PDFFilter filters;
+    if (!stream->isDecodedStream()) {
+        filters.read(stream->getParam());
+    }
+    std::vector<std::uint8_t> text;  // stays empty when it can't be decoded
+    filters.decode(stream->bytes(), text, longestMetadata);
+    return {text.begin(), text.end()};
+}
+
+}  // namespace
+
+int PDFDocImpl::archivePart() {
+    if (!source.archivePart) {
+        const std::string text = metadataOf(*this);
+        const Metadata metadata = text.find(archiveUri) == text.npos ? Metadata() : metadataIn(text);
+        const Property* const part = metadata.find(archiveUri, "part");
+        source.archivePart = part ? std::atoi(part->value.c_str()) : 0;
+    }
+    return *source.archivePart;
+}
+
+void PDFDocImpl::putArchiveDate(SavePlan& plan, std::string_view date) {
+    const auto* const reference =
+        archivePart() != 0 ? objectAs<PDFIndirect>(getCatalog()->getValueOf("/Metadata")) : nullptr;
+    std::string text = reference ? metadataOf(*this) : "";
+    if (reference && putModifyDate(text, metadataDate(date))) {
+        const PDFSmartPtr<PDFDictionary> parameters(
+            followed<PDFStream>(getCatalog()->getValueOf("/Metadata"), owner)->getParam()->clone(true).get());
+        parameters->remove("/Filter");
+        parameters->remove("/DecodeParms");
+        plan.replacements[reference->getReference()] =
+            makeObject<PDFStream>(parameters.get(), text.data(), static_cast<long>(text.size()));
+    }
+}
+
+int archivePart(PDFDocument& document) {
+    return document.getDocImpl()->archivePart();
+}
+
+}  // namespace PDF_Base
