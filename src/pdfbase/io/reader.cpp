@@ -414,13 +414,18 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
     if (content->length > 0 && decrypt &&
         document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();
-        const auto plain = document_.security.decrypt(
-            reference, {reinterpret_cast<const char*>(stored.data()), stored.size()}, &dictionary);
-        if (!plain) {
+        const std::string_view bytes(reinterpret_cast<const char*>(stored.data()), stored.size());
+        // Some writers leave the metadata plain, and say that they are encrypted.
+        const bool isMetadata = nameIn(dictionary, "/Type") == "/Metadata";
+        const auto plain = isMetadata && bytes.starts_with("<?xpacket")
+                               ? std::nullopt
+                               : document_.security.decrypt(reference, bytes, &dictionary);
+        if (plain) {
+            stream->storeContent(std::vector<std::uint8_t>(plain->begin(), plain->end()));
+            dictionary.store("/Length", makeObject<PDFNumeric>(static_cast<long>(plain->size())).get());
+        } else if (!isMetadata) {
             throw Failure(Failure::SECURITY, "AES decrypt wrong!");
         }
-        stream->storeContent(std::vector<std::uint8_t>(plain->begin(), plain->end()));
-        dictionary.store("/Length", makeObject<PDFNumeric>(static_cast<long>(plain->size())).get());
     }
     return stream;
 }

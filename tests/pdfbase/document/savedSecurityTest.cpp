@@ -121,6 +121,44 @@ TEST(SavedSecurity, NewPasswords) {
     }
 }
 
+// Some writers say that everything is encrypted, and leave the metadata plain.
+TEST(SavedSecurity, MetadataThatCannotBeDecryptedStayAsTheyAre) {
+    const struct {
+        const char *cipher, *type;
+        std::string start;
+        bool isRead;
+    } cases[] = {
+        {"--use-aes=n", "/Type /Metadata", "<?xpacket begin=''?>", true},
+        {"--use-aes=y", "/Type /Metadata", "<?xpacket begin=''?>", true},
+        {"--use-aes=y", "/Type /Metadata", "compressed, perhaps", true},
+        {"--use-aes=y", "/Length 48 >>", "a page", false},
+    };
+    for (const auto& [cipher, type, start, isRead] : cases) {
+        SCOPED_TRACE(cipher + (" " + start));
+        std::string file = protectedByQpdf({"", "owner", "128", cipher});
+        const std::size_t object = file.rfind("obj\n", file.find(type));
+        const std::size_t length = file.find("/Length ", object) + 8;
+        const std::size_t begin = file.find("stream\n", object) + 7;
+        // An odd length, which no AES content has.
+        const std::size_t bytes = std::stoul(file.substr(length, 5)) - 1;
+        file.replace(length, 2, std::to_string(bytes));
+        const std::string plain = start + std::string(bytes - start.size(), ' ');
+        file.replace(begin, bytes + 1, plain + "\n");
+
+        OpenDocument open(file);
+        ASSERT_EQ(open.result, LOAD_DONE);
+        if (!isRead) {
+            EXPECT_THROW(saved(open.document, false), std::exception);
+            continue;
+        }
+        for (const std::string& copy : {saved(open.document, false), saved(open.document, true)}) {
+            OpenDocument again(copy);
+            EXPECT_EQ(contentOf(again.document.getCatalog()->getParsedValueOf(&again.document, "/Metadata")),
+                      plain);
+        }
+    }
+}
+
 TEST(SavedSecurity, KeptChangedAndRemoved) {
     const std::vector<std::string> ciphers[] = {{"40"},
                                                 {"128", "--use-aes=n"},
