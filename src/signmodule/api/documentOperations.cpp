@@ -90,7 +90,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
 WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_TARGET, input, output, [&] {
-        return signing::getTarget({input, password, key}, output, hash, version);
+        return signing::getTarget({input, password, key}, output, hash, version, errorReason_);
     });
 }
 

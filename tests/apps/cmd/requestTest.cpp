@@ -236,6 +236,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
         {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
         {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
+        {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody, "-in", closed},
+         "Error(-174) : Cannot add the timestamp.\nReason : The document needs a password.\n"},
+        {{"-target", "-passwd", "x", "-in", closed}, "Reason : The password doesn't open the document.\n"},
         {{"-addnew", "-sf", "F1", "-set", oddProtection}, "Error(-885) : "},
         {{"-addnew", "-sf", "F1", "-sign-type", "m256", "-mdp-type", "cgh"}, "unknown = -mdp-type cgh\n"},
         // The signer.
