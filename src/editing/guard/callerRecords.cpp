@@ -50,7 +50,7 @@ EncryptOptionTD securityOf(PDF_Base::PDFDocument& document) {
     const PDF_Base::PDFEncrypt& encrypt = *document.getEncrypt();
     security.ownerPassword.assign({encrypt.getOwnerPwd(), encrypt.getOwnerPwdLen()});
     security.userPassword.assign({encrypt.getUserPwd(), encrypt.getUserPwdLen()});
-    security.permissions = encrypt.getAllowFlag();
+    security.permissions = encrypt.grantedRights();
     security.keyLength = encrypt.getSourceKeyLength();
     security.revision = encrypt.getRivision();
     security.encryptMetadata = encrypt.getMetaDataflag();

@@ -9,6 +9,7 @@
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/values/dateRecord.h"
+#include "operations/values/editRights.h"
 #include "pdfbase/security/standardHandler.h"
 
 namespace QMPlexaCP {
@@ -34,20 +35,6 @@ DateDic dateInfoToDateRecord(const QmDateInfo& date) {
 
 // --- protection
 
-// The rights of /P that each degree of editing has; what is not in the list may do nothing.
-struct EditRights {
-    DOC_EDIT_TYPE type;
-    std::int32_t bits;
-};
-constexpr EditRights editRights[] = {
-    {EDIT_FILL_IN, 0x100},
-    {EDIT_FILL_IN_AND_ANNOTATE, 0x120},
-    {EDIT_ALL_BUT_ASSEMBLE, 0x128},
-    {EDIT_ASSEMBLE, 0x400},
-    {EDIT_ALL, 0x528},
-};
-constexpr std::int32_t allEditBits = 0x528;
-
 DeniedRights deniedBy(DOC_PRINT_TYPE print, DOC_EDIT_TYPE edit, bool canCopy, bool canAccess) {
     std::int32_t bits = (canCopy ? 0x10 : 0) | (canAccess ? 0x200 : 0);
     bits |= print == PRINT_ALL ? 0x804 : print == PRINT_LOW_RESOLUTION ? 4 : 0;
@@ -64,33 +51,20 @@ struct Permissions {
     bool canAccess = false;
 };
 
-// A word whose reserved bits are wrong grants nothing.
-Permissions permissionsOf(std::int32_t word, int revision, bool isOldScheme) {
-    // Bits 9 to 12 are reserved in the old scheme, too, but there are writers that leave them out; this
-    // product is one.
-    const std::int32_t reserved = isOldScheme ? 0xF0C0 : static_cast<std::int32_t>(0xFFFFF0C0);
-    const bool isUnrestricted = revision == 0 && word == -1;
-    if (!isUnrestricted && ((word & reserved) != reserved || (word & 3) != 0)) {
-        return {};
-    }
+// Every right has its bit. Many writers give the reserved bits other values than they should have.
+Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     const auto has = [word](std::int32_t bits) { return (word & bits) == bits; };
     Permissions found;
     found.canCopy = has(0x10);
     if (isOldScheme) {
         found.print = has(4) ? PRINT_ALL : PRINT_NONE;
-        found.edit = has(0x28)   ? EDIT_ALL_BUT_ASSEMBLE
-                     : has(0x8)  ? EDIT_FILL_IN
-                     : has(0x20) ? EDIT_FILL_IN_AND_ANNOTATE
-                                 : EDIT_NONE;
+        // It has no bits for filling in and assembling. Who may change contents may fill in.
+        found.edit = editTypeWithin((word & 0x28) | (has(8) ? 0x100 : 0));
         return found;
     }
     found.print = has(0x804) ? PRINT_ALL : has(4) ? PRINT_LOW_RESOLUTION : PRINT_NONE;
     found.canAccess = has(0x200);
-    for (const EditRights& rights : editRights) {
-        if ((word & allEditBits) == rights.bits) {
-            found.edit = rights.type;
-        }
-    }
+    found.edit = editTypeWithin(word);
     return found;
 }
 
@@ -199,7 +173,7 @@ void encryptOptionToFileInfo(QmFileInfo& settings, const EncryptOptionTD& option
     } else {
         const bool isOldScheme =
             option.revision == 2 || (option.revision == 0 && record.pdfVersion < VERSION_1_4);
-        permissions = permissionsOf(option.permissions, option.revision, isOldScheme);
+        permissions = permissionsOf(option.permissions, isOldScheme);
         record.userPassword = passwordSettingOf(option.userPassword);
         record.ownerPassword = passwordSettingOf(option.ownerPassword);
         // Only a password that opened the document is known.

@@ -83,7 +83,7 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
     // A document without a user password may be protected all the same.
     state_.isPasswordEncrypted = document.isEncrypted() && !isForRecipients;
     if (const auto& denied = state_.document->deniedRights(); isForRecipients && denied.modify) {
-        state_.certificateEdit = denied.fillIn ? EDIT_NONE : EDIT_FILL_IN;
+        state_.certificateEdit = denied.fillIn && denied.annotate ? EDIT_NONE : EDIT_FILL_IN;
     }
 }
 

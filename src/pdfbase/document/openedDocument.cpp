@@ -83,9 +83,7 @@ void OpenedDocument::describe() {
         return;
     }
     if (document_->isEncrypted()) {
-        const int permissions = security.getAllowFlag();
-        denied_ = PdfCommon::deniedRights(
-            security.getFilterType() == FILTER_PUBLIC_KEY ? recipientPermission(permissions) : permissions);
+        denied_ = PdfCommon::deniedRights(security.grantedRights());
     }
     pageCount_ = document_->getPageNum();
     const int version = document_->CheckSourceFilePDFVersion();  // 100 for PDF 1.0

@@ -38,6 +38,12 @@ public:
     bool hasUserPwd() const { return source_.hasUserPassword; }
     bool hasOwnerPwd() const { return source_.hasOwnerPassword; }
     int getAllowFlag() const { return permissions_; }
+    // The same as the bits of /P, also for a recipient. His second bit grants all.
+    int grantedRights() const {
+        const bool isForRecipient = filterType_ == FILTER_PUBLIC_KEY;
+        const int rights = isForRecipient ? recipientPermission(permissions_) : permissions_;
+        return isForRecipient && (rights & 2) != 0 ? -1 : rights;
+    }
     int getRivision() const { return revision_; }
     bool getMetaDataflag() const { return encryptMetadata_; }
     int getOpenPwdLength() const;

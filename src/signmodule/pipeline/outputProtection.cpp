@@ -1,6 +1,7 @@
 #include "signmodule/pipeline/outputProtection.h"
 
 #include "operations/certificates/windowsStore.h"
+#include "operations/values/editRights.h"
 #include "pdfbase/security/standardHandler.h"
 #include "platform/paths.h"
 #include "signmodule/inspect/certificateChain.h"
@@ -21,27 +22,11 @@ DOC_PRINT_TYPE printFor(int permissions) {
     return permissions & WYN_PERMIT_PRINT_HIGH_QUALITY ? PRINT_ALL : PRINT_LOW_RESOLUTION;
 }
 
-// The operations know six levels only. What none of them matches gets the next lower one, so that nobody may
-// do more than was asked for. Who may annotate may always fill in forms, too.
-DOC_EDIT_TYPE editFor(int permissions) {
-    const bool assemble = permissions & WYN_PERMIT_ASSEMBLE;
-    if (permissions & WYN_PERMIT_ANNOTATE) {
-        if (!(permissions & WYN_PERMIT_MODIFY)) {
-            return EDIT_FILL_IN_AND_ANNOTATE;
-        }
-        return assemble ? EDIT_ALL : EDIT_ALL_BUT_ASSEMBLE;
-    }
-    if (permissions & WYN_PERMIT_FILL_IN) {
-        return EDIT_FILL_IN;
-    }
-    return assemble ? EDIT_ASSEMBLE : EDIT_NONE;
-}
-
 // `Target` is a document's settings or a recipient.
 template <typename Target>
 void permit(Target& target, int permissions) {
     target.setDocPrint(printFor(permissions));
-    target.setDocEdit(editFor(permissions));
+    target.setDocEdit(editTypeWithin(permissions));
     target.setCopyPermission(permissions & WYN_PERMIT_COPY);
     target.setAccessPermission(permissions & WYN_PERMIT_ACCESSIBILITY);
 }

@@ -48,7 +48,7 @@ private:
     WynErrCode createFields();
     WynErrCode write();
 
-    bool mayEdit(DOC_EDIT_TYPE edit) const;
+    bool mayEdit(DOC_EDIT_TYPE edit);
     void open();
     bool mayProtect();
     bool mayChangeInput();
@@ -81,7 +81,7 @@ WynErrCode Signing::run() {
     for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
-            if (failure == WYN_ERROR_SIGN_INPUT) {
+            if (failure == WYN_ERROR_SIGN_INPUT && reason_.empty()) {
                 reason_ = inputObstacle(job_.input, protection_.password());
             }
             return failure;
@@ -170,17 +170,37 @@ WynErrCode Signing::openInput() {
     }
 }
 
-bool Signing::mayEdit(DOC_EDIT_TYPE edit) const {
+bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
     switch (edit) {
         case EDIT_NONE:
         case EDIT_ASSEMBLE:
             return false;
         case EDIT_FILL_IN:
         case EDIT_FILL_IN_AND_ANNOTATE:
+            if (fieldCount_ > 0) {
+                reason_ =
+                    "The document's permissions forbid new fields. An empty one that is there can be signed.";
+            }
             return signsExistingField_;
         default:
             return true;
     }
+}
+
+// Why the password that opened the document doesn't permit to change it. Empty when it may.
+std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
+    if (!document.getHaveOwnerPassword()) {
+        return isForOwner && document.getHaveUserPassword()
+                   ? "The document has one password only, for opening it: give it as that of the user."
+                   : "";
+    }
+    if (isForOwner) {
+        return document.getHaveOpenOwnerPassword() ? "" : "The password isn't that of the document's owner.";
+    }
+    return document.getHaveUserPassword()
+               ? "The document has a password for opening and another one for its owner: signing it takes "
+                 "both."
+               : "The document is protected already: a new password takes that of its owner.";
 }
 
 bool Signing::mayChangeInput() {
@@ -190,11 +210,9 @@ bool Signing::mayChangeInput() {
     QmFileInfo document;
     toolkit_.getDigsignFileInfo(document);
     if (*protection_.password() != '\0') {
-        if (document.getHaveOwnerPassword()) {
-            return protection_.isForOwner && document.getHaveOpenOwnerPassword();
-        }
-        if (document.getHaveUserPassword() && protection_.isForOwner) {
-            return false;
+        reason_ = passwordObstacle(document, protection_.isForOwner);
+        if (document.getHaveOwnerPassword() || !reason_.empty()) {
+            return reason_.empty();
         }
     }
     return mayEdit(document.getDocEdit());

@@ -4,6 +4,9 @@
 
 #include "operations/certificates/certLists.h"
 #include "operations/signing/signedFile.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "support/pdfBox.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -138,6 +141,34 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
             sign(file, {.field = "Second", .settings = QmFileInfo(), .recipients = &recipients});
         EXPECT_EQ(complaintsAboutBytes(twice, 2), "");
         EXPECT_EQ(throughPdfBox(twice, reader), permissions);
+    }
+}
+
+TEST(ProtectedSigning, ReadsTheRightsOfARecipientBitByBit) {
+    const struct {
+        int word;
+        DOC_EDIT_TYPE signing, edit;
+    } cases[] = {
+        {0x529, EDIT_ALL, EDIT_ALL},         {0x29, EDIT_ALL, EDIT_ALL_BUT_ASSEMBLE},
+        {0x9, EDIT_ALL, EDIT_NONE},          {0x21, EDIT_FILL_IN, EDIT_FILL_IN_AND_ANNOTATE},
+        {0x101, EDIT_FILL_IN, EDIT_FILL_IN}, {0x401, EDIT_NONE, EDIT_ASSEMBLE},
+        {0x1, EDIT_NONE, EDIT_NONE},         {0x3, EDIT_ALL, EDIT_ALL},  // the owner
+    };
+    const QmCertInfo reader = certInfo(TestPki::signer());
+    for (const auto& [word, signing, edit] : cases) {
+        SCOPED_TRACE(word);
+        std::istringstream source(sourceOf(6));
+        std::stringstream file;
+        const PDF_Base::OpenedDocument document(source, {}, PDF_Base::OpenedFor::REWRITING);
+        const std::vector<PdfCommon::Recipient> recipients = {
+            {TestPki::signer().certificateHandle(), PDF_Base::recipientPermission(word)}};
+        document.document().save(file, {.protection = PdfCommon::Protection{.recipients = recipients}});
+        QmToolkit toolkit;
+        QmFileInfo info;
+        toolkit.inputDigsign(file, reader);
+        toolkit.getDigsignFileInfo(info);
+        EXPECT_EQ(toolkit.getCertDocEdit(), signing);
+        EXPECT_EQ(info.getDocEdit(), edit);
     }
 }
 

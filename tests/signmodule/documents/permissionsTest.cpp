@@ -1,0 +1,153 @@
+// What a protected document lets people do who have no password of its owner.
+#include <gmock/gmock.h>
+
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
+#include "pdfbase/security/contentSecurity.h"
+#include "pdfbase/security/standardHandler.h"
+#include "platform/hexText.h"
+#include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/documents/documents.h"
+#include "support/protectedPdf.h"
+
+using namespace PdfDigSigSub;
+using namespace QMPlexaCP;
+
+namespace {
+
+std::string hexString(const std::string& bytes) {
+    return "<" +
+           quillmark::hexText({reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()},
+                              quillmark::HexCase::upper) +
+           ">";
+}
+
+// An empty signature field "Customer" in a document that opens without a password, with exactly this /P.
+// Tools correct it.
+std::string formWith(int revision, std::int32_t permissions) {
+    const int version = revision - 1;
+    PDF_Base::PasswordEntries entries{.revision = revision,
+                                      .keyLength = revision == 2 ? 5u : 16u,
+                                      .permissions = permissions,
+                                      .fileIdentifier = "identifier"};
+    entries.owner = ownerEntry(entries, "owner", "");
+    const std::string key = fileKey(entries, "");
+    const std::string name = PDF_Base::encryptContent(
+        PDF_Base::ENCRYPT_RC4, PDF_Base::objectKey(key, 4, 0, PDF_Base::ENCRYPT_RC4), "Customer");
+    PdfBuilder builder;
+    builder.objects = {
+        {1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>"},
+        {2, "<</Type/Pages/Kids[3 0 R]/Count 1>>"},
+        {3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Resources<<>>/Annots[4 0 R]>>"},
+        {4, "<</Type/Annot/Subtype/Widget/FT/Sig/F 4/Rect[10 10 90 90]/P 3 0 R/T" + hexString(name) + ">>"}};
+    builder.trailer += "/ID[" + hexString(entries.fileIdentifier) + hexString(entries.fileIdentifier) +
+                       "]/Encrypt<</Filter/Standard/V " + std::to_string(version) + "/R " +
+                       std::to_string(revision) + "/Length " + std::to_string(entries.keyLength * 8) + "/P " +
+                       std::to_string(permissions) + "/O" + hexString(entries.owner) + "/U" +
+                       hexString(userEntry(entries, key)) + ">>";
+    return builder.build();
+}
+
+class Permissions : public Documents {
+protected:
+    int signNew(const std::string& file, const char16_t* userPassword = u"",
+                const char16_t* ownerPassword = u"") const {
+        SigningJob job(certificateOf(TestPki::signer()));
+        job.output.encryptionType = *userPassword || *ownerPassword ? 1 : 0;
+        job.output.setUserPasswd(userPassword);
+        job.output.setOwnerPasswd(ownerPassword);
+        return add(file, job).code;
+    }
+    Written signExisting(const std::string& file, int type = 3, int certified = 2) const {
+        SigningJob job(certificateOf(TestPki::signer()));
+        job.settings.sigField.name.clear();
+        job.settings.signType = type;
+        job.settings.mdpPermissionType = certified;
+        job.fieldName = u"Customer";
+        return add(file, job);
+    }
+    std::string reason() const { return WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(); }
+};
+
+}  // namespace
+
+TEST_F(Permissions, AreReadBitByBit) {
+    constexpr int refused = WYN_ERROR_SIGN_INPUT;
+    const struct {
+        int revision;
+        std::int32_t word;
+        int newField, existingField;
+        DOC_EDIT_TYPE edit;
+    } cases[] = {
+        // Everything, with the reserved bits of several producers.
+        {3, -4, 0, 0, EDIT_ALL},
+        {3, -1, 0, 0, EDIT_ALL},
+        {3, 2147483644, 0, 0, EDIT_ALL},
+        {2, -1, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
+        {2, 2147422012, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
+        {3, 0x28, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
+        {3, -1812, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
+        // Forms to be filled in and signed.
+        {3, -12, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
+        {3, -44, refused, 0, EDIT_FILL_IN},
+        {3, 0x20, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
+        {3, 0x100, refused, 0, EDIT_FILL_IN},
+        {3, 0x108, refused, 0, EDIT_FILL_IN},
+        {2, 0x20, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
+        {2, 0x8, refused, 0, EDIT_FILL_IN},
+        // Nothing that would let anybody sign.
+        {3, 0, refused, refused, EDIT_NONE},
+        {3, -3904, refused, refused, EDIT_NONE},
+        {3, ~0x528, refused, refused, EDIT_NONE},
+        {3, 0x8, refused, refused, EDIT_NONE},
+        {3, 0x408, refused, refused, EDIT_ASSEMBLE},
+        {2, ~0x28, refused, refused, EDIT_NONE},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(std::to_string(expected.revision) + " " + std::to_string(expected.word));
+        const std::string file = formWith(expected.revision, expected.word);
+        EXPECT_EQ(signNew(file), expected.newField);
+        const Written existing = signExisting(file);
+        EXPECT_EQ(existing.code, expected.existingField);
+        if (existing.code == 0) {
+            EXPECT_EQ(verify(existing.bytes), WYN_VERIFY_VALID);
+        }
+        std::istringstream input(file);
+        QmFileInfo info;
+        QmToolkit().getFileInfo(input, "", info);
+        EXPECT_EQ(info.getDocEdit(), expected.edit);
+    }
+    // Nobody changes what its author has closed, whatever the document's protection permits.
+    const Written certified = signExisting(formWith(3, -4), 4, 1);
+    ASSERT_EQ(certified.code, 0);
+    EXPECT_EQ(signNew(certified.bytes), WYN_ERROR_CREATE_FIELD);
+}
+
+TEST_F(Permissions, AreNoReasonWhereAPasswordIsMissing) {
+    const std::string forBoth = protectPdf(plain, "user", "owner"), forOwner = protectPdf(plain, "", "owner"),
+                      forAll = protectPdf(plain, "same", "same");
+    const struct {
+        const char* what;
+        const std::string& file;
+        const char16_t *user, *owner;
+        const char* reason;
+    } cases[] = {
+        {"no password", forBoth, u"", u"", "The document needs a password."},
+        {"the user's alone", forBoth, u"user", u"", "signing it takes both."},
+        {"the user's as the owner's", forBoth, u"", u"user",
+         "The password isn't that of the document's owner."},
+        {"both", forBoth, u"user", u"owner", nullptr},
+        {"a wrong one of the owner", forOwner, u"", u"wrong", "isn't that of the document's owner."},
+        {"a new one of the user", forOwner, u"new", u"", "a new password takes that of its owner."},
+        {"the only one as the owner's", forAll, u"", u"same", "give it as that of the user."},
+        {"the only one", forAll, u"same", u"", nullptr},
+        {"a form to be filled in", formWith(3, -44), u"", u"", "forbid new fields. An empty one"},
+        {"a form that is closed", formWith(3, -3904), u"", u"",
+         "The document's permissions forbid the change."},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        EXPECT_EQ(signNew(test.file, test.user, test.owner), test.reason ? WYN_ERROR_SIGN_INPUT : 0);
+        EXPECT_THAT(reason(), testing::HasSubstr(test.reason ? test.reason : ""));
+    }
+}
