@@ -48,8 +48,8 @@ std::string inputObstacle(std::istream& input, const char* password) {
                        "supported.";
             }
             return "The document is protected for owners of certificates, and the key of none of them was "
-                   "given. \"WynCmd -verify\" takes it by -mycert, \"WynCmd -sign\" by -finger-print with "
-                   "-encrypt-type certs.";
+                   "given. \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by "
+                   "-finger-print with -encrypt-type certs.";
         case LOAD_UNSUPPORTED_SECURITY:
             return unsupported;
         default:
