@@ -44,7 +44,7 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         return range ? work(opened, *range) : failure;
     });
     if (!isOpen) {
-        reason = inputObstacle(pdf.stream, pdf.password ? pdf.password : "", PDF_Base::OpenedFor::SIGNATURES);
+        reason = inputObstacle(pdf.stream, pdf.password ? pdf.password : "");
     }
     return code;
 }
