@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 namespace PDF_Linearizer {
 
@@ -95,12 +96,21 @@ private:
                                        : layout_.firstPage.size() + item - layout_.shared.begin;
     }
 
+    // The page that is shown first, then the others in their order.
+    std::vector<std::size_t> pageOrder() const {
+        std::vector<std::size_t> order(layout_.pages.size());
+        std::iota(order.begin(), order.end(), std::size_t{0});
+        std::stable_partition(order.begin(), order.end(),
+                              [this](std::size_t page) { return sections_.pages[page].empty(); });
+        return order;
+    }
+
     std::string pageTable() const {
         std::vector<Number> counts;
         std::vector<Number> lengths;
         std::vector<Number> sharedCounts;
         std::vector<Number> identifiers;
-        for (std::size_t page = 0; page < layout_.pages.size(); ++page) {
+        for (const std::size_t page : pageOrder()) {
             counts.push_back(layout_.pages[page].size());
             lengths.push_back(lengthOf(layout_.pages[page]));
             std::vector<Number> used;

@@ -65,6 +65,7 @@ public:
             claimRest(key == "/Info" ? Sections::INFORMATION : Sections::OTHERS, use_.trailerEntries(), key);
         }
         walkPages();
+        placeThumbnails();
         placePages();
         placeRest();
         return std::move(sections_);
@@ -196,11 +197,6 @@ private:
             (owners[object] == several ? sections_.sharedThumbnails : sections_.thumbnails[page])
                 .push_back(object);
         }
-        Objects& all = sections_.groups[Sections::THUMBNAILS];
-        for (const auto& [page, objects] : sections_.thumbnails) {
-            all.insert(all.end(), objects.begin(), objects.end());
-        }
-        all.insert(all.end(), sections_.sharedThumbnails.begin(), sections_.sharedThumbnails.end());
     }
 
     // Finds out which page an object belongs to, and what every page shares. Where many pages reach many
@@ -224,8 +220,6 @@ private:
                     case SEVERAL_PAGES:
                         shared.push_back(object);
                         return true;
-                    case THUMBNAIL:
-                        return true;
                     case REST:
                         place = SHOWN_REST;
                         owners_[object] = page;
@@ -241,6 +235,7 @@ private:
                             shared.push_back(object);
                         }
                         return true;
+                    case THUMBNAIL:  // it needs the object, too, but no page waits for thumbnails
                     case NOWHERE:
                         place = ONE_PAGE;
                         owners_[object] = page;
@@ -254,6 +249,25 @@ private:
                 shared.clear();
             }
         }
+    }
+
+    // Without what pages have taken. One whose picture is gone has no place of its own.
+    void placeThumbnails() {
+        const auto isTaken = [this](Index object) { return places_[object] != THUMBNAIL; };
+        Objects& all = sections_.groups[Sections::THUMBNAILS];
+        Objects& shared = sections_.sharedThumbnails;
+        for (auto& [page, objects] : sections_.thumbnails) {
+            const bool hasPicture = !isTaken(objects.front());
+            std::erase_if(objects, isTaken);
+            Objects& place = hasPicture ? all : shared;
+            place.insert(place.end(), objects.begin(), objects.end());
+            if (!hasPicture) {
+                objects.clear();
+            }
+        }
+        std::erase_if(sections_.thumbnails, [](const auto& thumbnail) { return thumbnail.second.empty(); });
+        std::erase_if(shared, isTaken);
+        all.insert(all.end(), shared.begin(), shared.end());
     }
 
     void sortPage(Objects& objects) const {

@@ -63,6 +63,24 @@ PdfBuilder withThumbnails() {
     return builder;
 }
 
+// Each page's picture and its thumbnail have the same colours, as some programs write them; the last page is
+// its own thumbnail.
+PdfBuilder withThumbnailsOfPictures() {
+    PdfBuilder builder = PdfBuilder::withPages(4);
+    for (int page = 0; page < 4; ++page) {
+        const int picture = 50 + 3 * page;
+        const int thumbnail = page == 3 ? picture : picture + 1;
+        const std::string colors = std::to_string(picture + 2) + " 0 R";
+        builder.objects[picture] = builder.objects[picture + 1] = streamObject(
+            "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace " + colors, std::string(1, '0'));
+        builder.objects[picture + 2] = "/DeviceGray";
+        builder.objects[3 + 2 * page].insert(2, "/Resources<</XObject<</I " + std::to_string(picture) +
+                                                    " 0 R>>>>/Thumb " + std::to_string(thumbnail) + " 0 R");
+        builder.objects[4 + 2 * page] = streamObject("", "50 0 0 50 9 9 cm /I Do");
+    }
+    return builder;
+}
+
 PdfBuilder withEverything() {
     PdfBuilder builder = PdfBuilder::withPages(3);
     builder.objects[1] =
@@ -200,14 +218,16 @@ struct Hints {
     }
 
     bool has(const std::string& key) const { return dictionary.find(key + " ") != std::string::npos; }
-    // A number of 32 bits in the table with this key.
-    long at(const std::string& key, std::size_t offset) const {
-        const std::size_t from = static_cast<std::size_t>(number(dictionary, key + " ")) + offset;
+    long read(std::size_t from, int bits) const {
         long value = 0;
-        for (std::size_t i = from; i < from + 4; ++i) {
+        for (std::size_t i = from; i < from + static_cast<std::size_t>(bits / 8); ++i) {
             value = value * 256 + static_cast<unsigned char>(bytes.at(i));
         }
         return value;
+    }
+    // A number of 32 bits in the table with this key.
+    long at(const std::string& key, std::size_t offset) const {
+        return read(static_cast<std::size_t>(number(dictionary, key + " ")) + offset, 32);
     }
 
     long start;
@@ -225,6 +245,7 @@ TEST(Linearization, IsAcceptedByOtherReaders) {
     } cases[] = {{"one page", PdfBuilder::withPages(1)},
                  {"inherited entries", inheriting()},
                  {"thumbnails and articles", withThumbnails()},
+                 {"thumbnails of pictures", withThumbnailsOfPictures()},
                  {"bookmarks, forms, names, structure", withEverything()},
                  {"shared fonts", withSharedFonts()},
                  {"equal pages", withEqualPages()},
@@ -308,6 +329,52 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
     EXPECT_EQ(file.substr(static_cast<std::size_t>(hints.at("/T", 30) + hints.length), 10)
                   .find(std::to_string(hints.at("/T", 26)) + " 0 obj"),
               0U);
+}
+
+// As the file does. Tools that overlook /P take the order of the document for it.
+TEST(Linearization, HintsBeginWithThePageThatIsShownFirst) {
+    constexpr std::size_t pageCount = 4;
+    PdfBuilder builder = PdfBuilder::withPages(pageCount);
+    for (std::size_t page = 0; page < pageCount; ++page) {
+        std::string more;
+        for (std::size_t i = 0; i < page; ++i) {
+            const int number = static_cast<int>(20 + 10 * page + i);
+            builder.objects[number] = streamObject("", "more");
+            more += std::to_string(number) + " 0 R ";
+        }
+        builder.objects[static_cast<int>(3 + 2 * page)].insert(
+            2, "/More[" + more + "]/Page(" + std::to_string(page + 1) + ")");
+    }
+    for (const std::size_t first : {1U, 2U, 4U}) {
+        for (const bool packs : {false, true}) {
+            SCOPED_TRACE(std::to_string(first) + (packs ? " packed" : ""));
+            const std::string file = optimized(builder.build(), {.firstPage = first, .packsObjects = packs});
+            const Hints hints(file);
+            const int countBits = static_cast<int>(hints.read(8, 16));
+            const int lengthBits = static_cast<int>(hints.read(14, 16));
+            constexpr std::size_t counts = 36;
+            const std::size_t lengths = counts + pageCount * static_cast<std::size_t>(countBits / 8);
+            std::string order;
+            std::string expected = std::to_string(first);
+            long start = hints.read(4, 32) + hints.length;
+            for (std::size_t i = 0; i < pageCount; ++i) {
+                const long count =
+                    hints.read(0, 32) +
+                    hints.read(counts + i * static_cast<std::size_t>(countBits / 8), countBits);
+                const long length =
+                    hints.read(10, 32) +
+                    hints.read(lengths + i * static_cast<std::size_t>(lengthBits / 8), lengthBits);
+                const std::string page =
+                    file.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(length));
+                EXPECT_EQ(countOf(page, "endobj"), count);
+                EXPECT_EQ(countOf(page, "/Page ("), 1);
+                order += page.substr(page.find("/Page (") + 7, 1);
+                start = i == 0 ? number(file, "/E ") : start + length;
+                expected += i + 1 == first ? "" : std::to_string(i + 1);
+            }
+            EXPECT_EQ(order, expected);
+        }
+    }
 }
 
 TEST(Linearization, TakesPagesOfOtherDocuments) {
