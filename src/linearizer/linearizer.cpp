@@ -22,6 +22,7 @@
 
 namespace PDF_Linearizer {
 
+using PDF_Base::Failure;
 using PDF_Base::OpenedDocument;
 using PDF_Base::PDFDocument;
 using PdfCommon::EncryptOptionTD;
@@ -89,6 +90,23 @@ void copyText(std::string_view text, unsigned char (&password)[33]) {
     std::copy(text.begin(), text.end(), password);
 }
 
+[[noreturn]] void failWithoutSource() {
+    throw Failure(Failure::READING, "There is no source");
+}
+
+// What a member does that callers know to throw a PDFLinearizeErr, and nothing else.
+template <typename Work>
+auto forCallers(Work&& work) {
+    PDFLinearizeErr error = LINEARIZE_ERROR;
+    try {
+        return work();
+    } catch (const Failure& failure) {
+        error = failure.kind() == Failure::READING ? LINEARIZE_SOURCE_FAILED : LINEARIZE_ERROR;
+    } catch (const std::exception&) {
+    }
+    throw error;
+}
+
 }  // namespace
 
 struct CPDFLinearizer::Job {
@@ -100,6 +118,7 @@ struct CPDFLinearizer::Job {
     static std::unique_ptr<Job> open(Input& input, PDFSTATE& state, const PDF_Base::DocumentKey& key);
     PDFSTATE state();
     PDFLinearizeState write(std::ostream& output);
+    PDFLinearizeState write(const char* path);
 
     std::string sourcePath;  // empty for a stream
     OpenedDocument source;
@@ -131,13 +150,16 @@ template <typename Input>
 std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDFSTATE& state,
                                                                const PDF_Base::DocumentKey& key) {
     constexpr bool isStream = std::is_same_v<Input, std::istream>;
+    if (!input) {
+        failWithoutSource();
+    }
     std::unique_ptr<Job> job;
     state = LINEARIZER_NOT_READABLE;
     try {
         job = std::make_unique<Job>(input, key);
         state = job->state();
     } catch (const std::bad_alloc&) {
-        throw LINEARIZE_ERROR;
+        throw;  // it says nothing about the source
     } catch (const std::exception&) {
     }
     if (state == LINEARIZER_NOT_READABLE) {
@@ -159,41 +181,22 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
     return job;
 }
 
-namespace {
-
-void check(const char* path) {
-    if (!path) {
-        throw LINEARIZE_SOURCE_FAILED;
-    }
-}
-void check(const std::istream& source) {
-    if (!source) {
-        throw LINEARIZE_SOURCE_FAILED;
-    }
-}
-
-}  // namespace
-
 CPDFLinearizer::CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password,
-                               unsigned int length) {
-    check(path);
-    job_ = Job::open(path, state, PLEXO_ENCRYPT::keyOf(password, length));
-}
+                               unsigned int length)
+    : job_(forCallers([&] { return Job::open(path, state, PLEXO_ENCRYPT::keyOf(password, length)); })) {}
 CPDFLinearizer::CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password,
-                               unsigned int length) {
-    check(source);
-    job_ = Job::open(source, state, PLEXO_ENCRYPT::keyOf(password, length));
-}
+                               unsigned int length)
+    : job_(forCallers([&] { return Job::open(source, state, PLEXO_ENCRYPT::keyOf(password, length)); })) {}
 CPDFLinearizer::CPDFLinearizer(const char* path, PDFSTATE& state, CryptoHandle privateKey,
-                               CryptoHandle certificate) {
-    check(path);
-    job_ = Job::open(path, state, {{}, privateKey, certificate});
-}
+                               CryptoHandle certificate)
+    : job_(forCallers([&] {
+          return Job::open(path, state, {{}, privateKey, certificate});
+      })) {}
 CPDFLinearizer::CPDFLinearizer(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
-                               CryptoHandle certificate) {
-    check(source);
-    job_ = Job::open(source, state, {{}, privateKey, certificate});
-}
+                               CryptoHandle certificate)
+    : job_(forCallers([&] {
+          return Job::open(source, state, {{}, privateKey, certificate});
+      })) {}
 CPDFLinearizer::~CPDFLinearizer() = default;
 
 // --- the source
@@ -243,12 +246,14 @@ bool CPDFLinearizer::GetEncryptionTD(B_EncryptionTD& encryption) const {
 }
 
 bool CPDFLinearizer::GetFirstPage(unsigned int& page) const {
-    if (!job_) {
-        throw LINEARIZE_SOURCE_FAILED;
-    }
-    page = 0;
-    job_->source.document().getPageNo(page);
-    return true;
+    return forCallers([&] {
+        if (!job_) {
+            failWithoutSource();
+        }
+        page = 0;
+        job_->source.document().getPageNo(page);
+        return true;
+    });
 }
 bool CPDFLinearizer::GetPageLayout(PdfCommon::PDFPageLayout& layout) const {
     layout = PdfCommon::LAYOUT_SINGLE_PAGE;
@@ -408,6 +413,9 @@ void CPDFLinearizer::setObjectCompress(const bool& packs) {
 // --- the output
 
 PDFLinearizeState CPDFLinearizer::Job::write(std::ostream& output) {
+    if (!output) {
+        return LINEARIZE_NOT_WRITTEN;
+    }
     if (isRequestRefused) {
         return LINEARIZE_NOT_PROTECTED;
     }
@@ -419,47 +427,48 @@ PDFLinearizeState CPDFLinearizer::Job::write(std::ostream& output) {
     }
     arrangement = std::make_shared<Linearization>(std::move(options));
     request.arrangement = arrangement;
-    source.document().save(output, request);
+    try {
+        source.document().save(output, request);
+    } catch (const Failure& failure) {
+        switch (failure.kind()) {
+            case Failure::SECURITY:
+                return LINEARIZE_NOT_PROTECTED;
+            case Failure::WRITING:
+            case Failure::UNSUPPORTED:
+                return LINEARIZE_NOT_WRITTEN;
+            default:
+                throw;
+        }
+    }
     return LINEARIZE_DONE;
 }
 
-PDFLinearizeState CPDFLinearizer::DoLinearizePDF(std::ostream* output) {
-    if (!job_) {
-        throw LINEARIZE_SOURCE_FAILED;
-    }
-    if (!output || !*output) {
-        return LINEARIZE_NOT_WRITTEN;
-    }
-    try {
-        return job_->write(*output);
-    } catch (const PDF_Base::Failure& failure) {
-        switch (failure.kind()) {
-            case PDF_Base::Failure::SECURITY:
-                return LINEARIZE_NOT_PROTECTED;
-            case PDF_Base::Failure::WRITING:
-            case PDF_Base::Failure::UNSUPPORTED:
-                return LINEARIZE_NOT_WRITTEN;
-            case PDF_Base::Failure::READING:
-                throw LINEARIZE_SOURCE_FAILED;
-            default:
-                throw LINEARIZE_ERROR;
-        }
-    } catch (const std::exception&) {
-        throw LINEARIZE_ERROR;
-    }
-}
-
-PDFLinearizeState CPDFLinearizer::DoLinearizePDF(const char* path) {
-    if (!job_ || !path) {
-        throw LINEARIZE_SOURCE_FAILED;
-    }
+PDFLinearizeState CPDFLinearizer::Job::write(const char* path) {
     std::error_code notThere;
-    if (!job_->sourcePath.empty() && std::filesystem::equivalent(job_->sourcePath, path, notThere)) {
+    if (!sourcePath.empty() && std::filesystem::equivalent(sourcePath, path, notThere)) {
         return LINEARIZE_ONTO_SOURCE;
     }
     quillmark::FileReplacement file(path);
-    const PDFLinearizeState state = file.isOpen() ? DoLinearizePDF(&file.stream()) : LINEARIZE_NOT_WRITTEN;
+    const PDFLinearizeState state = file.isOpen() ? write(file.stream()) : LINEARIZE_NOT_WRITTEN;
     return state == LINEARIZE_DONE && !file.commit() ? LINEARIZE_NOT_WRITTEN : state;
+}
+
+PDFLinearizeState CPDFLinearizer::DoLinearizePDF(std::ostream* output) {
+    return forCallers([&] {
+        if (!job_) {
+            failWithoutSource();
+        }
+        return output ? job_->write(*output) : LINEARIZE_NOT_WRITTEN;
+    });
+}
+
+PDFLinearizeState CPDFLinearizer::DoLinearizePDF(const char* path) {
+    return forCallers([&] {
+        if (!job_ || !path) {
+            failWithoutSource();
+        }
+        return job_->write(path);
+    });
 }
 
 int CPDFLinearizer::getObjectPos(const unsigned int& number, const unsigned int& generation) const {
