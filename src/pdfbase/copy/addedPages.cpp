@@ -4,6 +4,7 @@
 #include <istream>
 #include <limits>
 
+#include "pdfbase/copy/merging.h"
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/reader.h"
@@ -118,11 +119,17 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
+        clone->remove("/StructParents");  // the structure names the first one
+        const OwnAnnotations annotations = giveOwnAnnotations(*clone, *cloned, from, *this);
         if (&from == this) {
             clone->remove("/Parent");
         } else {
             from.merge.lentObjects.insert(cloned->getReference());
+            for (const auto& object : annotations.objects) {
+                from.merge.lentObjects.insert(object->getReference());
+            }
         }
+        addCopiedFields(*this, from, annotations.fields);
         page = makeObject<PDFPage>(from.owner, cloned.get(), 0, 0);
     }
     page->setAddOwner(owner);

@@ -78,6 +78,16 @@ std::string numbered(std::string_view name, std::size_t number) {
     return result;
 }
 
+// The name, or when it is taken the first free one that begins with it.
+std::string takeName(std::set<std::string>& names, std::string_view wanted) {
+    std::string name(wanted);
+    std::size_t number = names.size();
+    while (!names.insert(name).second) {
+        name = numbered(wanted, number++);
+    }
+    return name;
+}
+
 PDFDictionary* fontsOf(PDFDocImpl& document) {
     auto* const resources = entry<PDFDictionary>(formOf(document), "/DR", document.owner);
     return entry<PDFDictionary>(resources, "/Font", document.owner);
@@ -182,6 +192,42 @@ void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDic
 
 }  // namespace
 
+std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source) {
+    std::vector<PDFIndirect*> fields = topFields(source);
+    if (const auto copied = document.merge.copiedFields.find(&source);
+        copied != document.merge.copiedFields.end()) {
+        for (const auto& field : copied->second) {
+            fields.push_back(field.get());
+        }
+    }
+    return fields;
+}
+
+void addCopiedFields(PDFDocImpl& document, PDFDocImpl& source,
+                     const std::vector<PDFSmartPtr<PDFIndirect>>& copies) {
+    const auto fieldAt = [&](const PDFIndirect& reference) {
+        return objectAs<PDFDictionary>(source.parseIndirectObj(reference.getReference()));
+    };
+    std::set<std::string> names;
+    for (const PDFIndirect* const known :
+         copies.empty() ? std::vector<PDFIndirect*>() : sourceFields(document, source)) {
+        if (const auto* const name = entry<PDFString>(fieldAt(*known), "/T", source.owner)) {
+            names.emplace(name->bytes());
+        }
+    }
+    for (const auto& copy : copies) {
+        PDFDictionary* const field = fieldAt(*copy);
+        if (const auto* const name = entry<PDFString>(field, "/T", source.owner)) {
+            field->put("/T", new PDFString(std::string_view(takeName(names, name->bytes()))));
+        }
+        if (&document == &source) {
+            appendTo(*entry<PDFObjectArray>(formOf(document), "/Fields", document.owner), copy->clone(true));
+        } else {
+            document.merge.copiedFields[&source].push_back(copy);
+        }
+    }
+}
+
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename) {
     std::set<std::string> names;
@@ -198,7 +244,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             field->put(key, value);
         };
         std::vector<IndirectObj> tops;
-        for (PDFIndirect* const top : topFields(*source)) {
+        for (PDFIndirect* const top : sourceFields(document, *source)) {
             const IndirectObj& reference = top->getReference();
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
             // What a form says for all its fields would count for those of the other documents, too.
@@ -209,13 +255,11 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                 }
             }
             const auto* const name = entry<PDFString>(field, "/T", source->owner);
-            if (rename && name && !names.emplace(name->bytes()).second) {
-                std::size_t number = names.size();
-                std::string unique = numbered(name->bytes(), number);
-                while (!names.insert(unique).second) {
-                    unique = numbered(name->bytes(), ++number);
+            if (rename && name) {
+                const std::string free = takeName(names, name->bytes());
+                if (free != name->bytes()) {
+                    change(reference, "/T", new PDFString(std::string_view(free)));
                 }
-                change(reference, "/T", new PDFString(std::string_view(unique)));
             }
             tops.push_back(reference);
         }
@@ -256,11 +300,12 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
     return newFontNames;
 }
 
-void mergeFields(const SourceList& sources, const std::map<PDFDocImpl*, SourceFontNames>& fontNames,
-                 ObjectCopier& copier, PlannedChanges& changes) {
+void mergeFields(PDFDocImpl& document, const SourceList& sources,
+                 const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
+                 PlannedChanges& changes) {
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* form = nullptr;
-        for (PDFIndirect* const field : topFields(*source)) {
+        for (PDFIndirect* const field : sourceFields(document, *source)) {
             if (isCopied(*source, *field, copier)) {
                 form = &changes.neededEntry(changes.catalog(), "/AcroForm");
                 appendTo(changes.array(*form, "/Fields"),

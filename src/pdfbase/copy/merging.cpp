@@ -170,7 +170,7 @@ void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& c
     pruneSourceThreads(document, sources, copier);
     placePages(document, copier, changes);
     mergeOutlines(document, sources, copier, changes);
-    mergeFields(sources, fontNames, copier, changes);
+    mergeFields(document, sources, fontNames, copier, changes);
     mergeThreads(sources, copier, changes);
     if (!document.source.reader) {
         mergeOutputIntents(sources, copier, changes);

@@ -29,6 +29,13 @@ void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 // change. An update has no such pages.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
 
+// What the form of a source lists, and second copies of that on pages that the document has once more. There
+// may be more fields below them.
+std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
+// For new copies, which are objects of the source: they get names of their own.
+void addCopiedFields(PDFDocImpl& document, PDFDocImpl& source,
+                     const std::vector<PDFSmartPtr<PDFIndirect>>& copies);
+
 // --- the steps of mergeSources()
 
 using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pages
@@ -42,8 +49,9 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                                                            ObjectCopier& copier, bool rename);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 // Behind that: what is not among the copies belongs to pages that were not taken.
-void mergeFields(const SourceList& sources, const std::map<PDFDocImpl*, SourceFontNames>& fontNames,
-                 ObjectCopier& copier, PlannedChanges& changes);
+void mergeFields(PDFDocImpl& document, const SourceList& sources,
+                 const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
+                 PlannedChanges& changes);
 void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 // Hidden layers stay hidden.
 void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);

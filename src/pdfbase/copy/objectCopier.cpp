@@ -80,14 +80,6 @@ void forEachDictionary(PDFObject* object, Visitor visit) {
     }
 }
 
-// A signature covers the bytes of its own file. In any other one it would only tell that these have changed.
-bool holdsSignature(PDFDictionary& field, PDFDocImpl& source) {
-    auto* const value = field.getValueOf("/V") ? entry<PDFDictionary>(&field, "/V", source.owner) : nullptr;
-    return value &&
-           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
-            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", source.owner) == "/Sig");
-}
-
 // The object as it can stand in another file.
 PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
     bool isBound = false;
@@ -120,6 +112,13 @@ bool hasChangedObjects(PDFDocImpl& document) {
 }
 
 }  // namespace
+
+bool holdsSignature(PDFDictionary& field, PDFDocImpl& source) {
+    auto* const value = field.getValueOf("/V") ? entry<PDFDictionary>(&field, "/V", source.owner) : nullptr;
+    return value &&
+           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
+            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", source.owner) == "/Sig");
+}
 
 void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument) {
     if (!hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {

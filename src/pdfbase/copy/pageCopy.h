@@ -1,6 +1,9 @@
 #pragma once
 
+#include <vector>
+
 #include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
 
@@ -10,6 +13,15 @@ class PDFPage;
 // A copy of the page's dictionary with everything that it inherits; null when there is none.
 // `sharesInherited`: for a copy that nobody will change, large values aren't repeated.
 PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = false);
+
+// A page that comes once more: who deletes or changes a note there leaves the first one alone. `copy` is a
+// dictionary that nobody else has, `reference` names it. All objects are new ones of the source.
+struct OwnAnnotations {
+    std::vector<PDFSmartPtr<PDFIndirect>> objects;
+    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // among them, those that the form must list
+};
+OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
+                                  PDFDocImpl& target);
 
 // The dictionary of a page as another document gets it: with everything that it inherits, below `parent`.
 // With `checkLinks`, links to pages that the target doesn't have are left out.

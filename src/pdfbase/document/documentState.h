@@ -129,6 +129,8 @@ struct MergeState {
     // Second copies of pages and what pages inherit, which belong to the documents that these were added to.
     std::set<IndirectObj> lentObjects;
     std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small ones
+    // The fields on second copies of other documents' pages. No form lists them yet.
+    std::map<const PDFDocImpl*, std::vector<PDFSmartPtr<PDFIndirect>>> copiedFields;
 };
 
 // What callers set, and where the document opens.

@@ -1,7 +1,106 @@
+#include <set>
+
 #include "mergedFile.h"
 #include "pdfbase/copy/fileKey.h"
+#include "pdfbase/object/entries.h"
 
 using namespace PDF_Base;
+
+namespace {
+
+// What a page shows beside its contents must name each other, and no other page's.
+void expectOwnAnnotations(PDFDocument& document) {
+    std::set<IndirectObj> onOthers;
+    for (int number = 1; number <= document.getPageNum(); ++number) {
+        SCOPED_TRACE(number);
+        PDFPage& page = *document.getPage(number);
+        std::set<IndirectObj> own;
+        for (const auto& element : objectAs<PDFObjectArray>(page.getAnnots())->elements) {
+            const auto* const reference = objectAs<PDFIndirect>(element.get());
+            ASSERT_NE(reference, nullptr);
+            EXPECT_TRUE(own.insert(reference->getReference()).second);
+            EXPECT_TRUE(onOthers.insert(reference->getReference()).second);
+        }
+        for (const IndirectObj& reference : own) {
+            PDFIndirect named(reference.number, reference.generation, &document);
+            auto& annotation = *objectAs<PDFDictionary>(document.parseIndirectObj(&named));
+            EXPECT_TRUE(isSameObject(annotation.getValueOf("/P"), page.getPageIndObj()));
+            for (const char* const key : {"/Popup", "/IRT", "/Parent"}) {
+                const bool isField =
+                    key == std::string("/Parent") && nameOf(&annotation, "/Subtype", &document) == "/Widget";
+                const auto* const other = objectAs<PDFIndirect>(annotation.getValueOf(key));
+                EXPECT_TRUE(!other || isField || own.contains(other->getReference())) << key;
+            }
+        }
+    }
+}
+
+// The names that the form lists, each with the number of its widgets.
+std::string fieldsOf(PDFDocument& document) {
+    auto* const form = entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
+    std::string fields;
+    for (const auto& element : entry<PDFObjectArray>(form, "/Fields", &document)->elements) {
+        auto* const field = followed<PDFDictionary>(element.get(), &document);
+        const auto* const kids = entry<PDFObjectArray>(field, "/Kids", &document);
+        fields += std::string(entry<PDFString>(field, "/T", &document)->bytes()) + ' ' +
+                  std::to_string(kids ? kids->elements.size() : 1) +
+                  (field->getValueOf("/V") ? " signed" : "") + '\n';
+    }
+    return fields;
+}
+
+}  // namespace
+
+// Who deletes the notes of one page leaves those of its copy alone.
+TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
+    PdfBuilder pdf = textPages("A", 2);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 92 0 R]>>>>";
+    pdf.objects[3].insert(2, "/StructParents 0/Annots[80 0 R 81 0 R 82 0 R 90 0 R 93 0 R]");
+    pdf.objects[5].insert(2, "/Annots[94 0 R]");
+    pdf.objects[80] =
+        "<</Subtype/Text/Rect[0 0 9 9]/Contents(a note)/P 3 0 R/Popup 81 0 R/StructParent 1/AP<</N 95 0 "
+        "R>>>>";
+    pdf.objects[81] = "<</Subtype/Popup/Rect[0 0 9 9]/Parent 80 0 R/P 3 0 R>>";
+    pdf.objects[82] = "<</Subtype/Text/Rect[0 0 9 9]/Contents(a reply)/P 3 0 R/IRT 80 0 R>>";
+    pdf.objects[90] = "<</Subtype/Widget/FT/Sig/T(Signature)/Rect[0 0 9 9]/P 3 0 R/V 91 0 R>>";
+    pdf.objects[91] = "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<00>>>";
+    pdf.objects[92] = "<</FT/Tx/T(Both pages)/Kids[93 0 R 94 0 R]>>";
+    pdf.objects[93] = "<</Subtype/Widget/Parent 92 0 R/Rect[0 0 9 9]/P 3 0 R>>";
+    pdf.objects[94] = "<</Subtype/Widget/Parent 92 0 R/Rect[0 0 9 9]/P 5 0 R>>";
+    pdf.objects[95] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
+    LoadedFile source(pdf.build());
+    const std::string before = saved(source.document, false);
+    for (const bool intoItself : {false, true}) {
+        SCOPED_TRACE(intoItself);
+        LoadedFile own(pdf.build());
+        PDFDocument made;
+        PDFDocument& target = intoItself ? own.document : made;
+        PDFDocument& from = intoItself ? own.document : source.document;
+        if (!intoItself) {
+            addPages(target, from);
+        }
+        EXPECT_TRUE(target.addPage(from.getPage(1)));
+        EXPECT_TRUE(target.addPage(target.getPage(3)));  // the copy
+        std::string file = saved(target, false);
+        EXPECT_EQ(wordsOf(file), "A1 A2 A1 A1 ");
+        EXPECT_EQ(countOf(file, "/StructParent"), 2);  // of the first page
+        LoadedFile result(file);
+        expectOwnAnnotations(result.document);
+        EXPECT_EQ(fieldsOf(result.document),
+                  std::string("Signature 1") + (intoItself ? " signed" : "") +
+                      "\nBoth pages 2\nSignature+0000000002 1\n"
+                      "Both pages+0000000003 1\nSignature+0000000002+0000000004 1\n"
+                      "Both pages+0000000003+0000000005 1\n");
+        ASSERT_TRUE(result.document.getPage(3)->initAnnotation());
+        EXPECT_TRUE(result.document.getPage(3)->eraseAnnotation());
+        file = saved(result.document, false);
+        EXPECT_EQ(countOf(file, "(a note)"), 2);
+        EXPECT_EQ(countOf(file, "(a reply)"), 2);
+        EXPECT_EQ(countOf(file, "/Subtype /Popup"), 2);
+    }
+    const std::string after = saved(source.document, false);
+    EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+}
 
 TEST(AddedPages, ShareWhatTheSameFileHas) {
     PdfBuilder first = textPages("A", 2);

@@ -55,7 +55,9 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
                                            (intoLoaded ? "A: page 6 /Fit\nB: page 9 /Fit\n"
                                                        : "A: page 3 /Fit\nB: page 6 /Fit\n"));
             EXPECT_EQ(countOf(file, "/Helvetica"), files);
-            EXPECT_EQ(countOf(file, "/FT /Tx"), files);
+            // A page that comes once more has a field of its own.
+            const int fieldCount = files + (times == 3 ? 1 : 0);
+            EXPECT_EQ(countOf(file, "/FT /Tx"), fieldCount);
             LoadedFile result(file);
             PDFDictionary& catalog = *result.document.getCatalog();
             const auto* const threads =
@@ -68,7 +70,7 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
             EXPECT_NE(form->getValueOf("/DA"), nullptr);
             const auto* const fields =
                 objectAs<PDFObjectArray>(form->getParsedValueOf(&result.document, "/Fields"));
-            EXPECT_EQ(fields->elements.size(), static_cast<std::size_t>(files));
+            EXPECT_EQ(fields->elements.size(), static_cast<std::size_t>(fieldCount));
             if (times == 2) {
                 EXPECT_TRUE(target.addPage(a.document.getPage(1)));
             }
