@@ -167,11 +167,13 @@ void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& c
         }
     }
     const auto fontNames = prepareSourceFields(document, sources, copier, !document.source.reader);
+    const Attachments attachments = prepareAttachments(document, sources, copier);
     pruneSourceThreads(document, sources, copier);
     placePages(document, copier, changes);
     mergeOutlines(document, sources, copier, changes);
     mergeFields(document, sources, fontNames, copier, changes);
     mergeThreads(sources, copier, changes);
+    mergeAttachments(document, attachments, copier, changes);
     if (!document.source.reader) {
         mergeOutputIntents(sources, copier, changes);
     }

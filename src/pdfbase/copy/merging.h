@@ -25,8 +25,8 @@ void preparePages(PDFDocImpl& document);
 void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 
 // Puts what comes from other documents into the file: single objects, and pages in the order of the page
-// list, with the bookmarks, form fields and articles of those documents. Neither they nor this document
-// change. An update has no such pages.
+// list, with the bookmarks, form fields, articles and attached files of those documents. Neither they nor
+// this document change. An update has no such pages.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
 
 // What the form of a source lists, and second copies of that on pages that the document has once more. There
@@ -47,12 +47,24 @@ void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier
 using SourceFontNames = std::map<std::string, std::string>;  // new ones of fonts in a form, by the old
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename);
+// The files attached to the documents, each with a name that no other one has.
+struct Attachments {
+    struct File {
+        PDFDocImpl* source;
+        PDFSmartPtr<PDFObject> value;
+    };
+    std::map<std::string, File> named;  // in the order of a name tree; empty when nothing comes along
+    std::vector<File> associated;       // of the sources' catalogs
+};
+Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 // Behind that: what is not among the copies belongs to pages that were not taken.
 void mergeFields(PDFDocImpl& document, const SourceList& sources,
                  const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
                  PlannedChanges& changes);
 void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
+void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
+                      PlannedChanges& changes);
 // Hidden layers stay hidden.
 void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 // For a new document. Only what all sources say can hold for all pages.

@@ -181,17 +181,42 @@ void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
     }
 }
 
-void readNames(PDFDocImpl& document, const PDFObjectArray& names, std::set<const PDFObject*>& known) {
-    for (std::size_t i = 0; i + 1 < names.elements.size(); i += 2) {
-        const auto* const key = followed<PDFString>(names.elements[i].get(), document.owner);
-        if (!key) {
-            return;
-        }
-        if (key == names.elements[i].get() || known.insert(key).second) {
-            document.outline.namedDests.emplace(key->bytes(), names.elements[i + 1]);
+// Hands out the names of trees, each with what it stands for.
+class NameWalk {
+public:
+    explicit NameWalk(PDFDocument* document) : document_(document), walk_(document) {}
+
+    template <class Visitor>
+    void read(PDFObject* root, Visitor visit) {
+        for (PDFObject* kid = root; kid; kid = walk_.next()) {
+            if (auto* const node = followed<PDFDictionary>(kid, document_)) {
+                const auto* const names = entry<PDFObjectArray>(node, "/Names", document_);
+                if (names && known_.insert(names).second) {
+                    readNames(*names, visit);
+                }
+                walk_.enter(node);
+            }
         }
     }
-}
+
+private:
+    template <class Visitor>
+    void readNames(const PDFObjectArray& names, Visitor visit) {
+        for (std::size_t i = 0; i + 1 < names.elements.size(); i += 2) {
+            const auto* const key = followed<PDFString>(names.elements[i].get(), document_);
+            if (!key) {
+                return;
+            }
+            if (key == names.elements[i].get() || known_.insert(key).second) {
+                visit(*key, names.elements[i + 1]);
+            }
+        }
+    }
+
+    PDFDocument* document_;
+    TreeWalk walk_;
+    std::set<const PDFObject*> known_;  // lists and names, which may be long and come often
+};
 
 // All trees fill one map.
 void readNameTrees(PDFDocImpl& document) {
@@ -203,18 +228,11 @@ void readNameTrees(PDFDocImpl& document) {
     if (!trees) {
         return;
     }
-    TreeWalk walk(document.owner);
-    std::set<const PDFObject*> known;  // lists and names, which may be long and come often
-    for (const auto& [name, root] : trees->entries()) {
-        for (PDFObject* kid = root.get(); kid; kid = walk.next()) {
-            if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
-                const auto* const names = entry<PDFObjectArray>(node, "/Names", document.owner);
-                if (names && known.insert(names).second) {
-                    readNames(document, *names, known);
-                }
-                walk.enter(node);
-            }
-        }
+    NameWalk walk(document.owner);
+    for (const auto& [tree, root] : trees->entries()) {
+        walk.read(root.get(), [&](const PDFString& name, const PDFSmartPtr<PDFObject>& value) {
+            document.outline.namedDests.emplace(name.bytes(), value);
+        });
     }
 }
 
@@ -282,6 +300,16 @@ bool readCatalog(PDFDocImpl& document) {
         document.readArticleThreads();
     }
     return true;
+}
+
+std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key) {
+    std::vector<NamedValue> values;
+    auto* const trees = entry<PDFDictionary>(document.getCatalog(), "/Names", document.owner);
+    NameWalk(document.owner)
+        .read(entry(trees, key, document.owner), [&](const PDFString& name, const auto& value) {
+            values.push_back({std::string(name.bytes()), value});
+        });
+    return values;
 }
 
 void needNamedDestinations(PDFDocImpl& document) {

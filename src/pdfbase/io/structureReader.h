@@ -1,6 +1,8 @@
 #pragma once
 
 #include <set>
+#include <string>
+#include <vector>
 
 #include "pdfbase/export.h"
 #include "pdfbase/object/reference.h"
@@ -17,6 +19,13 @@ bool readCatalog(PDFDocImpl& document);
 
 // Reads the names of destinations when first asked for, if the load option wants them.
 PDFCORE_EXPORT void needNamedDestinations(PDFDocImpl& document);
+
+// One of the catalog's name trees, in its order.
+struct NamedValue {
+    std::string name;  // its bytes
+    PDFSmartPtr<PDFObject> value;
+};
+std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key);
 
 // What stands in the /Kids of a node of the page tree. Without a document, references are followed through
 // the one that they were read from.

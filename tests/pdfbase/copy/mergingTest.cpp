@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include <random>
 
 #include "mergedFile.h"
@@ -417,6 +419,64 @@ TEST(Merging, OutputIntentsThatAllSourcesShare) {
         const std::string file = saved(target, false);
         EXPECT_EQ(countOf(file, "/GTS_PDFA1"), second == &same ? 1 : 0);
         EXPECT_EQ(countOf(file, "profile"), second == &same ? 1 : 0);
+    }
+}
+
+// With any page, for they belong to none. Each gets a name of its own, as a file and in the list.
+TEST(Merging, AttachedFilesComeAlong) {
+    const auto fileWith = [](const std::string& content, const std::string& other) {
+        PdfBuilder pdf = textPages("A", 2);
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/AF[92 0 R 96 0 R]/Names<</EmbeddedFiles<</Kids[90 0 R 91 0 R]>>>>>>";
+        pdf.objects[90] = "<</Limits[(a)(a)]/Names[(a)<</Type/Filespec/F(" + other + ")/EF<</F 94 0 R>>>>]>>";
+        pdf.objects[91] = "<</Limits[(x)(x)]/Names[(x)92 0 R]>>";
+        pdf.objects[92] =
+            "<</Type/Filespec/F(b.c.xml)/UF<FEFF0062002E0063002E0078006D006C>/EF<</F 93 0 R>>"
+            "/AFRelationship/Data>>";
+        pdf.objects[93] = streamObject("/Type/EmbeddedFile", content);
+        pdf.objects[94] = streamObject("/Type/EmbeddedFile", "of " + other);
+        // The same file in a note, and one that the list doesn't have.
+        pdf.objects[3].insert(2, "/Annots[95 0 R]");
+        pdf.objects[95] = "<</Subtype/FileAttachment/Rect[0 0 9 9]/P 3 0 R/FS 92 0 R>>";
+        pdf.objects[96] = "<</Type/Filespec/F(unlisted)/EF<</F 93 0 R>>>>";
+        return pdf.build();
+    };
+    LoadedFile a(fileWith("one", "first"));
+    LoadedFile b(fileWith("two", "second"));
+    for (const bool intoLoaded : {false, true}) {
+        LoadedFile loaded(intoLoaded ? fileWith("own", "third") : textPages("T", 1).build());
+        PDFDocument made;
+        PDFDocument& target = intoLoaded ? loaded.document : made;
+        EXPECT_TRUE(target.addPage(a.document.getPage(2)));
+        EXPECT_TRUE(target.addPage(b.document.getPage(1)));
+        EXPECT_TRUE(target.addPage(b.document.getPage(2)));
+        for (int times = 0; times < 2; ++times) {
+            const TemporaryFolder folder;
+            const std::string file = saved(target, false);
+            expectClean(file);
+            writeFile(folder.file("a.pdf"), file);
+            const auto contentOf = [&](const char* key) {
+                return runTool({"qpdf", std::string("--show-attachment=") + key, folder.file("a.pdf")})
+                    .output;
+            };
+            EXPECT_EQ(contentOf("a"), intoLoaded ? "of third" : "of first");
+            EXPECT_EQ(contentOf("a (2)"), intoLoaded ? "of first" : "of second");
+            EXPECT_EQ(contentOf("x"), intoLoaded ? "own" : "one");
+            EXPECT_EQ(contentOf("x (2)"), intoLoaded ? "one" : "two");
+            EXPECT_EQ(contentOf("x (3)"), intoLoaded ? "two" : "");
+            const std::string names = runTool({"pdfdetach", "-list", folder.file("a.pdf")}).output;
+            EXPECT_THAT(names, testing::HasSubstr(intoLoaded ? "1: third\n2: first\n3: second\n4: b.c.xml\n"
+                                                               "5: b.c (2).xml\n6: b.c (3).xml\n"
+                                                             : "1: first\n2: second\n3: b.c.xml\n"
+                                                               "4: b.c (2).xml\n"));
+            EXPECT_EQ(countOf(file, "/AFRelationship"), intoLoaded ? 3 : 2);
+            EXPECT_EQ(countOf(file, "(unlisted"), intoLoaded ? 3 : 2);
+            LoadedFile result(file);
+            const auto* const associated =
+                entry<PDFObjectArray>(result.document.getCatalog(), "/AF", &result.document);
+            ASSERT_NE(associated, nullptr);
+            EXPECT_EQ(associated->elements.size(), intoLoaded ? 6U : 4U);
+        }
     }
 }
 

@@ -1,0 +1,138 @@
+// Files that are attached to a document belong to none of its pages. They come along with any of them, as
+// bookmarks do. Programs list files by their own names and find them by those in the name tree, so both
+// differ.
+
+#include <set>
+
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/entries.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// The second "invoice.xml" is "invoice (2).xml".
+template <class Text>
+Text numbered(Text name, int number) {
+    using Character = typename Text::value_type;
+    const std::string addition = " (" + std::to_string(number) + ")";
+    const std::size_t folder = name.rfind(Character('/'));
+    const std::size_t dot = name.rfind(Character('.'));
+    const bool hasEnding = dot != Text::npos && (folder == Text::npos || dot > folder);
+    name.insert(hasEnding ? dot : name.size(), Text(addition.begin(), addition.end()));
+    return name;
+}
+
+// In the encoding that the name has.
+PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
+    return number == 1 ? makeObject<PDFString>(name.bytes())
+           : name.isPDFUnicodeEncoding()
+               ? textForFile(numbered(name.text(), number))
+               : makeObject<PDFString>(std::string_view(numbered(std::string(name.bytes()), number)));
+}
+
+class FreeNames {
+public:
+    // 1 for a name that nobody has yet, else the number that makes it one.
+    int numberFor(const std::u16string& name) {
+        int number = ++wanted_[name];
+        while (number > 1 && !wanted_.try_emplace(numbered(name, number), 1).second) {
+            number = ++wanted_[name];
+        }
+        return number;
+    }
+
+private:
+    std::map<std::u16string, int> wanted_;  // how often
+};
+
+const PDFString* fileName(PDFDictionary* file, PDFDocument* document) {
+    const auto* const name = entry<PDFString>(file, "/UF", document);
+    return name ? name : entry<PDFString>(file, "/F", document);
+}
+
+std::vector<PDFSmartPtr<PDFObject>> associatedFiles(PDFDocImpl& document) {
+    const auto* const files = entry<PDFObjectArray>(document.getCatalog(), "/AF", document.owner);
+    return files ? files->elements : std::vector<PDFSmartPtr<PDFObject>>();
+}
+
+}  // namespace
+
+Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier) {
+    Attachments attachments;
+    FreeNames names;
+    FreeNames fileNames;
+    std::set<CopyKey> known;
+    const auto takeFile = [&](PDFDocImpl& holder, PDFObject* value) {
+        const auto* const reference = objectAs<PDFIndirect>(value);
+        const CopyKey key =
+            reference ? CopyKey{reference->getReference(), &holder, nullptr} : CopyKey{{}, &holder, value};
+        auto* const file = followed<PDFDictionary>(value, holder.owner);
+        const PDFString* const name = fileName(file, holder.owner);
+        const int number = name && known.insert(key).second ? fileNames.numberFor(name->text()) : 1;
+        if (number == 1 || &holder == &document) {
+            return;
+        }
+        const PDFSmartPtr<PDFDictionary> renamed(file->clone(true).get());
+        for (const char* const entryName : {"/F", "/UF"}) {
+            if (const auto* const old = entry<PDFString>(file, entryName, holder.owner)) {
+                renamed->put(entryName, numbered(*old, number));
+            }
+        }
+        copier.replace(key, renamed.get());
+    };
+    const auto take = [&](PDFDocImpl& holder) {
+        for (const NamedValue& file : readNameTree(holder, "/EmbeddedFiles")) {
+            const PDFString name{std::string_view(file.name)};
+            const auto free = numbered(name, names.numberFor(name.text()));
+            attachments.named.emplace(free->bytes(), Attachments::File{&holder, file.value});
+            takeFile(holder, file.value.get());
+        }
+        for (const auto& file : associatedFiles(holder)) {
+            takeFile(holder, file.get());
+        }
+    };
+    take(document);
+    const std::size_t own = attachments.named.size();
+    for (PDFDocImpl* const source : sources) {
+        take(*source);
+        for (const auto& file : associatedFiles(*source)) {
+            attachments.associated.push_back({source, file});
+        }
+    }
+    if (attachments.named.size() == own) {
+        attachments.named.clear();  // the tree stays as it is
+    }
+    return attachments;
+}
+
+void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
+                      PlannedChanges& changes) {
+    const auto placed = [&](const Attachments::File& file) {
+        return file.source == &document
+                   ? file.value->clone(true)
+                   : PDFSmartPtr<PDFObject>(copier.add(*file.source, file.value.get(), ObjectCopier::PAGE));
+    };
+    const auto names = makeObject<PDFObjectArray>();
+    for (const auto& [name, file] : attachments.named) {
+        if (const auto value = file.value ? placed(file) : nullptr) {
+            appendTo(*names, new PDFString(std::string_view(name)));
+            appendTo(*names, value);
+        }
+    }
+    if (!names->elements.empty()) {
+        PDFDictionary& tree =
+            changes.neededEntry(changes.neededEntry(changes.catalog(), "/Names"), "/EmbeddedFiles");
+        tree.clear();
+        tree.put("/Names", names);
+    }
+    for (const Attachments::File& file : attachments.associated) {
+        if (const auto value = file.value ? placed(file) : nullptr) {
+            appendTo(changes.array(changes.catalog(), "/AF"), value);
+        }
+    }
+}
+
+}  // namespace PDF_Base
