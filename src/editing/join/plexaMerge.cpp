@@ -7,7 +7,7 @@
 #include <istream>
 #include <optional>
 #include <ostream>
-#include <vector>
+#include <utility>
 
 #include "editing/guard/callerRecords.h"
 #include "pdfbase/document/outputRequest.h"
@@ -28,18 +28,13 @@ struct Input {
     std::shared_ptr<OpenedDocument> document = {};  // null unless it opened
 };
 
-struct Selected {
-    std::size_t input;  // from 1
-    int page;           // 0: all
-};
-
 // Nothing for a text that isn't of the form "2:1 2:5 ".
-std::optional<std::vector<Selected>> parseSelection(const std::string& text) {
-    std::vector<Selected> selection;
+std::optional<std::vector<SelectedPage>> parseSelection(const std::string& text) {
+    std::vector<SelectedPage> selection;
     const char* at = text.data();
     const char* const end = at + text.size();
     while (at != end) {
-        Selected next{};
+        SelectedPage next{};
         const auto input = std::from_chars(at, end, next.input);
         if (input.ec != std::errc() || input.ptr == end || *input.ptr != ':') {
             return std::nullopt;
@@ -59,15 +54,18 @@ std::optional<std::vector<Selected>> parseSelection(const std::string& text) {
 struct CPlexaMerge::State {
     std::vector<Input> inputs;
     std::ostream* output = nullptr;
-    std::string selection;
+    std::optional<std::vector<SelectedPage>> selection = std::vector<SelectedPage>();
     OutputRequest request;
     PDFDocument result;  // has pages of the inputs, so it must end before them
 
-    int addPages(const std::vector<Selected>& selected);
+    int addPages();
 };
 
-int CPlexaMerge::State::addPages(const std::vector<Selected>& selected) {
-    for (const Selected& item : selected) {
+int CPlexaMerge::State::addPages() {
+    if (!selection) {
+        return PdfCommon::RESULT_PAGE_NUMBER;
+    }
+    for (const SelectedPage& item : *selection) {
         if (item.input < 1 || item.input > inputs.size()) {
             return PdfCommon::RESULT_PAGE_NUMBER;
         }
@@ -168,8 +166,11 @@ bool CPlexaMerge::setPDFUserInfo(const std::string& bytes) {
     return PLEXO_ENCRYPT::setPreamble(state_->request, bytes);
 }
 
+void CPlexaMerge::SetPageSelection(std::vector<SelectedPage> selection) {
+    state_->selection = std::move(selection);
+}
 void CPlexaMerge::SetPageSelection(const std::string& selection) {
-    state_->selection = selection;
+    state_->selection = parseSelection(selection);
 }
 
 int CPlexaMerge::MergeSelectFile() {
@@ -178,9 +179,7 @@ int CPlexaMerge::MergeSelectFile() {
 }
 
 int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& wanted) {
-    const auto selected = parseSelection(state_->selection);
-    if (const int code = selected ? state_->addPages(*selected) : PdfCommon::RESULT_PAGE_NUMBER;
-        code != PdfCommon::RESULT_DONE) {
+    if (const int code = state_->addPages(); code != PdfCommon::RESULT_DONE) {
         return code;
     }
     OutputRequest request = wanted;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "editing/join/export.h"
 #include "pdfcommon/documentInformation.h"
@@ -23,9 +25,16 @@ enum ProcessingMode : std::uint32_t {
     MERGE_REMOVE_INVALID_OUTLINES = 4  // only those that lead to one of its pages
 };
 
+// A page of an input, both from 1; page 0 is all pages.
+struct SelectedPage {
+    std::size_t input;
+    int page;
+};
+
 // Makes one new document of chosen pages of others, which stay as they are. Bookmarks, form fields and
-// articles come along; the fields of signatures, too, but empty, because no signature survives. What belongs
-// to a whole input stays behind: its attachments, scripts and structure tree.
+// articles come along; the fields of signatures, too, but empty, because no signature survives. The files
+// that are attached to an input come with any of its pages; where two have the same name, the second becomes
+// "invoice (2).xml". What else belongs to a whole input stays behind: its scripts and structure tree.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
 // and MergeSelectFile(). The streams must stay open until then. The result is unprotected unless asked
@@ -59,7 +68,8 @@ public:
     void SetPDFVersion(const char* header);  // "%PDF-1.5"
     bool setPDFUserInfo(const std::string& bytes);
 
-    // "2:1 2:5 3:0 ": inputs and their pages, both from 1, in the order of the result; page 0 is all pages.
+    // In the order of the result, as a list or a text: "2:1 2:5 3:0 ".
+    void SetPageSelection(std::vector<SelectedPage> selection);
     void SetPageSelection(const std::string& selection);
     // 0, or why there is no result: 131 nothing is selected, 5006 there is no such input or page, 1000 an
     // input can't be read, 1003 the output failed. Other failures are exceptions.

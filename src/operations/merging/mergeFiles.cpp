@@ -1,6 +1,5 @@
 // Collects pages of documents and writes them as one.
 
-#include "editing/join/plexaMerge.h"
 #include "operations/documentFrame.h"
 #include "operations/merging/mergeState.h"
 
@@ -24,7 +23,7 @@ void MergeState::append(const OpenInput& open, const std::string& password, cons
     const auto document =
         openDocument(source->fromStart(), password, NeededPassword::OF_OWNER, failures::checkInput);
     throwError(document->pageCount() > 0 ? 0 : QM_ERROR_NO_PDF);
-    std::string selection = selectPages(inputs.size() + 1, pages, document->pageCount());
+    auto selection = selectPages(inputs.size() + 1, pages, document->pageCount());
     inputs.reserve(inputs.size() + 1);
     selections.push_back(std::move(selection));
     inputs.push_back({source, document});
@@ -53,11 +52,11 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     for (const Input& input : inputs) {
         engine.AddInput(input.document);
     }
-    std::string selection;
-    for (const std::string& part : selections) {
-        selection += part;
+    std::vector<PLEXO_MERGE::SelectedPage> selection;
+    for (const auto& part : selections) {
+        selection.insert(selection.end(), part.begin(), part.end());
     }
-    engine.SetPageSelection(selection);
+    engine.SetPageSelection(std::move(selection));
     const PDF_Base::OutputRequest request = requestFor(settings);
     withFailures(failures::join, [&] { throwError(engine.MergeSelectFile(result, request)); });
 }

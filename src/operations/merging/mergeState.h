@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "editing/join/plexaMerge.h"
 #include "operations/settings/outputSettings.h"
 
 namespace QMPlexaCP {
@@ -19,7 +20,7 @@ struct MergeState {
         SharedDocument document;  // reads from it
     };
     std::vector<Input> inputs;
-    std::vector<std::string> selections;  // see selectPages()
+    std::vector<std::vector<PLEXO_MERGE::SelectedPage>> selections;  // as they were appended
 
     using OpenInput = std::function<std::shared_ptr<InputDocument>()>;
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
@@ -27,8 +28,9 @@ struct MergeState {
     void merge(std::ostream& result, const QmFileInfo& settings) const;
 };
 
-// Turns "1-3,5" of the second input into "2:1 2:2 2:3 2:5 ". Throws 132 for a text of another form, and for
-// pages that the document doesn't have. A range that runs backwards is empty.
-std::string selectPages(std::size_t input, const std::string& pages, int pageCount);
+// The pages 1, 2, 3 and 5 of an input for "1-3,5". Throws 132 for a text of another form, and for pages that
+// the document doesn't have. A range that runs backwards is empty.
+std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
+                                                   int pageCount);
 
 }  // namespace QMPlexaCP

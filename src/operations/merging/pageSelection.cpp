@@ -32,15 +32,14 @@ int leadingNumber(std::string_view text) {
 
 }  // namespace
 
-std::string selectPages(std::size_t input, const std::string& pages, int pageCount) {
-    constexpr int mostPages = 1'000'000;  // a short text may ask for any number of them
+std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
+                                                   int pageCount) {
+    constexpr std::size_t mostPages = 1'000'000;  // a short text may ask for any number of them
 
-    const std::string prefix = std::to_string(input) + ":";
     if (pages.empty() || pages == "0") {
-        return prefix + "0 ";
+        return {{input, 0}};
     }
-    std::string selection;
-    int selected = 0;
+    std::vector<PLEXO_MERGE::SelectedPage> selection;
     for (std::string_view rest = pages;;) {
         const std::size_t comma = rest.find(',');
         const std::string_view item = rest.substr(0, comma);
@@ -51,10 +50,10 @@ std::string selectPages(std::size_t input, const std::string& pages, int pageCou
             throwError(QM_ERROR_PAGE_RANGE);
         }
         for (int page = first; page <= last; ++page) {
-            if (++selected > mostPages) {
+            if (selection.size() == mostPages) {
                 throwError(QM_ERROR_PAGE_RANGE);
             }
-            selection += prefix + std::to_string(page) + " ";
+            selection.push_back({input, page});
         }
         if (comma == std::string_view::npos) {
             return selection;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <sstream>
 
+#include "editing/join/plexaMerge.h"
 #include "operations/signing/signedFile.h"
 #include "pdfbase/copy/mergedFile.h"
 #include "support/protectedPdf.h"
@@ -114,6 +115,68 @@ TEST(MergeFiles, JoinsDocumentsAgainAndAgain) {
     EXPECT_EQ(wordsOf(file), "A1 A3 B1 B2 A3 ");
     EXPECT_TRUE(file.starts_with("%PDF-1.6"));
     EXPECT_EQ(protectionOf(file, ""), "plain");
+}
+
+// An invoice has its data attached. The protection holds for them, too.
+TEST(MergeFiles, KeepsAttachedFiles) {
+    PdfBuilder invoice = textPages("A", 2);
+    invoice.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/AF[90 0 R]/Names<</EmbeddedFiles<</Names[(invoice.xml)90 0 R]>>>>>>";
+    invoice.objects[90] = "<</Type/Filespec/F(invoice.xml)/AFRelationship/Data/EF<</F 91 0 R>>>>";
+    invoice.objects[91] = streamObject("/Type/EmbeddedFile", "<invoice/>");
+    const TemporaryFolder folder;
+    writeFile(folder.file("a.pdf"), protectPdf(invoice.build(), "", "o"));
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(folder.file("a.pdf"), "o", "2");
+    toolkit.appendMergeFile(folder.file("a.pdf"), "o", "");
+    for (const bool optimized : {false, true}) {
+        for (const std::string password : {"", "u"}) {
+            SCOPED_TRACE(std::to_string(optimized) + password);
+            QmFileInfo settings;
+            settings.setWebOptimize(optimized);
+            settings.setHaveUserPassword(!password.empty());
+            settings.setUserPassword(password);
+            const std::string file = merged(toolkit, settings);
+            expectClean(file, password);
+            EXPECT_EQ(file.find("(invoice.xml)") == std::string::npos, !password.empty());
+            writeFile(folder.file("out.pdf"), file);
+            for (const char* const name : {"invoice.xml", "invoice (2).xml"}) {
+                EXPECT_EQ(runTool({"qpdf", "--password=" + password, std::string("--show-attachment=") + name,
+                                   folder.file("out.pdf")})
+                              .output,
+                          "<invoice/>");
+            }
+        }
+    }
+}
+
+// Callers of the library below write pages as a text.
+TEST(MergeFiles, TakesSelectionsAsTexts) {
+    const struct {
+        const char* selection;
+        int code;
+        const char* words;
+    } cases[] = {{"2:1 1:2 1:0 ", 0, "B1 A2 A1 A2 "},
+                 {"1:2", 0, "A2 "},
+                 {"", 131, ""},
+                 {"3:1 ", 5006, ""},
+                 {"1:3 ", 5006, ""},
+                 {"1 2", 5006, ""},
+                 {"1:x", 5006, ""}};
+    for (const auto& [selection, code, words] : cases) {
+        SCOPED_TRACE(selection);
+        std::istringstream a(pages("A", 2)), b(pages("B", 2));
+        std::istream* const inputs[] = {&a, &b};
+        std::ostringstream out;
+        std::ostream* const outputs[] = {&out};
+        PLEXO_MERGE::CPlexaMerge engine;
+        ASSERT_EQ(engine.InitInputFile(inputs, 2, outputs, 1), 0);
+        EXPECT_EQ(engine.SetSourcePassword(&a, nullptr, 0), 1);
+        EXPECT_EQ(engine.SetSourcePassword(&b, nullptr, 0), 1);
+        engine.SetPageSelection(selection);
+        EXPECT_EQ(engine.MergeSelectFile(), code);
+        EXPECT_EQ(code == 0 ? wordsOf(out.str()) : out.str(), words);
+    }
 }
 
 TEST(MergeFiles, KeepsTheBookmarksThatAreWanted) {
