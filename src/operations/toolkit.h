@@ -74,7 +74,10 @@ public:
     void getFileInfo(std::istream& input, const unsigned char* password, int length, QmFileInfo& info);
     void getFileInfoSub(std::istream& input, const std::string& password, int length, QmFileInfo& info);
 
-    // Writes the whole document anew, which ends the validity of its signatures.
+    // Writes the whole document anew, which ends the validity of its signatures. A new QmFileInfo asks for no
+    // title, author and other information, and for no protection: here and wherever a document is written
+    // anew, both go. setDocInfo(false) and setEncryption(false) keep what the document has. What else the
+    // settings don't say stays as it is.
     void changeInformation(const char* input, const char* password, const char* output,
                            const QmFileInfo& settings);
     void changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
@@ -101,8 +104,7 @@ public:
                               std::ostream& output, const QmFileInfo& settings);
 
     // --- watermarks: a PDF file's first page, or a picture, on chosen pages of a document. The whole
-    // document is written anew, which ends the validity of its signatures; what the settings don't say stays
-    // as it is.
+    // document is written anew with the settings, as by changeInformation().
 
     void addPDFWaterMark(const char* input, const char* password, const char* source,
                          const char* sourcePassword, const char* output, const QmWaterMarkInfo& info,
@@ -232,7 +234,8 @@ public:
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
     // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The
-    // owner's password is needed, whatever the permissions. Signatures end, their fields stay.
+    // owner's password is needed, whatever the permissions. Signatures end, their fields stay. The files
+    // attached to a document come along with any of its pages.
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);

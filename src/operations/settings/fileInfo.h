@@ -105,7 +105,9 @@ public:
     // Whether a browser can show the first page before the rest has arrived.
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
-    bool getDocInfo() const;  // whether the output gets the information above, or keeps its source's
+    // Whether the output gets the information above, or keeps its source's. A new object says yes to this and
+    // the next one, so the output has no title and no protection unless they are set.
+    bool getDocInfo() const;
     void setDocInfo(bool write);
     bool getEncryption() const;  // whether it gets the protection below, or keeps its source's
     void setEncryption(bool write);
