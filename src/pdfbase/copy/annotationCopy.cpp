@@ -48,7 +48,7 @@ public:
                 place(*direct, page);
             }
         }
-        for (const auto& [original, copy] : copies_) {
+        for (const auto& [original, copy] : objects_) {
             auto& dictionary = *objectAs<PDFDictionary>(document_.parseIndirectObj(copy->getReference()));
             keepOwnKids(dictionary);
             redirect(dictionary);
@@ -83,10 +83,14 @@ private:
         }
     }
 
+    // Thousands of objects may be nothing but references to a large one.
     void copy(const IndirectObj& reference, PDFDictionary& original) {
-        if (!copies_.contains(reference)) {
-            copies_.emplace(reference, document_.addObject(original.clone(true).get()));
+        PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
+        if (!copy) {
+            copy = document_.addObject(original.clone(true).get());
+            objects_.emplace_back(reference, copy);
         }
+        copies_.emplace(reference, copy);
     }
 
     void place(PDFDictionary& annotation, PDFIndirect& page) {
@@ -152,7 +156,9 @@ private:
 
     PDFDocImpl& document_;
     std::set<IndirectObj> listedFields_;
-    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the originals
+    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by what names the originals
+    std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
+    std::vector<std::pair<IndirectObj, PDFSmartPtr<PDFIndirect>>> objects_;  // each copy once
 };
 
 }  // namespace

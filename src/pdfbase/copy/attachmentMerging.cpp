@@ -64,14 +64,11 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     Attachments attachments;
     FreeNames names;
     FreeNames fileNames;
-    std::set<CopyKey> known;
+    std::set<const PDFObject*> known;
     const auto takeFile = [&](PDFDocImpl& holder, PDFObject* value) {
-        const auto* const reference = objectAs<PDFIndirect>(value);
-        const CopyKey key =
-            reference ? CopyKey{reference->getReference(), &holder, nullptr} : CopyKey{{}, &holder, value};
         auto* const file = followed<PDFDictionary>(value, holder.owner);
         const PDFString* const name = fileName(file, holder.owner);
-        const int number = name && known.insert(key).second ? fileNames.numberFor(name->text()) : 1;
+        const int number = name && known.insert(file).second ? fileNames.numberFor(name->text()) : 1;
         if (number == 1 || &holder == &document) {
             return;
         }
@@ -81,7 +78,7 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
                 renamed->put(entryName, numbered(*old, number));
             }
         }
-        copier.replace(key, renamed.get());
+        copier.replace(keyOf(value, holder), renamed.get());
     };
     const auto take = [&](PDFDocImpl& holder) {
         for (const NamedValue& file : readNameTree(holder, "/EmbeddedFiles")) {
@@ -110,14 +107,22 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
 
 void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
                       PlannedChanges& changes) {
+    // Thousands of names may stand for one large object.
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> known;
     const auto placed = [&](const Attachments::File& file) {
-        return file.source == &document
-                   ? file.value->clone(true)
-                   : PDFSmartPtr<PDFObject>(copier.add(*file.source, file.value.get(), ObjectCopier::PAGE));
+        PDFObject* const object = followed(file.value.get(), file.source->owner);
+        PDFSmartPtr<PDFObject>& place = known[object];
+        if (object && !place) {
+            place =
+                file.source == &document
+                    ? file.value
+                    : PDFSmartPtr<PDFObject>(copier.add(*file.source, file.value.get(), ObjectCopier::PAGE));
+        }
+        return place ? place->clone(true) : nullptr;
     };
     const auto names = makeObject<PDFObjectArray>();
     for (const auto& [name, file] : attachments.named) {
-        if (const auto value = file.value ? placed(file) : nullptr) {
+        if (const auto value = placed(file)) {
             appendTo(*names, new PDFString(std::string_view(name)));
             appendTo(*names, value);
         }
@@ -129,7 +134,7 @@ void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, Obje
         tree.put("/Names", names);
     }
     for (const Attachments::File& file : attachments.associated) {
-        if (const auto value = file.value ? placed(file) : nullptr) {
+        if (const auto value = placed(file)) {
             appendTo(changes.array(changes.catalog(), "/AF"), value);
         }
     }

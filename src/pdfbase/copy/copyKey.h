@@ -17,4 +17,10 @@ struct CopyKey {
     auto operator<=>(const CopyKey&) const = default;
 };
 
+// For a reference, or the object itself.
+inline CopyKey keyOf(PDFObject* value, const PDFDocImpl& document) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    return reference ? CopyKey{reference->getReference(), &document, nullptr} : CopyKey{{}, &document, value};
+}
+
 }  // namespace PDF_Base

@@ -98,10 +98,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
                 throw Failure(Failure::WRITING, "A page of another document can't be copied");
             }
             PDFObject* const object = page->getPageIndObj();
-            const auto* const reference = objectAs<PDFIndirect>(object);
-            copier.replace(reference ? CopyKey{reference->getReference(), &source, nullptr}
-                                     : CopyKey{{}, &source, object},
-                           copy.get());
+            copier.replace(keyOf(object, source), copy.get());
             const auto placed = copier.add(source, object, ObjectCopier::PAGE);
             insertInto(changes.array(*node, "/Kids"), position++, placed.get());
             countPage(node, changes);

@@ -131,14 +131,12 @@ void ObjectCopier::replace(const CopyKey& original, PDFObject* replacement) {
 }
 
 PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, Reach reach) {
-    const auto* const reference = objectAs<PDFIndirect>(root);
-    const CopyKey key =
-        reference ? CopyKey{reference->getReference(), &source, nullptr} : CopyKey{{}, &source, root};
+    const CopyKey key = keyOf(root, source);
     if (!has(key)) {
         const auto replacement = replacements_.find(key);
         const PDFSmartPtr<PDFObject> object(replacement != replacements_.end() ? replacement->second.get()
-                                            : reference ? source.parseIndirectObj(key.reference)
-                                                        : root);
+                                            : key.direct                       ? root
+                                                         : source.parseIndirectObj(key.reference));
         if (!object) {
             return nullptr;
         }

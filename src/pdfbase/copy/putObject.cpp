@@ -9,15 +9,6 @@
 
 namespace PDF_Base {
 
-namespace {
-
-CopyKey keyOf(PDFObject* root, const PDFDocImpl& owner) {
-    const auto* const reference = objectAs<PDFIndirect>(root);
-    return reference ? CopyKey{reference->getReference(), &owner, nullptr} : CopyKey{{}, &owner, root};
-}
-
-}  // namespace
-
 PDFCommObject::PDFCommObject(PDFDocument* owner, PDFObject* root)
     : owner_(owner), root_(objectAs<PDFIndirect>(root) ? root->clone(true) : PDFSmartPtr<PDFObject>(root)) {}
 

@@ -279,6 +279,35 @@ TEST(Merging, LargeInheritedValuesComeOnce) {
     EXPECT_LT(saved(source.document, true).size(), 2 * large.size());
 }
 
+// A small file may name a large note and a large attached file very often.
+TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
+    const std::string large(100'000, 'x');
+    PdfBuilder pdf = textPages("A", 1);
+    std::string notes;
+    std::string names;
+    for (int i = 0; i < 200; ++i) {
+        const std::string number = std::to_string(200 + i);
+        pdf.objects[200 + i] = "100 0 R";
+        pdf.objects[400 + i] = "101 0 R";
+        notes += number + " 0 R ";
+        names += "(" + number + ")" + std::to_string(400 + i) + " 0 R";
+    }
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(0)101 0 R" + names + "]>>>>>>";
+    pdf.objects[3].insert(2, "/Annots[" + notes + "]");
+    pdf.objects[100] = "<</Subtype/Text/Rect[0 0 9 9]/Contents(" + large + ")>>";
+    pdf.objects[101] = "<</Type/Filespec/F(a)/Desc(" + large + ")>>";
+    LoadedFile source(pdf.build());
+    LoadedFile same(pdf.build());
+    PDFDocument target;
+    for (LoadedFile* const file : {&source, &source, &same}) {
+        addPages(target, file->document);
+    }
+    const std::string file = saved(target, false);
+    EXPECT_LT(file.size(), 6 * large.size());
+    EXPECT_EQ(countOf(file, "/F (a"), 2);
+}
+
 TEST(Merging, FieldsGetNamesOfTheirOwn) {
     const std::string japanese = "<FEFF6C0F540D>";
     LoadedFile first(richFile("A", japanese).build());
