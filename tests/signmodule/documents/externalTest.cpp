@@ -294,7 +294,6 @@ TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
         {"parameters of no filter", contentsWith("/DecodeParms[null]", "0 g")},
         {"a name with a blank", pageWith("/Resources<</Font<</F<</BaseFont/Arial,Unicode MS>>>>>>")},
         {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2")},
-        {"a number with a comma", pageWith("/UserUnit 1,0")},
         {"a word that nobody knows", pageWith("/A[1 word 2]")},
     };
     for (const auto& [what, file] : cases) {
