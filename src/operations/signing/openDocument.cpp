@@ -122,6 +122,9 @@ void SigningContext::scanFields() {
     for (const std::string& contents : PDF_Base::signaturesIn(*state_.form->getDoc())) {
         state_.hasUnreadableSignature |= !readContents.contains(contents);
     }
+    // What was lost with the references isn't "not signed".
+    state_.hasUnreadableSignature |= state_.document->isRebuilt() && !state_.isSigned &&
+                                     PDF_Base::mayHoldSignatures(*state_.form->getDoc());
     state_.isSigned |= state_.hasUnreadableSignature;
     for (const auto& [end, number] : fieldsByEnd) {
         state_.signingOrder.push_back(number);

@@ -17,7 +17,7 @@ class PDFPage;
 bool holdsSignature(PDFDocument& document, PDFDictionary& field);
 
 // False when nobody can find one: asking first saves reading ten thousands of links.
-bool mayHoldSignatures(PDFDocument& document);
+PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Gives what the pages' /Annots name, as it stands there: mostly references. An array that several pages
 // share is that of the first. False from `visit` ends it.

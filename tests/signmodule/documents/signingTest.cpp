@@ -63,6 +63,12 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
 
     // What other programs have signed after such damage can be judged, too.
     EXPECT_EQ(verifyAll(damaged(once)), WYN_VERIFY_MODIFIED);
+    // Of a file that was cut off nobody knows.
+    std::string cut = once.substr(0, once.rfind("/ByteRange") + 60);
+    for (std::size_t at; (at = cut.find("startxref")) != std::string::npos;) {
+        cut.replace(at, 5, "other");
+    }
+    EXPECT_EQ(verifyAll(cut), WYN_VERIFY_ERROR);
     EXPECT_EQ(verifyAll(sign(replaced(plain, "/Root", "/#52oot"))), WYN_VERIFY_VALID);
 }
 
