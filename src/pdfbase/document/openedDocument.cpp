@@ -3,12 +3,13 @@
 #include <fstream>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
+#include "pdfbase/io/fileRange.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageMending.h"
 #include "pdfbase/security/pdfEncrypt.h"
-#include "pdfbase/signature/byteRange.h"
 
 namespace PDF_Base {
 
@@ -46,11 +47,11 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     document_ = documentFor(key, use, loadOptions);
     result_ = static_cast<B_LoadResult>(document_->getDocImpl()->load(source));
     if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
-        std::string missing = missingCrossReferences(*document_, result_, source,
-                                                     use == OpenedFor::REWRITING || use == OpenedFor::LOOKING
-                                                         ? SignedDocuments::REPAIRED
-                                                         : SignedDocuments::LEFT_ALONE);
-        if (!missing.empty()) {
+        std::string missing = missingCrossReferences(*document_, result_, source);
+        // What was signed must go on looking as it did.
+        const bool isSigned = use == OpenedFor::UPDATING && !missing.empty() && result_ == LOAD_DONE &&
+                              document_->getPage(1) && !signaturesIn(*document_).empty();
+        if (!missing.empty() && !isSigned) {
             auto repaired = std::make_unique<ExtendedSource>(source, lengthOf(source), std::move(missing));
             auto document = documentFor(key, use, loadOptions);
             const int result = document->getDocImpl()->load(*repaired);

@@ -16,14 +16,13 @@
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceWriter.h"
+#include "pdfbase/io/fileRange.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/stream.h"
-#include "pdfbase/signature/byteRange.h"
 #include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
@@ -307,15 +306,13 @@ bool SourceScan::chooseCatalog() {
 
 }  // namespace
 
-std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
-                                   SignedDocuments signedOnes) {
+std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source) {
     const SourceState& state = document.getDocImpl()->source;
     const bool isUpdate = !isBroken(document, loadResult);
     std::set<unsigned> misplaced;
     if (isUpdate) {
         misplaced = loadResult == LOAD_DONE ? misplacedObjects(state, source) : misplaced;
-        if (misplaced.empty() ||
-            (signedOnes == SignedDocuments::LEFT_ALONE && !signaturesIn(document).empty())) {
+        if (misplaced.empty()) {
             return {};
         }
     }

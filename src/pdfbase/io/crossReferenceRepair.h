@@ -10,15 +10,12 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Whoever signs a signed document only adds to it: what was signed must go on looking as it did.
-enum class SignedDocuments { LEFT_ALONE, REPAIRED };
-
 // What has to stand behind the bytes of a source so that it shows everything that was found there: cross
 // references, where its own are damaged or name the wrong places. The last object of a number counts, as for
 // other readers. Empty when the document shows it all, and when nothing helps. `document` was loaded from the
 // source with this result.
-PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source,
-                                                  SignedDocuments signedOnes);
+PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult,
+                                                  std::istream& source);
 
 // The numbers of the objects that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);

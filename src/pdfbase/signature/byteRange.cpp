@@ -4,8 +4,6 @@
 #include "pdfbase/signature/byteRange.h"
 
 #include <algorithm>
-#include <istream>
-#include <memory>
 #include <vector>
 
 #include "pdfbase/document/document.h"
@@ -79,44 +77,10 @@ bool mayReadHole(PDFDocument& document, std::int64_t start, std::int64_t end) {
     return read <= std::max(always, mostTimes * length);
 }
 
-// Behind what is signed. More than that may push "startxref" out of the part where other readers look for it.
-// They then find objects of their own choice.
+// Behind what is signed: some programs end every file with one.
 constexpr std::int64_t longestLineEnd = 2;
 
 }  // namespace
-
-std::int64_t lengthOf(std::istream& file) {
-    try {
-        file.clear();
-        file.seekg(0, std::ios::end);
-        return file.tellg();
-    } catch (const std::exception&) {  // the stream is set to throw
-        return -1;
-    }
-}
-
-bool readRange(std::istream& file, std::int64_t offset, std::int64_t length, const TakeBlock& take) {
-    constexpr std::int64_t blockSize = 256 * 1024;
-    if (offset < 0 || length < 0) {
-        return false;
-    }
-    const auto block =
-        std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(std::min(length, blockSize)));
-    try {
-        file.clear();
-        file.seekg(offset);
-        while (length > 0) {
-            const std::int64_t size = std::min(length, blockSize);
-            if (!file.read(block.get(), size) || !take({block.get(), static_cast<std::size_t>(size)})) {
-                return false;
-            }
-            length -= size;
-        }
-        return file.good();
-    } catch (const std::ios_base::failure&) {  // the stream is set to throw
-        return false;
-    }
-}
 
 bool readSignedBytes(std::istream& file, const CheckedByteRange& range, const TakeBlock& take) {
     return readRange(file, 0, range.length1, take) && readRange(file, range.offset2, range.length2, take);
@@ -174,17 +138,8 @@ std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDicti
     return range && range->hole == contents ? std::move(range) : std::nullopt;
 }
 
-std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length) {
-    std::string text;
-    const bool isRead = readRange(file, offset, length, [&text](std::string_view bytes) {
-        text += bytes;
-        return true;
-    });
-    return isRead ? std::optional(text) : std::nullopt;
-}
-
 std::string signedEnd(std::istream& file, const CheckedByteRange& range) {
-    constexpr std::int64_t farthest = 1024 - longestLineEnd;
+    constexpr std::int64_t farthest = 1024;
     const std::int64_t start = std::max(range.offset2, range.end() - farthest);
     return textAt(file, start, range.end() - start).value_or("");
 }

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "pdfbase/export.h"
+#include "pdfbase/io/fileRange.h"
 
 namespace PDF_Base {
 
@@ -27,20 +28,10 @@ struct CheckedByteRange {
     std::int64_t end() const { return offset2 + length2; }
 };
 
-// Takes a block of bytes; false ends the reading.
-using TakeBlock = std::function<bool(std::string_view)>;
 // Gives a content to `take`, block by block. False when it isn't complete.
 using GiveContent = std::function<bool(const TakeBlock& take)>;
 
-// -1 when the file cannot be sought.
-PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
-
-// Gives all bytes of a range to `take`, in blocks. False when the file ends before, when reading fails or
-// when `take` refuses a block. The file's position and state don't matter and are changed.
-[[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
-                                            const TakeBlock& take);
-
-// The same for the signed bytes: one range, then the other.
+// As readRange(), for the signed bytes: one range, then the other.
 [[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
                                                   const TakeBlock& take);
 
@@ -61,10 +52,7 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& doc
                                                                 PDFDictionary& signature,
                                                                 std::string_view contents);
 
-// Nothing when they can't all be read.
-std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length);
-
-// The last signed bytes: as many as all readers look at for the end of a file, also when a line end follows.
+// The last signed bytes, at most 1,024.
 std::string signedEnd(std::istream& file, const CheckedByteRange& range);
 
 // True when at most one line end follows the second range: nobody has changed the document after signing.

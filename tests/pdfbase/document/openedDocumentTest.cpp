@@ -109,6 +109,24 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
     }
 }
 
+// What was signed must go on looking as it did, unless all of it is written anew.
+TEST(OpenedDocument, LeavesWhatIsSigned) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.wrongOffsets[4] = 3;  // the contents, which some readers don't find
+    for (const bool isSigned : {false, true}) {
+        if (isSigned) {
+            pdf.objects[1].insert(2, "/AcroForm<</Fields[90 0 R]>>");
+            pdf.objects[90] = "<</FT/Sig/T(A)/V<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>>>";
+        }
+        for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
+            Opened source(pdf.build(), use);
+            PDFDocument& document = source.document.document();
+            EXPECT_EQ(entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document) != nullptr,
+                      !isSigned || use == OpenedFor::REWRITING);
+        }
+    }
+}
+
 // Not in each page of a new tree.
 TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
     const std::string large = "/X(" + std::string(100'000, 'x') + ")";

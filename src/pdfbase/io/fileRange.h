@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <iosfwd>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/export.h"
+
+namespace PDF_Base {
+
+// Parts of a file, read in blocks. Its position and state don't matter, and are changed.
+
+// -1 when the file cannot be sought.
+PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
+
+// Takes a block of bytes; false ends the reading.
+using TakeBlock = std::function<bool(std::string_view)>;
+
+// Gives all bytes of a range to `take`. False when the file ends before, when reading fails or when `take`
+// refuses a block.
+[[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
+                                            const TakeBlock& take);
+
+// Nothing when they can't all be read.
+std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length);
+
+}  // namespace PDF_Base
