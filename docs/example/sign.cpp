@@ -1,8 +1,8 @@
 // Signs a PDF file and verifies the result: sign KEY.p12 PASSWORD IN.pdf OUT.pdf
 // The signer's authority must be trusted; docs/certificate-stores.md tells how.
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <sstream>
@@ -63,13 +63,14 @@ int main(int count, char** words) {
         return fail(module);
     }
 
-    document.clear();
-    document.seekg(0);
+    const std::string file = document.str();
     std::ofstream output(words[4], std::ios::binary);
-    output << document.rdbuf();
-    if (!output.flush()) {
+    output.write(file.data(), static_cast<std::streamsize>(file.size()));
+    if (!output.flush()) {  // a full disk, for example
         std::cerr << "cannot write " << words[4] << '\n';
-        std::remove(words[4]);
+        if (std::filesystem::is_regular_file(words[4])) {
+            std::filesystem::remove(words[4]);
+        }
         return 1;
     }
     std::cout << "signed and valid\n";

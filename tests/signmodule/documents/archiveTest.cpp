@@ -87,7 +87,7 @@ TEST_F(ArchivedDocuments, StaySo) {
         const char* name;
         const SigningJob& job;
         std::string descriptions, date;
-        std::string changed;  // what becomes of the descriptions; none: the date in them
+        std::string changed = {};  // what becomes of the descriptions; none: the date in them
     } cases[] = {
         {"visible", visible, element, date},
         {"invisible", invisible, element, date},
