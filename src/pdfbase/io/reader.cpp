@@ -389,7 +389,7 @@ std::int64_t PDFReader::statedLength(PDFDictionary& dictionary) {
     }
 }
 
-std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t position) {
+std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed) {
     XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = position};
     const CursorUse use(*cursor_, cursorUses_);
     const auto object = readValue(reference, entry);
@@ -399,6 +399,7 @@ std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t p
     if (cursor_->failed()) {
         throw Failure(Failure::READING, "The document can't be read any more");
     }
+    isFixed = !content && cursor_->position() < sourceLength_;
     return content ? content->start + std::max(content->stated, content->length) : end;
 }
 

@@ -36,8 +36,9 @@ public:
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Where the object ends that stands at this position: behind its value, or behind the contents of a
-    // stream, as long as they are and as long as they say to be. Nothing of it is kept.
-    std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position);
+    // stream, as long as they are and as long as they say to be. Nothing of it is kept. `isFixed`: it ends
+    // there whatever else the source holds, or is added to it.
+    std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
     // Never rely on its position or state, and clear() it before use: callers share it.
     std::istream* getStream() { return source_; }

@@ -97,31 +97,6 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
 
 }  // namespace
 
-JudgingState& judgingState(PDFDocument& document) {
-    auto& state = document.getDocImpl()->source.judging;
-    if (!state) {
-        state = std::make_shared<JudgingState>();
-    }
-    return *state;
-}
-
-const std::vector<StatedRange>& rangesIn(PDFDocument& document) {
-    auto& known = judgingState(document).ranges;
-    if (!known) {
-        std::istream& file = *document.getIstream();
-        RangeSearch search;
-        const bool isRead = readRange(file, 0, lengthOf(file), [&search](std::string_view block) {
-            search.take(block);
-            return true;
-        });
-        if (!isRead) {
-            throw Failure(Failure::READING, "The document can't be read any more");
-        }
-        known = search.finish();
-    }
-    return *known;
-}
-
 std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& document,
                                                                  PDFDictionary& dictionary,
                                                                  PDFObject* value) {
@@ -144,9 +119,7 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     }
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
-    if (belongsToSignature(dictionary)) {
-        signature.range = checkedByteRange(document, dictionary, signature.contents);
-    }
+    signature.range = checkedByteRange(document, dictionary, signature.contents);
     if (mayDecode(document, signature.contents)) {
         signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
             const auto* const place = objectAs<PDFIndirect>(value);
@@ -192,7 +165,11 @@ bool DocumentSignature::isLast(PDFDocument& document) const {
 
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
     if (!verdict_) {
-        verdict_ = findVerdict(document);
+        const SignatureVerdict found = findVerdict(document);
+        if (found == SignatureVerdict::INVALID && !textAt(*document.getIstream(), 0, 1)) {
+            throw Failure(Failure::READING, "The document can't be read any more");
+        }
+        verdict_ = found;
     }
     return *verdict_;
 }

@@ -9,6 +9,7 @@
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/io/extendedSource.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/judgingState.h"
@@ -58,6 +59,14 @@ const std::set<unsigned>& shownObjects(PDFDocument& document) {
     return *known;
 }
 
+// An annotation would show the contents as its text, and so would whatever else refers to an object that
+// holds them.
+bool belongsToSignature(PDFDocument& document, const DocumentSignature& signature) {
+    PDFDictionary& dictionary = *signature.dictionary;
+    return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents")) &&
+           !(signature.reference && shownObjects(document).contains(signature.reference->number));
+}
+
 // Null unless there is exactly one. Some may have several numbers.
 const Object* objectAround(const SignedRevision& revision, const CheckedByteRange& range) {
     const Object* found = nullptr;
@@ -99,12 +108,27 @@ bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) 
         cursor.seek(place);
         return readToken(cursor) == "xref" || numberAt(place) >= 0;
     };
-    return std::ranges::any_of(
-               revision.sections(),
-               [&](std::int64_t place) { return isBehind(place) && isSection(place + hole); }) ||
-           std::ranges::any_of(revision.objects(), [&](const Object& object) {
-               return isBehind(object.start) && numberAt(object.start + hole) == object.reference.number;
-           });
+    const auto leadsElsewhere = [&](const SourceState& references) {
+        return std::ranges::any_of(
+                   references.sectionPositions,
+                   [&](std::int64_t place) { return isBehind(place) && isSection(place + hole); }) ||
+               std::ranges::any_of(references.xrefEntries, [&](const auto& row) {
+                   const auto& [reference, entry] = row;
+                   return entry.kind == XRefEntry::AT_OFFSET && isBehind(entry.location) &&
+                          numberAt(entry.location + hole) == reference.number;
+               });
+    };
+    const SourceState& known = revision.document().getDocImpl()->source;
+    if (!known.file) {
+        return leadsElsewhere(known);
+    }
+    // They are damaged here, and were replaced. Without the hole they may be sound.
+    ExtendedSource source(*known.file, range.end());
+    PDFDocument asStated;
+    asStated.acceptLaterVersions();
+    asStated.setLoadOption(0);
+    asStated.getDocImpl()->load(source);
+    return leadsElsewhere(asStated.getDocImpl()->source);
 }
 
 // Of keys and values, by their first characters.
@@ -114,8 +138,9 @@ bool arePairs(std::string_view items) {
     return items.empty();
 }
 
-// The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Otherwise
-// these may have been a sound file of their own, where its keys and values have changed places.
+// The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Where it
+// has one for each key without the hole, its keys and values have changed places: such a file may have been
+// signed.
 bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, const Object& object) {
     std::istream& file = *document.getIstream();
     const std::string joined =
@@ -177,14 +202,9 @@ bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
 
 }  // namespace
 
-// An annotation would show them as its text, and so would whatever else refers to an object that holds them.
-bool belongsToSignature(PDFDictionary& dictionary) {
-    return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents"));
-}
-
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
     const CheckedByteRange& range = *signature.range;
-    if (signature.reference && shownObjects(document).contains(signature.reference->number)) {
+    if (!belongsToSignature(document, signature)) {
         return false;
     }
     const auto revision = SignedRevision::of(document, range);

@@ -27,11 +27,9 @@ struct DocumentSignature;
 // that follow the standard would be deceived; what single programs make of odd files is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
-bool belongsToSignature(PDFDictionary& dictionary);
-
-// An update may bring another dictionary with the same value, or other objects that the signed one refers to.
-// `then` is the
-// signature as it was signed, and `holder` the object that it stands in.
+// One of these, in signatureStatement.cpp. An update may bring another dictionary with the same value, or
+// other objects that the signed one refers to. `then` is the signature as it was signed, in that revision of
+// the document, and `holder` the object that it stands in.
 bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
                        PDFDictionary& then, const IndirectObj& holder);
 

@@ -24,6 +24,13 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     if (!isLast) {
         source = std::make_unique<ExtendedSource>(file, end);
         own = std::make_unique<OpenedDocument>(*source, document.getEncrypt()->key(), OpenedFor::LOOKING, 0);
+        const SourceState& state = own->document().getDocImpl()->source;
+        // It may have been read twice, and searched for its objects.
+        const bool isSearched = state.file || foundNoDocument(own->result());
+        constexpr std::int64_t costOfByte = 2, costOfSearch = 8;
+        judgingState(document).judgedBytes +=
+            costOfByte * static_cast<std::int64_t>(UnpackingBudget(end).left() - state.unpacking.left()) +
+            (isSearched ? costOfSearch * end : 0);
         if (foundNoDocument(own->result())) {
             return nullptr;
         }
@@ -34,15 +41,18 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     judgingState(document).judgedBytes += costOfObject * std::ssize(revision->objects_);
     auto& objects = revision->objects_;
     std::ranges::sort(objects, {}, &Object::start);  // to read the file once and forwards
+    PDFReader& reader = *found.getDocImpl()->source.reader;
     const std::vector<Object> none;
     const std::vector<Object>& others = known ? known->objects_ : none;
-    PDFReader& reader = *found.getDocImpl()->source.reader;
     for (Object& object : objects) {
-        // Most are the same in all revisions.
+        // Most are the same in all revisions. But what came later may say how long contents are.
         const auto same = std::ranges::lower_bound(others, object.start, {}, &Object::start);
-        object.end = same != others.end() && same->start == object.start
-                         ? same->end
-                         : reader.endOfObject(object.reference, object.start);
+        if (same != others.end() && same->start == object.start && same->isFixed) {
+            object.end = same->end;
+            object.isFixed = true;
+        } else {
+            object.end = reader.endOfObject(object.reference, object.start, object.isFixed);
+        }
     }
     return known = std::move(revision);
 }
@@ -53,18 +63,14 @@ SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istre
     const SourceState& state = document.getDocImpl()->source;
     for (const auto& [reference, entry] : state.xrefEntries) {
         if (entry.kind == XRefEntry::AT_OFFSET) {
-            objects_.push_back({reference, entry.location, 0});
+            objects_.push_back({reference, entry.location, 0, false});
         }
     }
     for (const DeletedObject& section : state.deletedObjects) {  // streams of references
-        objects_.push_back({section.reference, section.location, 0});
+        objects_.push_back({section.reference, section.location, 0, false});
     }
 }
 
 SignedRevision::~SignedRevision() = default;
-
-const std::vector<std::int64_t>& SignedRevision::sections() const {
-    return document_.getDocImpl()->source.sectionPositions;
-}
 
 }  // namespace PDF_Base

@@ -32,9 +32,9 @@ public:
         IndirectObj reference;
         std::int64_t start;
         std::int64_t end;  // as PDFReader::endOfObject() gives it
+        bool isFixed;      // likewise
     };
     const std::vector<Object>& objects() const { return objects_; }
-    const std::vector<std::int64_t>& sections() const;  // of the references
 
 private:
     std::unique_ptr<std::istream> source_;

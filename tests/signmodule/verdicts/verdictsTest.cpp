@@ -652,6 +652,15 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
+    const auto withReferencesAt = [](int difference) {
+        SignedFile file;
+        file.addField();
+        const std::size_t place = file.bytes.rfind("\nxref") + 1, start = file.bytes.rfind("startxref") + 10;
+        file.bytes.replace(start, file.bytes.find('\n', start) - start,
+                           std::to_string(static_cast<int>(place) + difference));
+        signWhole(file);
+        return file.bytes;
+    };
     // The references stand in front of the hole, and only without it lead to an object behind it. With it
     // they lead to nothing, or to another object.
     const auto withOtherObject = [](int difference, const std::string& other) {
@@ -734,8 +743,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"objectAround", "a text without an end", withContents("(text"), invalid},
         {"objectAround", "a script", withContents("<</X(f()\n// a script\ng())/Length 2>>" + data), valid},
         {"objectAround", "the source of a program", withContents(honest + "\nout << obj << next;"), valid},
-        {"objectAround", "one in a comment that reaches into the value", ledInside("<</Length 20050>>stream\n/X(a)"),
-         invalid},
+        {"objectAround", "one in a comment that reaches into the value",
+         ledInside("<</Length 20050>>stream\n/X(a)"), invalid},
 
         {"saysWhatWasSigned", "the same once more", saidLater("I agree"), modified},
         {"saysWhatWasSigned", "another reason", saidLater("I don't"), invalid},
@@ -763,6 +772,12 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
     }
 
+    // "isOtherFile", too: references that are damaged here, but sound in a file without the value.
+    for (const auto& [difference, verdict] : {std::pair(3, valid), {-static_cast<int>(holeSize), invalid}}) {
+        std::istringstream input(withReferencesAt(difference));
+        EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << difference;
+    }
+
     // A stream of references calls a number free, and an update uses it again.
     PdfBuilder reusing = PdfBuilder::withPages(1), comment;
     reusing.objects[3].insert(2, "/Annots[6 1 R]");
@@ -786,6 +801,16 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     edit.objects[4] = "<</Length 5 0 R>>\nstream\n" + std::string(30000, ' ') + "\nendstream";
     edit.objects[5] = "30000";
     EXPECT_EQ(judge(edit.update(edited.bytes)).signature, modified);
+
+    // That length may reach into the second signature, but not into the first.
+    edit.objects.erase(4);
+    edit.objects[5] = "43500";
+    edited.bytes = edit.update(edited.bytes);
+    edited.addField();
+    signWhole(edited);
+    std::istringstream twice(edited.bytes);
+    EXPECT_EQ(module.signatureVerify(twice, 1, nullptr, nullptr), modified);
+    EXPECT_EQ(module.signatureVerify(twice, 2, nullptr, nullptr), invalid);
 
     // Or delete both.
     SignedFile deleted;
