@@ -166,6 +166,7 @@ bool DocumentSignature::isLast(PDFDocument& document) const {
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
     if (!verdict_) {
         const SignatureVerdict found = findVerdict(document);
+        // A disk that breaks off says nothing about the signature.
         if (found == SignatureVerdict::INVALID && !textAt(*document.getIstream(), 0, 1)) {
             throw Failure(Failure::READING, "The document can't be read any more");
         }
