@@ -151,7 +151,9 @@ void PDFContentByte::newlineText() {
 void PDFContentByte::setFont(Font* font) {
     state_.font = font;
     state_.fontDetails = font ? font->getFontDetail() : nullptr;
-    state_.size = font ? font->getSize() : state_.size;
+    if (font) {
+        state_.size = font->getSize();
+    }
 }
 
 void PDFContentByte::setFontAndSize(FontDetails* font, float size) {

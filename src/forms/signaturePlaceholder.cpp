@@ -45,7 +45,9 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
         file.read(block, sizeof block);
         const std::size_t searched = bytes.size() - std::min(bytes.size(), contentsKey.size());
         bytes.append(block, static_cast<std::size_t>(file.gcount()));
-        key = key == std::string::npos ? bytes.find(contentsKey, searched) : key;
+        if (key == std::string::npos) {
+            key = bytes.find(contentsKey, searched);
+        }
         room = key == std::string::npos ? std::nullopt : SignatureRoom::in(value());
     }
     file.clear();

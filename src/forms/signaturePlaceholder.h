@@ -1,6 +1,6 @@
 #pragma once
 
-// Only for this library's sources.
+// For the library's own sources.
 
 #include <cstdint>
 #include <istream>

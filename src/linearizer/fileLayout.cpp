@@ -82,7 +82,9 @@ ItemRange FileLayout::add(const Sections::Objects& objects) {
         if (item == none || items[item].objects.size() == mostPacked) {
             item = items.size();
             items.push_back({.objects = {}, .isObjectStream = packed});
-            open = packed ? item : open;
+            if (packed) {
+                open = item;
+            }
         }
         items[item].objects.push_back(object);
         itemOf_[object] = static_cast<std::uint32_t>(item);

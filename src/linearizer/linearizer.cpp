@@ -170,7 +170,9 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
             std::ifstream file(input, std::ios::binary);
             isUnknown = file && hasUnknownVersion(file);
         }
-        state = isUnknown ? LINEARIZER_UNSUPPORTED : state;
+        if (isUnknown) {
+            state = LINEARIZER_UNSUPPORTED;
+        }
     }
     if (state != LINEARIZER_OPEN && state != LINEARIZER_OPEN_OPTIMIZED) {
         return nullptr;

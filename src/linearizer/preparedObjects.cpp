@@ -187,7 +187,9 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     Value copy;
     const auto complete = [&](const char* key, const Value& value) {
         if (value && !isPresent(page.getValueOf(key))) {
-            copy = copy ? copy : page.clone(true);
+            if (!copy) {
+                copy = page.clone(true);
+            }
             objectAs<PDFDictionary>(copy.get())->put(key, value->clone(true));
         }
     };

@@ -31,10 +31,12 @@ std::string reasonOf(const std::exception& error) {
     }
     std::string reason = error.what();
     if (!reason.empty()) {
-        reason[0] = reason[0] >= 'a' && reason[0] <= 'z' && !reason.starts_with("lib")
-                        ? static_cast<char>(reason[0] - 'a' + 'A')
-                        : reason[0];
-        reason += reason.ends_with('.') ? "" : ".";
+        if (reason[0] >= 'a' && reason[0] <= 'z' && !reason.starts_with("lib")) {
+            reason[0] = static_cast<char>(reason[0] - 'a' + 'A');
+        }
+        if (!reason.ends_with('.')) {
+            reason += '.';
+        }
     }
     return reason;
 }
@@ -134,7 +136,9 @@ void OutputDocument::throwIfLost() const {
 void OutputDocument::handOut() {
     const bool isComplete = document_->handOut() && (!created_ || uri_.releaseOStream(created_.release()));
     throwIfLost();
-    throwError(isComplete ? 0 : QM_ERROR_WRITE);
+    if (!isComplete) {
+        throwError(QM_ERROR_WRITE);
+    }
 }
 
 }  // namespace QMPlexaCP

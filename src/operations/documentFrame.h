@@ -8,7 +8,7 @@
 //         rewriteDocument(failures::settings, input, password, output, changeWith(settings));
 //     }
 //
-// Only for this library's sources.
+// For the library's own sources.
 
 #include <iosfwd>
 #include <memory>

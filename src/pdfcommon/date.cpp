@@ -148,7 +148,9 @@ DateDic localDate(std::time_t time) {
 
 std::string currentDateText() {
     DateDic now = localDate(std::time(nullptr));
-    now.offsetSign = now.offsetSign == 'Z' ? '+' : now.offsetSign;
+    if (now.offsetSign == 'Z') {
+        now.offsetSign = '+';
+    }
     return dateText(now);
 }
 

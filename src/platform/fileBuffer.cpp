@@ -49,7 +49,9 @@ bool FileBuffer::writeAll(const char* bytes, std::size_t count) {
             continue;
         }
         if (written <= 0) {
-            error_ = error_ != 0 ? error_ : written < 0 ? errno : EIO;
+            if (error_ == 0) {
+                error_ = written < 0 ? errno : EIO;
+            }
             return false;
         }
         bytes += written;
@@ -65,7 +67,9 @@ ssize_t FileBuffer::readSome(char* bytes, std::size_t count) {
         length = readAt(bytes, count, start_);
     } while (length < 0 && errno == EINTR);
     if (length < 0) {
-        error_ = error_ == 0 ? errno : error_;
+        if (error_ == 0) {
+            error_ = errno;
+        }
         throw std::ios_base::failure("the file can't be read");  // which is something else than its end
     }
     return length;

@@ -68,7 +68,9 @@ bool followsForeignLink(const std::string& path) {
         struct stat link {};
         struct stat parent {};
         if (slash == 0 || lstat(name.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) {
-            folder = slash == 0 ? folder : name + "/";
+            if (slash != 0) {
+                folder = name + "/";
+            }
             continue;
         }
         if (stat(folder.empty() ? "." : folder.c_str(), &parent) != 0 ||
@@ -81,7 +83,9 @@ bool followsForeignLink(const std::string& path) {
             return true;
         }
         const std::string next(target.data(), static_cast<std::size_t>(length));
-        folder = next[0] == '/' ? "/" : folder;
+        if (next[0] == '/') {
+            folder = "/";
+        }
         rest = next + (rest.empty() ? "" : "/" + rest);
     }
     return false;
@@ -242,11 +246,15 @@ bool FileReplacement::erase(std::ostream& stream) {
 bool FileReplacement::commit() {
     State& state = *state_;
     const auto noteFailure = [&](bool isDone) {
-        state.error = isDone || state.error != 0 ? state.error : errno;
+        if (!isDone && state.error == 0) {
+            state.error = errno;
+        }
         return isDone;
     };
     bool good = isOpen() && state.buffer->finish();
-    state.error = state.buffer ? state.buffer->error() : state.error;
+    if (state.buffer) {
+        state.error = state.buffer->error();
+    }
     if (good && !state.temporary.empty()) {
         good = noteFailure(fsync(state.descriptor) == 0 && state.takeOverAttributes() && state.giveName());
     }

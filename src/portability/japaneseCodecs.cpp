@@ -215,7 +215,9 @@ bool putDesignation(CconvContext& context, std::uint32_t setId) {
         if (each.setId == setId) {
             const bool isWritten = putBytesBelowEnd(context, {0x1B, static_cast<std::uint32_t>(each.middle),
                                                               static_cast<std::uint32_t>(each.last)});
-            context.encodeShift = isWritten ? setId : context.encodeShift;
+            if (isWritten) {
+                context.encodeShift = setId;
+            }
             return isWritten;
         }
     }

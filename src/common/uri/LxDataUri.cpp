@@ -42,7 +42,9 @@ void LxDataUri::init() {
              start = end + 1) {
             const int page = pageOf(
                 uri.tempSubStringBetween(static_cast<std::int32_t>(start), static_cast<std::int32_t>(end)));
-            pageNumber_ = page > 0 ? page : pageNumber_;
+            if (page > 0) {
+                pageNumber_ = page;
+            }
         }
     }
     if (end != text.npos) {

@@ -155,7 +155,9 @@ bool ByteInput::setEncoding(const UnicodeString& name, EncodingRules rules) {
             builtin && (builtin->encoding == encoding_ ||
                         (builtin->encoding == Encoding::utf16 && encoding_ < Encoding::utf32) ||
                         (builtin->encoding == Encoding::utf32 && encoding_ > Encoding::utf32));
-        name_ = isSame ? name : name_;
+        if (isSame) {
+            name_ = name;
+        }
         return true;
     }
     const bool isDetected = encoding_ != Encoding::unknown;

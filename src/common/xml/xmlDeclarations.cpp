@@ -202,7 +202,9 @@ bool XmlParserImpl::scanDeclaration(bool isSubset) {
         }
         input_.skip();
         if (quote != 0) {
-            quote = unit == quote ? u'\0' : quote;
+            if (unit == quote) {
+                quote = u'\0';
+            }
         } else if (inside != Inside::markup) {
             const std::u16string_view text = std::u16string_view(text_).substr(insideStart);
             if (unit == u'>' && text.ends_with(inside == Inside::comment ? u"--" : u"?")) {

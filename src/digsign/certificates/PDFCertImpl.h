@@ -2,7 +2,7 @@
 
 // For the library's own sources; not installed.
 
-// What the copies of a PDFCert share; only for this library's sources.
+// What the copies of a PDFCert share; for the library's own sources.
 
 #include <string>
 

@@ -7,7 +7,7 @@
 
 #include "digsign/export.h"
 
-// The texts of HTTP as this library's two transports read them. Only for this library's sources.
+// The texts of HTTP as this library's two transports read them. For the library's own sources.
 namespace le {
 
 // 1 for https, 0 for http or no scheme, -1 for another scheme and for addresses with blanks or control

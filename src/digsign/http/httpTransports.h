@@ -10,7 +10,7 @@
 
 // Requests to time-stamp servers, OCSP responders and CRL distribution points by two independent transports:
 // the platform's HTTP client (http, https, proxies, redirects), and a plain socket (http only) for servers
-// that the first does not get along with. Only for this library's sources.
+// that the first does not get along with. For the project's own sources.
 //
 // 0 is success, everything below a failure; nothing is thrown. Header texts are lines joined by "\r\n",
 // without a final line break.

@@ -8,7 +8,7 @@
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/export.h"
 
-// RFC 3161 messages. Only for this library's sources.
+// RFC 3161 messages. For the library's own sources.
 namespace PDF_DigSign {
 
 constexpr std::size_t largestTimeStampToken = 20480;

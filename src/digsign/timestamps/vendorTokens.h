@@ -5,8 +5,8 @@
 
 #include "digsign/export.h"
 
-// Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. Only
-// for this library's sources. Without the library, and for a token of more than 12,000 bytes, nothing is
+// Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. For
+// the library's own sources. Without the library, and for a token of more than 12,000 bytes, nothing is
 // known.
 namespace PDF_DigSign {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a certificate must be like to count; only for this library's sources.
+// What a certificate must be like to count; for the library's own sources.
 
 #include <openssl/x509.h>
 

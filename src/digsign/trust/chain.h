@@ -1,6 +1,6 @@
 #pragma once
 
-// The search for a certificate's issuers; only for this library's sources.
+// The search for a certificate's issuers; for the library's own sources.
 
 #include <cstdint>
 #include <vector>

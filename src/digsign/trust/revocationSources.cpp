@@ -128,7 +128,9 @@ RevocationSources listsOf(const X509& certificate, const std::string& directoryS
 std::vector<std::string> deltaListsOf(const X509_CRL& list, const X509& certificate,
                                       const std::string& directoryServers) {
     void* points = X509_CRL_get_ext_d2i(&list, NID_freshest_crl, nullptr, nullptr);
-    points = points ? points : X509_get_ext_d2i(&certificate, NID_freshest_crl, nullptr, nullptr);
+    if (!points) {
+        points = X509_get_ext_d2i(&certificate, NID_freshest_crl, nullptr, nullptr);
+    }
     return addressesOf(DistributionPointsOwner(static_cast<CRL_DIST_POINTS*>(points)), directoryServers,
                        "deltaRevocationList");
 }

@@ -16,7 +16,7 @@
 #include "platform/cryptoObjects.h"
 #include "platform/timeAllowance.h"
 
-// What a CertificateEffort counts; only for this library's sources.
+// What a CertificateEffort counts; for the library's own sources.
 namespace PDF_DigSign {
 
 using quillmark::TimeAllowance;

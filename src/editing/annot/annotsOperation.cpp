@@ -345,7 +345,9 @@ bool CAnnotsOperation::setFAttachData(const AnnotFAttach& data) {
                }
                const bool isDone = state_->writePictured(
                    attachments, data.icon, [&] { writeAttachedFile(annotation, data, change); });
-               state_->path = isDone ? data.path : state_->path;
+               if (isDone) {
+                   state_->path = data.path;
+               }
                return isDone;
            });
 }

@@ -58,8 +58,9 @@ void readArray(const PDFObjectArray& border, PDFDocument* document, AnnotBaseDat
     constexpr std::size_t width = 2;
     constexpr std::size_t dashes = 3;
     if (border.elements.size() > width) {
-        const auto* const number = numberIn(followed(border.elements[width].get(), document));
-        data.borderWidth = number ? number->getReal() : data.borderWidth;
+        if (const auto* const number = numberIn(followed(border.elements[width].get(), document))) {
+            data.borderWidth = number->getReal();
+        }
         data.borderStyle = BORDER_STYLE_SOLID;
     }
     if (border.elements.size() == dashes + 1) {

@@ -147,8 +147,9 @@ public:
     }
     void read(const char* key, std::int32_t& value) const {
         const auto number = integerOf(&dictionary_, key, document_);
-        value = number && *number >= INT32_MIN && *number <= INT32_MAX ? static_cast<std::int32_t>(*number)
-                                                                       : value;
+        if (number && *number >= INT32_MIN && *number <= INT32_MAX) {
+            value = static_cast<std::int32_t>(*number);
+        }
     }
     void read(const char* key, float& value) const {
         value = static_cast<float>(numberOf(&dictionary_, key, document_).value_or(value));

@@ -183,7 +183,9 @@ bool CPDFEncryptFile::SetUriEntry(const PdfCommon::URIEntry& entry) {
         return true;
     }
     const auto uri = baseUriOf(entry);
-    request_.view.baseUri = uri ? uri : request_.view.baseUri;
+    if (uri) {
+        request_.view.baseUri = uri;
+    }
     return uri.has_value();
 }
 

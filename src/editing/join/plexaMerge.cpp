@@ -184,8 +184,9 @@ int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& want
     }
     OutputRequest request = wanted;
     for (const Input& input : state_->inputs) {
-        request.version =
-            std::max(request.version, input.document ? input.document->version() : request.version);
+        if (input.document) {
+            request.version = std::max(request.version, input.document->version());
+        }
     }
     try {
         state_->result.save(output, request);

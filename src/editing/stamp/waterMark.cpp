@@ -212,7 +212,9 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const OutputRequest& wanted)
         request.version = std::max(request.version, lowestVersion);
         sources_->document->document().save(output, request);
     });
-    failure_ = output ? failure_ : "";
+    if (!output) {
+        failure_.clear();
+    }
     return isWritten && output.good();
 }
 

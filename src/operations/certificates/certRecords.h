@@ -1,6 +1,6 @@
 #pragma once
 
-// What the certificate values hold; only for this library's sources.
+// What the certificate values hold; for the library's own sources.
 
 #include <string>
 #include <utility>

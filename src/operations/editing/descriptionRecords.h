@@ -1,7 +1,7 @@
 #pragma once
 
-// What descriptions of bookmarks and annotations hold: the records of the libraries below. Only for this
-// library's sources.
+// What descriptions of bookmarks and annotations hold: the records of the libraries below. For the
+// library's own sources.
 
 #include <memory>
 #include <string>

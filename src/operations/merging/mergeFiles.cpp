@@ -22,7 +22,9 @@ void MergeState::append(const OpenInput& open, const std::string& password, cons
     const std::shared_ptr<InputDocument> source = open();
     const auto document =
         openDocument(source->fromStart(), password, NeededPassword::OF_OWNER, failures::checkInput);
-    throwError(document->pageCount() > 0 ? 0 : QM_ERROR_NO_PDF);
+    if (document->pageCount() < 1) {
+        throwError(QM_ERROR_NO_PDF);
+    }
     auto selection = selectPages(inputs.size() + 1, pages, document->pageCount());
     inputs.reserve(inputs.size() + 1);
     selections.push_back(std::move(selection));

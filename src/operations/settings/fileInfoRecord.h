@@ -1,6 +1,6 @@
 #pragma once
 
-// What the settings of a document hold; only for this library's sources.
+// What the settings of a document hold; for the library's own sources.
 
 #include <array>
 #include <string>

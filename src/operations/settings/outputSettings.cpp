@@ -86,10 +86,14 @@ void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output, const O
             document.save(output, request);
         } catch (const PDF_Base::Failure& failure) {
             const bool isTooLarge = failure.kind() == PDF_Base::Failure::UNSUPPORTED;
-            throwError(isTooLarge || !output ? QM_ERROR_WRITE : 0);
+            if (isTooLarge || !output) {
+                throwError(QM_ERROR_WRITE);
+            }
             throw;
         }
-        throwError(output ? 0 : QM_ERROR_WRITE);
+        if (!output) {
+            throwError(QM_ERROR_WRITE);
+        }
     });
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the settings value and the records of the libraries below; only for this library's sources.
+// Between the settings value and the records of the libraries below; for the library's own sources.
 
 #include <algorithm>
 #include <optional>

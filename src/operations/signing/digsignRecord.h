@@ -1,6 +1,6 @@
 #pragma once
 
-// What a signature description holds; only for this library's sources.
+// What a signature description holds; for the library's own sources.
 
 #include <array>
 #include <cstdint>

@@ -338,7 +338,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
             }
             throw;
         }
-        throwError(output.flush() ? 0 : QM_ERROR_WRITE);  // a full disk, before the signature is missed there
+        if (!output.flush()) {  // a full disk, before the signature is missed there
+            throwError(QM_ERROR_WRITE);
+        }
         try {
             complete(output, *field, signer, timeStamp.get(), info.digestMethod);
             warn(timeStamp ? timeStamp->warning() : "");
@@ -372,14 +374,18 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         } catch (...) {
             throwAsToolException(failures::signature);
         }
-        throwError(quillmark::FileReplacement::erase(output) ? 0 : QM_ERROR_WRITE);
+        if (!quillmark::FileReplacement::erase(output)) {
+            throwError(QM_ERROR_WRITE);
+        }
     }
 }
 
 void SigningContext::complete(std::iostream& output, const CSigField& field, const Signer& signer,
                               const PDF_Base::TimeStamp* timeStamp, int digestMethod) {
     const std::int64_t position = form().getSignaturePos(field.getSigIndObj());
-    throwError(position < 0 ? QM_ERROR_DIGSIGN : 0);
+    if (position < 0) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
     form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
                               signer.chain.data(), static_cast<unsigned>(signer.chain.size()), digestMethod);
 }

@@ -30,7 +30,9 @@ auto sourceOver(std::istream& input) {
 }
 
 void checkPath(const char* path) {
-    throwError(path ? 0 : QM_ERROR_DIGSIGN);
+    if (!path) {
+        throwError(QM_ERROR_DIGSIGN);
+    }
 }
 
 }  // namespace
@@ -56,7 +58,9 @@ DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
 
 void QmToolkit::getDigsignFileInfo(QmFileInfo& info) const {
     digsign([&] {
-        throwError(signing_->document() ? 0 : QM_ERROR_DIGSIGN);
+        if (!signing_->document()) {
+            throwError(QM_ERROR_DIGSIGN);
+        }
         describe(signing_->document(), info);
     });
 }

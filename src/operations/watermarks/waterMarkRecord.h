@@ -1,6 +1,6 @@
 #pragma once
 
-// What a QmWaterMarkInfo holds; only for this library's sources.
+// What a QmWaterMarkInfo holds; for the library's own sources.
 
 #include <functional>
 #include <string>

@@ -137,7 +137,9 @@ void PDFAnnotation::setSubtype(AnnotsType type) {
 void PDFAnnotation::getSubtype(AnnotsType& type) const {
     if (const auto* const name = entry<PDFName>(dictionary_.get(), "/Subtype", document_)) {
         type = valueOf(subtypes, *name, ANNOT_OTHER);
-        type = type == ANNOT_WIDGET ? ANNOT_OTHER : type;
+        if (type == ANNOT_WIDGET) {
+            type = ANNOT_OTHER;
+        }
     }
 }
 

@@ -80,7 +80,9 @@ FilterContTD withDefaults(FilterContTD filter) {
     if (!isFlateOrLzw(FILTER_TYPE(filter.type))) {
         filter.predictor = 0;
     }
-    filter.rows = filter.type == FILTER_CCITT ? filter.rows : 0;
+    if (filter.type != FILTER_CCITT) {
+        filter.rows = 0;
+    }
     if (filter.columns == 0) {
         filter.columns = filter.type == FILTER_CCITT ? 1728 : 1;
     }

@@ -41,7 +41,9 @@ bool PDFCommObject::treat(long& nextNumber) {
     if (!object) {
         return false;
     }
-    addOwner_ = addOwner_ ? addOwner_ : owner_;
+    if (!addOwner_) {
+        addOwner_ = owner_;
+    }
     PDFDocImpl& target = *addOwner_->getDocImpl();
     unsigned& next = target.source.nextObjectNumber;
     constexpr long highestNumber = 8'388'607;

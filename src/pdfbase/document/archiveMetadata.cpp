@@ -124,7 +124,9 @@ bool putModifyDate(std::string& text, const std::string& date) {
     const Metadata after = metadataIn(changed);
     const Property* const result = after.find(basicUri, name);
     const bool isDone = result && result->value == date;
-    text = isDone ? changed : text;
+    if (isDone) {
+        text = changed;
+    }
     return isDone;
 }
 

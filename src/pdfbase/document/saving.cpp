@@ -210,7 +210,9 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
         for (B_DateDic* const date : {&adjusted->creationDate, &adjusted->modDate}) {
             const bool isEmpty = date->year == 0 && date->month == 0 && date->day == 0 && date->hour == 0 &&
                                  date->minute == 0 && date->second == 0;
-            *date = isEmpty ? B_DateDic() : *date;
+            if (isEmpty) {
+                *date = B_DateDic();
+            }
         }
         putInformation(*information, *adjusted);
     }
@@ -264,7 +266,9 @@ void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& 
 void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
     const PdfVersion version = std::max(outputVersion(request), PdfVersion::V1_3);
     PdfCommon::Protection protection = *request.protection;
-    protection.method = version >= PdfVersion::V1_6 ? PdfCommon::METHOD_AES : protection.method;
+    if (version >= PdfVersion::V1_6) {
+        protection.method = PdfCommon::METHOD_AES;
+    }
     const auto encrypt = makeObject<PDFDictionary>();
     const IndirectObj number(plan.nextNumber++, 0);
     plan.security =

@@ -306,7 +306,9 @@ void PDFWriter::writeStream(PDFStream& stream) {
     // AES contents have always been framed in single line feeds.
     std::string_view lineEnd = isCopy_ ? "\n" : "\r\n";
     const B_EncryptType method = current_ ? security_.methodFor(*current_, parameters.get()) : ENCRYPT_NONE;
-    lineEnd = method == ENCRYPT_AES ? "\n" : lineEnd;
+    if (method == ENCRYPT_AES) {
+        lineEnd = "\n";
+    }
     const auto begin = [&](std::int64_t length) {
         writeEntries(*parameters, length);
         put("stream");

@@ -61,7 +61,9 @@ std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offs
             part.start += static_cast<std::int64_t>(searched);
         }
         part.bytes += block;
-        part.key = part.key == std::string::npos ? part.bytes.find(contentsKey) : part.key;
+        if (part.key == std::string::npos) {
+            part.key = part.bytes.find(contentsKey);
+        }
         return !isComplete();
     });
     if (!isComplete()) {

@@ -75,7 +75,9 @@ const Object* objectAround(const SignedRevision& revision, const CheckedByteRang
         if (reachesIn && found && found->start != object.start) {
             return nullptr;
         }
-        found = reachesIn ? &object : found;
+        if (reachesIn) {
+            found = &object;
+        }
     }
     return found;
 }

@@ -205,7 +205,9 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
 
     Table supplement = Converter("ISO_2022,locale=ja,version=1", "\x1B$(D").table(2, 0x21, 0x7E);
     for (Pair& pair : supplement) {
-        pair.codePoint = pair.codePoint == 0x7E ? 0xFF5E : pair.codePoint;
+        if (pair.codePoint == 0x7E) {
+            pair.codePoint = 0xFF5E;
+        }
     }
 
     // The engine needs a code for the geta mark to accept a set as a destination.

@@ -1,7 +1,7 @@
 #pragma once
 
-// The frame of every operation: run its work, keep the result's text, return the result. Only for this
-// library's sources.
+// The frame of every operation: run its work, keep the result's text, return the result. For the
+// library's own sources.
 
 #include <algorithm>
 #include <istream>

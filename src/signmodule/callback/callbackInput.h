@@ -34,7 +34,7 @@ protected:
 };
 
 // What a caller hands in by callback or as bytes, as a stream that can be sought: passed to an operation in
-// place of one. Only for this library's sources.
+// place of one. For the library's own sources.
 class CallbackInput {
 public:
     explicit CallbackInput(LxNNStreamIO* callback)

@@ -51,7 +51,9 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
                            const CertificateChecks& checks, const char* date, ChainOf owner) {
     const char* const stamped =
         owner == ChainOf::TIME_STAMPER && isInDate(certificate, date) ? date : nullptr;
-    date = owner == ChainOf::TIME_STAMPER ? nullptr : date;
+    if (owner == ChainOf::TIME_STAMPER) {
+        date = nullptr;
+    }
     const PDF_DigSign::CertificateEffort effort;
     QmCertInfos chain;
     const QMPlexaCP::CERT_CHAIN_TYPE verdict =

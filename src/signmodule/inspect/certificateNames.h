@@ -1,6 +1,6 @@
 #pragma once
 
-// For this library's sources, and for programs that show certificates.
+// For the project's own sources; programs that show certificates use it, too.
 
 #include "operations/certificates/certInfo.h"
 #include "signmodule/records/names.h"

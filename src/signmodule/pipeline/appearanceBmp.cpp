@@ -184,15 +184,23 @@ Levels stretchedLevels(const Scan& scan) {
     std::uint64_t sum = dots;
     for (int level = 255; level >= 0; --level) {
         const std::uint64_t count = histogram[static_cast<std::size_t>(level)];
-        low = sum > dots * 5 / 100 ? level : low;
-        high = sum >= dots * 95 / 100 ? level : high;
-        smallest = count > 0 ? level : smallest;
+        if (sum > dots * 5 / 100) {
+            low = level;
+        }
+        if (sum >= dots * 95 / 100) {
+            high = level;
+        }
+        if (count > 0) {
+            smallest = level;
+        }
         sum -= count;
     }
     // Handwriting covers little of a scan. Then the darkest dots are still paper, and stretching them would
     // turn its grain into dots of ink.
     constexpr int light = 128;
-    low = low >= std::min(high, light) ? smallest : low;
+    if (low >= std::min(high, light)) {
+        low = smallest;
+    }
     const int middle = (low + high) / 2;
     Levels levels;
     for (int level = 0; level < 256; ++level) {

@@ -110,7 +110,9 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
     const bool isStamped = server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token);
     warning = server.getWarning();
     reason = server.getFailure();
-    reason = isStamped || !reason.empty() ? reason : incomplete;
+    if (!isStamped && reason.empty()) {
+        reason = incomplete;
+    }
     return isStamped && signature.embedTimeStampToken(token);
 }
 

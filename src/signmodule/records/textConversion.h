@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the interface's texts, narrow texts and bytes. Only for this library's sources.
+// Between the interface's texts, narrow texts and bytes. For the library's own sources.
 
 #include <string>
 #include <string_view>

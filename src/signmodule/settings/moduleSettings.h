@@ -1,6 +1,6 @@
 #pragma once
 
-// The settings in memory. Only for this library's sources.
+// The settings in memory. For the library's own sources.
 
 #include <cstdint>
 #include <map>

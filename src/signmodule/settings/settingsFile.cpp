@@ -260,7 +260,11 @@ std::optional<std::u16string> readAttribute(XmlNode node, const char* name, Igno
 
 void finish(XmlNode, int version, WynSignInfo& info, Ignored&) {
     if (version == 0 || version == 1) {
-        info.timestampType = info.timestampType == 2 ? 10 : info.timestampType == 3 ? 11 : info.timestampType;
+        if (info.timestampType == 2) {
+            info.timestampType = 10;
+        } else if (info.timestampType == 3) {
+            info.timestampType = 11;
+        }
     }
 }
 

@@ -116,7 +116,9 @@ void Decoder::decodeRegion(const Segment& segment, int kind) {
         } else {
             region = decodeRefinement(header, data, info);
             // A page that is refined itself can lose black dots, too.
-            combination = header.references.empty() ? Operator::REPLACE : combination;
+            if (header.references.empty()) {
+                combination = Operator::REPLACE;
+            }
         }
     }
     if (header.type == kind) {
