@@ -43,7 +43,7 @@ public:
     // Names the object in the template's own resources.
     PDFName showImport();
 
-    // Of what it shows; 0 when it has no size by nature.
+    // The natural size of what it shows; 0 when that has none.
     virtual float getOriginHeight() const { return 0; }
     virtual float getOriginWidth() const { return 0; }
 

@@ -61,7 +61,8 @@ std::string configurationPath(const char* given) {
     return !error && std::filesystem::exists(path, error) ? path.string() : given;
 }
 
-// Of our own, because other libraries in the process change the common one. It lives as long as the process.
+// Our own configuration: other libraries in the process change the common one. It lives as long as the
+// process.
 FcConfig* configuration() {
     static FcConfig* const config = [] {
         const quillmark::LifelongMemory forConfiguration;

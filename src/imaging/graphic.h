@@ -50,7 +50,7 @@ public:
     // For readers that know no alpha: the colours as they look on white paper.
     void blendWithWhite();
 
-    // Of Lab; null for others.
+    // The white point and the range of Lab colours; null for others.
     const float* getWhitePoint() const { return picture_.whitePoint ? picture_.whitePoint->data() : nullptr; }
     const int* getRangeValue() const { return picture_.range ? picture_.range->data() : nullptr; }
 

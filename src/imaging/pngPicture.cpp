@@ -116,7 +116,7 @@ std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
         return GS_TransColor{static_cast<std::uint32_t>(first - values.begin()),
                              static_cast<std::uint32_t>(last - values.begin()) - 1};
     }
-    // Of each value, which takes two bytes, only as many bits count as the samples have.
+    // Each value takes two bytes, of which only as many bits count as the samples have.
     std::uint32_t color = 0;
     for (std::size_t i = 1; i < values.size(); i += 2) {
         color = color << 8 | (values[i] & ((1U << chunks.depth) - 1));

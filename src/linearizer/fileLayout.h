@@ -34,7 +34,7 @@ public:
 
     std::vector<FileItem> items;
 
-    // Of `items`. Bookmarks belong to the first page when they stand there.
+    // Parts of `items`. Bookmarks belong to the first page when they stand there.
     ItemRange firstPage;
     std::vector<ItemRange> pages;
     ItemRange shared;

@@ -263,7 +263,7 @@ private:
         return text.str();
     }
 
-    // Of the items from `begin` to `end`, of which the first stands at `position`.
+    // The rows for the items from `begin` to `end`, of which the first stands at `position`.
     CrossReferenceRows rowsOf(std::size_t begin, std::size_t end, std::int64_t position) const {
         CrossReferenceRows rows;
         for (std::size_t i = begin; i < end; ++i) {

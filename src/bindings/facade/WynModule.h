@@ -25,7 +25,7 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Of the last operation, in the user's language; empty after a success.
+    // Why the last operation failed, in the user's language; empty after a success.
     WynWString getErrorMessage() const;
 
     // --- settings

@@ -89,7 +89,7 @@ public:
     virtual UnicodeString getText() const { return {}; }
     virtual void setText(const UnicodeString& /*text*/) {}
 
-    // Of the nodes below this one; "*" is any name.
+    // The elements below this one that have the name; "*" is any name.
     virtual LxPtr<LxNodeList> getElementsByTagName(LxName localName) const;
     virtual LxPtr<LxNodeList> getElementsByTagNameNS(LxName namespaceUri, LxName localName) const;
     virtual LxPtr<LxNodeList> getDescendantNodes() const;

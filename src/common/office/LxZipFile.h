@@ -64,7 +64,8 @@ public:
     static bool isZipFile(const char* path);
 
     const UnicodeString& getContentType(LxZipFileEntry* entry);
-    // Of a part, or with null of the package itself. Targets within the package are names of members.
+    // The relationships of a part, or of the package itself for null. Targets within the package are names of
+    // members.
     const UnicodeString& getRelationshipTargetFromId(const UnicodeString& id, LxZipFileEntry* entry) const;
     const UnicodeString& getRelationshipTargetFromType(const UnicodeString& type,
                                                        LxZipFileEntry* entry) const;

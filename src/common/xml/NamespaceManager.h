@@ -46,7 +46,7 @@ public:
     LxName getDefaultNamespace() const;        // as declared; the names of elements don't count
 
     int countDeclarations(int depth) const;
-    // Of the innermost scope, the default namespace first, then by prefix id.
+    // The declarations of the innermost scope: the default namespace first, then by prefix id.
     const std::vector<Declaration>& declarations() const;
     Declaration declaration(int position) const;  // empty outside of them
 

@@ -39,7 +39,7 @@ public:
     // A POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other than
     // 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
-    // Of the last request, for people.
+    // Why the last request failed, for people.
     const std::string& failureText() const { return failureText_; }
 
 private:

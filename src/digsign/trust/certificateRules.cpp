@@ -49,7 +49,7 @@ bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
     constexpr std::size_t mostBytes = 10'000;  // honest ones have a few hundred
     const auto bytes = quillmark::bytesOfAsn1(qcStatements);
     const unsigned char* start = bytes.data();
-    // They are written like algorithms: a number each, and what belongs to it.
+    // The statements are written like algorithms: a number each, and what belongs to it.
     const quillmark::CryptoOwner<X509_ALGORS,
                                  [](X509_ALGORS* list) { sk_X509_ALGOR_pop_free(list, X509_ALGOR_free); }>
         statements(bytes.size() <= mostBytes

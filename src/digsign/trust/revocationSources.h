@@ -21,8 +21,8 @@ constexpr std::int64_t clockTolerance = 3900;
 // When a certificate must not have been revoked.
 struct RevocationTime {
     std::optional<std::int64_t> date = {};  // none: now
-    // Of the time stamp that it has signed. Of authorities that were revoked since because they ended or have
-    // a new key, the older stamps stay good.
+    // When the time stamp was made that the certificate has signed. The older stamps of an authority stay
+    // good when it was revoked later because it ended or has a new key.
     std::optional<std::int64_t> stamp = {};
 };
 

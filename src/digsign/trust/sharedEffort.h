@@ -37,7 +37,7 @@ struct SharedEffort {
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
-    // Of lists that may still be read; one that begins within them is read whole.
+    // How much of revocation lists may still be read; a list that begins within it is read whole.
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
     std::set<std::string> silentServers;
 

@@ -35,7 +35,7 @@ public:
     bool setMarkUpData(const MarkUpAnnot& data);
     bool getMarkUpData(MarkUpAnnot& data) const;
 
-    // These write; an annotation of another kind becomes one of theirs.
+    // These write the record. An annotation of another kind becomes one of the record's kind.
     [[nodiscard]] bool setTextData(const TextAnnot& data);
     [[nodiscard]] bool setStampData(const StampAnnot& data);
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);
@@ -59,7 +59,7 @@ public:
     [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);
     bool getSquareCircleData(SquareCircleAnnot& data) const;
 
-    // Of an annotation that is a popup itself.
+    // Only for an annotation that is a popup itself.
     [[nodiscard]] bool setPopUpData(const PopUpAnnot& data);
     bool getPopUpData(PopUpAnnot& data) const;
 

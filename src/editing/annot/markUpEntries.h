@@ -17,7 +17,7 @@ void writeMarkUp(PDFAnnotation& annotation, const MarkUpAnnot& wanted, const Pag
 void writePopup(PDFAnnotation& annotation, PDFPage& page, const std::optional<PopUpAnnot>& wanted,
                 const PageGeometry& geometry);
 
-// Of an annotation that is itself a popup.
+// The entries of an annotation that is itself a popup.
 PopUpAnnot readPopupEntries(const PDFAnnotation& popup, const PageGeometry& geometry);
 void writePopupEntries(PDFAnnotation& popup, const PopUpAnnot& wanted, const PageGeometry& geometry);
 

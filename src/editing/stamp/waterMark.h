@@ -78,7 +78,7 @@ public:
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document, std::istream& picture);
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document,
                  std::shared_ptr<PDF_Base::OpenedDocument> markFile);
-    // Of the PDF file that is the mark, or of the document.
+    // What is known of the PDF file that is the mark, or of the document.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
 

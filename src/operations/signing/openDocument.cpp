@@ -122,7 +122,7 @@ void SigningContext::scanFields() {
     for (const std::string& contents : PDF_Base::signaturesIn(*state_.form->getDoc())) {
         state_.hasUnreadableSignature |= !readContents.contains(contents);
     }
-    // What was lost with the references isn't "not signed".
+    // Signatures may have been lost with the references: such a document doesn't count as unsigned.
     state_.hasUnreadableSignature |= state_.document->isRebuilt() && !state_.isSigned &&
                                      PDF_Base::mayHoldSignatures(*state_.form->getDoc());
     state_.isSigned |= state_.hasUnreadableSignature;

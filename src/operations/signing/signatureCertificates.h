@@ -10,7 +10,8 @@ namespace QMPlexaCP {
 // for the signer that the description has now; without this, signing finds them itself.
 QMPLEXACP_EXPORT void setSignerChain(QmDigsignInfo& signature, const QmCertInfos& chain);
 
-// Of the time stamp in the last signature, its authority's first. Empty when there is none by RFC 3161.
+// The certificates of the time stamp in the last signature, its authority's first. Empty when there is none
+// by RFC 3161.
 QMPLEXACP_EXPORT QmCertInfos timeStampCertificates(const QmToolkit& toolkit);
 
 }  // namespace QMPlexaCP

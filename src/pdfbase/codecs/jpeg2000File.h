@@ -13,7 +13,7 @@ struct Header {
     bool isFile = false;  // JP2; a bare codestream otherwise
     std::optional<FILTER_COLOR_SPACE> colorSpace;
     std::size_t colorSpaceField = 0;  // where its four bytes are, or 0
-    // Of the codestream. 0 without one.
+    // The measures of the codestream; 0 without one.
     std::uint64_t columns = 0;
     std::uint64_t rows = 0;
     std::uint64_t tiles = 0;

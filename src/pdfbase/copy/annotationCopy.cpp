@@ -103,7 +103,7 @@ private:
         }
     }
 
-    // Of a field that shows itself on several pages.
+    // A field may show itself on several pages: its copy keeps only the kids that were copied with it.
     void keepOwnKids(PDFDictionary& field) {
         const auto* const kids = entry<PDFObjectArray>(&field, "/Kids", document_.owner);
         if (!kids) {

@@ -58,7 +58,7 @@ struct Attachments {
 };
 Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
-// Behind that: what is not among the copies belongs to pages that were not taken.
+// After the pages were copied: what is not among the copies belongs to pages that were not taken.
 void mergeFields(PDFDocImpl& document, const SourceList& sources,
                  const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
                  PlannedChanges& changes);

@@ -28,12 +28,12 @@ bool isSurrounding(std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-// Where everything is called what somebody wanted: a font "/D", the letter "D" of one.
+// A table whose keys are free names, no words of the standard: a font "/D", the letter "D" of one.
 bool isTableOfNames(std::string_view key) {
     return key == "/Resources" || key == "/CharProcs" || key == "/ColorSpace";
 }
 
-// So does what holds nothing but other objects, such as the fonts alone, or the pictures of an annotation.
+// What holds nothing but other objects is such a table, too: the fonts alone, the pictures of an annotation.
 bool isTableOfNames(const PDFDictionary& dictionary) {
     return std::all_of(dictionary.entries().begin(), dictionary.entries().end(), [](const auto& entry) {
         PDFObject* const value = entry.second.get();

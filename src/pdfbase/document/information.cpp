@@ -30,7 +30,7 @@ bool PDFDocImpl::getinfoDic(InfoDic& information) {
     return true;
 }
 
-// What the record leaves as it was told stays in its bytes, too.
+// Texts that the record doesn't change keep their bytes in the file.
 void PDFDocImpl::setinfoDic(const InfoDic& information) {
     putInformation(needFileInfo(), information);
 }

@@ -35,7 +35,7 @@ std::string versionIn(const std::string& text, const SourceState& source) {
     return "%" + text.substr(at, 7);
 }
 
-// The first one in which viewers know these settings.
+// The first version in which viewers know these settings.
 PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
     if (view.pageMode == PdfCommon::MODE_USE_ATTACHMENTS) {
         return PdfVersion::V1_6;
@@ -160,7 +160,7 @@ void PDFDocImpl::makeCatalog() {
     }
 }
 
-// A document that has none gets one, which all its outputs have.
+// A document without an identifier gets one, which all its outputs have.
 void PDFDocImpl::needIdentity() {
     PDFDictionary& information = needFileInfo();
     if (source.fileId1.empty()) {
@@ -289,7 +289,7 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     information.setValue("/ModDate", date.c_str(), false);
     putArchiveDate(plan, date);
 
-    // The first one is a part of the source's key.
+    // The first identifier is a part of the source's key.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;
     const std::string& first = isKeyPart ? plan.security.identifier : source.fileId1;
     const auto identifiers = makeObject<PDFObjectArray>();

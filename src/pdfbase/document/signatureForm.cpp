@@ -26,7 +26,7 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Of a field or of those above it.
+// The entry of the field, or of the nearest one above it that has it.
 template <class T>
 T* inherited(PDFDictionary* field, const char* key, PDFDocument& document) {
     constexpr int deepestTree = 100;  // a circle ends there, too

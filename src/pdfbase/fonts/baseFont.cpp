@@ -41,7 +41,7 @@ PDFSmartPtr<BaseFont> fontFor(PDFDocument* document, std::unique_ptr<qmf::CFS_Fo
     }
 }
 
-// Of a TrueType file.
+// `program` is a TrueType file.
 std::size_t glyphCount(std::span<const std::uint8_t> program) {
     constexpr std::string_view table = "maxp";
     const auto found = std::search(program.begin(), program.end(), table.begin(), table.end());

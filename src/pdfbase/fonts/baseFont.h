@@ -96,7 +96,7 @@ public:
     }
     // How far the face reaches above its base line, in points.
     float ascentPoint(float size) const;
-    // Of the codes of a simple font; 0 for those without a character.
+    // The widths of the codes of a simple font; 0 for those without a character.
     std::array<float, 256> getWidths() const;
 
     PDFDocument* getDocument() const { return document_; }

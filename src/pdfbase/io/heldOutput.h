@@ -18,7 +18,7 @@ public:
     bool hasFailed() const { return stream_.bad(); }
     // False when the whole didn't arrive, whatever was the state of the streams.
     [[nodiscard]] bool handOut();
-    // Of what waits, as TemporaryStream tells it.
+    // Why the waiting result couldn't be kept, as TemporaryStream tells it.
     std::string failure() const { return waiting_ ? waiting_->failure() : std::string(); }
 
 private:

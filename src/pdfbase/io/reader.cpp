@@ -147,7 +147,7 @@ private:
 
 }  // namespace
 
-// Others look for it among the first 1,024 bytes.
+// Other readers look for the header among the first 1,024 bytes only.
 bool canPrecedeHeader(const std::string& bytes) {
     constexpr std::string_view version = "%PDF-1.4";
     const std::string file = bytes + std::string(version) + '\n';
@@ -444,7 +444,7 @@ PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntr
     if (!known->second) {
         return nullptr;
     }
-    // A save may drop the object and read it again.
+    // Paid once only: a save may drop the object and read it again.
     auto object =
         known->second->object(entry.genOrIndex, number, document_.owner, entry.isPaid ? nullptr : &budget);
     entry.isPaid = true;

@@ -133,7 +133,8 @@ private:
         }
     }
 
-    // Some look for what a page inherits where /Parent leads, others in the nodes that lead to the page.
+    // Whether readers disagree about what the page inherits: some look for it where /Parent leads, others in
+    // the nodes that lead to the page.
     bool inheritsOtherwise(PDFDictionary& page) {
         const auto* const reference = objectAs<PDFIndirect>(page.getValueOf("/Parent"));
         if (reference && reference->getReference() == open_.back().reference) {
@@ -155,7 +156,7 @@ private:
     bool isSound_;
 };
 
-// Of a page held directly there is no reference.
+// Empty for a page that its node holds directly.
 IndirectObj referenceOf(PDFObject* page) {
     const auto* const reference = objectAs<PDFIndirect>(page);
     return reference ? reference->getReference() : IndirectObj();
@@ -266,7 +267,7 @@ void readOpenAction(PDFDocImpl& document, PDFObject* value) {
 
 }  // namespace
 
-// What a reader shows must not get lost, whatever it calls itself.
+// A dictionary without the right /Type is a page all the same when readers show it: it must not get lost.
 PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document) {
     const auto* const type = entry<PDFName>(&dictionary, "/Type", document);
     if (type && *type == "/Page") {

@@ -118,7 +118,7 @@ PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
     return nullptr;
 }
 
-// Of four elements, those before one that is no number are given.
+// Where one of the four elements is no number, those before it are given all the same.
 bool PDFPage::getBox(PAGE_BOX_NAME box, PDFRect& rectangle) {
     PDFObject* const value = readBox(box);
     std::vector<float> numbers = boxIn(value, owner_);

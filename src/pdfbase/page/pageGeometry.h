@@ -35,7 +35,7 @@ public:
     RectangleAnnot toPage(const RectangleAnnot& reader, Placement placement) const;
     RectangleAnnot toReader(const RectangleAnnot& page, Placement placement) const;
 
-    // Of the visible area as the reader sees it; 0 x 0 when the page has none.
+    // The size of the visible area as the reader sees it; 0 x 0 when the page has none.
     double width() const { return width_; }
     double height() const { return height_; }
     // Clockwise: 0, 90, 180 or 270.

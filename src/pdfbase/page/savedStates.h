@@ -17,8 +17,8 @@ struct SavedStates {
 };
 
 SavedStates savedStatesIn(std::string_view contents);
-// Of the streams of a page together. Streams that can't be unpacked show nothing, and count for nothing.
-// Throws a Failure when there is more than any honest page has.
+// The states after all streams of a page together. Streams that can't be unpacked show nothing, and count for
+// nothing. Throws a Failure when there is more than any honest page has.
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document);
 
 }  // namespace PDF_Base

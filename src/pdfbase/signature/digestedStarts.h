@@ -16,7 +16,7 @@ namespace PDF_Base {
 // one paused, in front of the hole.
 class DigestedStarts {
 public:
-    // Of the signed bytes, how many nobody has digested yet.
+    // How many of the signed bytes nobody has digested yet.
     std::int64_t newBytesOf(const CheckedByteRange& range, const EVP_MD& algorithm) const;
     // The digest of them all, not yet finished. Null when the file can't be read.
     quillmark::DigestContextOwner digest(std::istream& file, const CheckedByteRange& range,

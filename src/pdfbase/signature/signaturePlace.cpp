@@ -124,7 +124,7 @@ bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) 
     if (!known.file) {
         return leadsElsewhere(known);
     }
-    // They are damaged here, and were replaced. Without the hole they may be sound.
+    // The file's own cross references are damaged, and were replaced. Without the hole they may be sound.
     ExtendedSource source(*known.file, range.end());
     PDFDocument asStated;
     asStated.acceptLaterVersions();
@@ -133,7 +133,7 @@ bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) 
     return leadsElsewhere(asStated.getDocImpl()->source);
 }
 
-// Of keys and values, by their first characters.
+// Whether each key has a value behind it. Of each item only the first character is given.
 bool arePairs(std::string_view items) {
     for (; items.size() >= 2 && items.front() == '/'; items.remove_prefix(2)) {
     }

@@ -72,7 +72,7 @@ struct KVL_EXPORT PropertySet {
 constexpr std::uint32_t codePageProperty = 1;
 constexpr std::uint32_t utf16CodePage = 1200;
 
-// Of the section, when it names one.
+// The code page that the section names, if it does.
 KVL_EXPORT std::optional<std::uint32_t> codePageOf(const PropertySet& set, const PropertySection& section);
 
 }  // namespace quillmark

@@ -39,7 +39,7 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Of the last operation, in the user's language; empty after a success.
+    // Why the last operation failed, in the user's language; empty after a success.
     WynWString getErrorMessage() const;
 
     // --- settings. A file that is missing or damaged leaves one default setting of each kind. WynModuleImpl
@@ -126,7 +126,7 @@ public:
                                   const WynCertInfo* key) const;
     WynErrCode timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                      const char* password, const WynCertInfo* key) const;
-    // Of a certificate file instead of a document.
+    // The names in a certificate file instead of a document.
     WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names,
                                  WynCertAltNames& altNames) const;
 

@@ -25,7 +25,7 @@ public:
     // a WynErrCode. A request without a time leaves `dateTime` as it was.
     int parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
                      std::ostream& payload);
-    // Of the last request; its payload need not have been good.
+    // What the last request said; its payload need not have been good.
     WynWString getSessionId() const { return sessionId_; }
     WynWString getDateTime() const { return dateTime_; }  // empty when it had none
 

@@ -24,7 +24,8 @@ public:
     WynVerifyResult timeStamp();
     WynCertResult certificate();
     WynCertResult timeStampCertificate();
-    // Of all four; the first that fails decides. NONE for a document's time stamp, which nobody has signed.
+    // All four together: the first that fails decides. NONE for a document's time stamp, which nobody has
+    // signed.
     WynVerifyResult all();
 
 private:

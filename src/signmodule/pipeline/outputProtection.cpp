@@ -36,7 +36,7 @@ bool loadCertificateFile(QmCertInfo& certificate, const WynWString& path) {
     return file && !file->empty() && certificate.inputCertFile(file->c_str(), true);
 }
 
-// Of the user's own certificates, else of those of others.
+// Looks among the user's own certificates, then among those of others.
 QmCertInfo findInStores(const WynWString& fingerPrint) {
     const std::string hash = narrowOf(fingerPrint);
     const QmWindowsStore stores;

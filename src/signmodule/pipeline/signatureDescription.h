@@ -10,7 +10,8 @@
 
 namespace PdfDigSigSub {
 
-// Of YYYYMMDDHHMMSS, in UTC, and a letter. Nothing for any other text, and for a time that doesn't exist.
+// The time that a text tells as YYYYMMDDHHMMSS, in UTC, and a letter. Nothing for any other text, and for a
+// time that doesn't exist.
 std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 
 // Whether the setting names all that its kind of time stamp needs.

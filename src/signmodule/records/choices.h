@@ -24,7 +24,7 @@ struct Choice {
     Text window = {};            // the entry in WynSetting
     bool isForJapanese = false;  // offered to nobody else
 
-    // Of a type of signature.
+    // Only for types of signatures.
     bool certifies = false;
     int digest = 0;  // QmDigsignInfo's method
 };

@@ -14,7 +14,7 @@ enum WynErrCode : std::int32_t {
 #undef WYN_ERROR
 };
 
-// Of a signature's value or of a time stamp.
+// The verdict on a signature's value or on a time stamp.
 enum WynVerifyResult : std::int32_t {
     WYN_VERIFY_NONE = 0,
     WYN_VERIFY_ERROR = 1,
@@ -24,7 +24,7 @@ enum WynVerifyResult : std::int32_t {
     WYN_VERIFY_MODIFIED = 5,
 };
 
-// Of a certificate and its chain.
+// The verdict on a certificate and its chain.
 enum WynCertResult : std::int32_t {
     WYN_CERT_NONE = 0,
     WYN_CERT_ERROR = 1,

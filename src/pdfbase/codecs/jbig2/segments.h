@@ -33,7 +33,7 @@ struct SegmentHeader {
 struct Segment {
     SegmentHeader header;
     ByteView data;
-    // Of a region whose length wasn't known when it began: the rows that it really has.
+    // The rows that a region really has whose length wasn't known when it began.
     std::optional<std::uint32_t> rows;
 };
 
