@@ -10,6 +10,7 @@
 
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/unsharedEntries.h"
 
@@ -121,7 +122,7 @@ void CBaseField::setTcontents(const PDFString& name) {
         return;
     }
     PDFDictionary& field = fieldDictionary();
-    const PDFSmartPtr<PDFString> own(field.getParsedValueOf(field_->getDoc(), "/T"));
+    const PDFSmartPtr<PDFString> own(entry(&field, "/T", field_->getDoc()));
     std::u16string_view stored = wanted;
     if (present && own && present != own.get()) {
         const std::u16string before = present->text();
@@ -165,7 +166,7 @@ void CBaseField::setFflag(int flags) {
 }
 
 bool CBaseField::getFfflag(int& flags) const {
-    return readInteger(fieldDictionary().getParsedValueOf(field_->getDoc(), "/Ff"), flags);
+    return readInteger(entry(&fieldDictionary(), "/Ff", field_->getDoc()), flags);
 }
 
 void CBaseField::setFfflag(int flags) {
@@ -297,7 +298,7 @@ void CBaseField::setFont(const PL_uFontTD& font) {
 bool CBaseField::getRotate(int& degrees) const {
     PDFDictionary* looks = nullptr;
     field_->getMK(looks);
-    return looks && readInteger(looks->getParsedValueOf(field_->getDoc(), "/R"), degrees);
+    return looks && readInteger(entry(looks, "/R", field_->getDoc()), degrees);
 }
 
 void CBaseField::setRotate(int degrees) {

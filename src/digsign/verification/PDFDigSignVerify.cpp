@@ -40,10 +40,10 @@ std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, 
         if (!reference) {
             continue;
         }
-        PDF_Base::PDFObject* const method = reference->getParsedValueOf(&document, "/TransformMethod");
+        PDF_Base::PDFObject* const method = entry(reference, "/TransformMethod", &document);
         auto* const parameters = entry<PDFDictionary>(reference, "/TransformParams", &document);
         const auto* const stated =
-            parameters ? PDF_Base::numberIn(parameters->getParsedValueOf(&document, "/P")) : nullptr;
+            parameters ? PDF_Base::numberIn(entry(parameters, "/P", &document)) : nullptr;
         if (stated) {
             found.permission = static_cast<PDF_Acroform::PL_VerifyDocPerm>(stated->getInt());
         } else if (isName(method, "/DocMDP")) {

@@ -461,8 +461,7 @@ void PDFAnnotation::translateDest(PDFObject*& destination) {
     getDest(destination);
     PDFObject* const named = findNamedDestination(document_, firstOf("/Dest", "/D"));
     if (auto* const array = destinationArray(document_, named)) {
-        dictionary_->put(dictionary_->getParsedValueOf(document_, "/Dest") ? "/Dest" : "/D",
-                         array->clone(true));
+        dictionary_->put(entry(dictionary_.get(), "/Dest", document_) ? "/Dest" : "/D", array->clone(true));
     }
 }
 

@@ -5,6 +5,7 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -46,7 +47,7 @@ private:
         const PDFObjectArray* array = destinationArray(&document_, &holder);
         for (const char* const key : {"/D", "/Dest"}) {
             if (!array) {
-                PDFObject* const value = holder.getParsedValueOf(&document_, key);
+                PDFObject* const value = entry(&holder, key, &document_);
                 PDFObject* const named = findNamedDestination(&document_, value);
                 array = destinationArray(&document_, named ? named : value);
             }

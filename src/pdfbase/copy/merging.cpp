@@ -14,7 +14,7 @@ namespace PDF_Base {
 
 PDFIndirect* needReference(PDFDocImpl& document, const char* key) {
     PDFDictionary& catalog = *document.getCatalog();
-    PDFSmartPtr<PDFDictionary> dictionary(catalog.getParsedValueOf(document.owner, key));
+    PDFSmartPtr<PDFDictionary> dictionary(entry(&catalog, key, document.owner));
     if (!dictionary || !objectAs<PDFIndirect>(catalog.getValueOf(key))) {
         if (!dictionary) {
             dictionary = new PDFDictionary(PDFName(key));
@@ -128,13 +128,13 @@ void placeOwnPages(PDFDocImpl& document) {
         }
         PDFIndirect* const root = needReference(document, "/Pages");
         auto& node = *objectAs<PDFDictionary>(document.parseIndirectObj(root->getReference()));
-        PDFSmartPtr<PDFObjectArray> kids(node.getParsedValueOf(document.owner, "/Kids"));
+        PDFSmartPtr<PDFObjectArray> kids(entry(&node, "/Kids", document.owner));
         if (!kids) {
             kids = new PDFObjectArray;
             node.put("/Kids", kids.get());
         }
         appendTo(*kids, page->getPageIndObj()->clone(true));
-        const auto* const count = numberIn(node.getParsedValueOf(document.owner, "/Count"));
+        const auto* const count = numberIn(entry(&node, "/Count", document.owner));
         setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
         page->keepInherited();  // before there is anything that it could inherit
         page->changeParent(root->clone(true).get());

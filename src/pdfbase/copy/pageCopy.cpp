@@ -26,10 +26,10 @@ PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* own
 PDFObject* destinationOf(PDFDictionary& link, PDFDocument* owner) {
     auto* const action = entry<PDFDictionary>(&link, "/A", owner);
     if (!action) {
-        return link.getParsedValueOf(owner, "/Dest");
+        return entry(&link, "/Dest", owner);
     }
     const auto* const kind = entry<PDFName>(action, "/S", owner);
-    return kind && *kind == "/GoTo" ? action->getParsedValueOf(owner, "/D") : nullptr;
+    return kind && *kind == "/GoTo" ? entry(action, "/D", owner) : nullptr;
 }
 
 bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target) {

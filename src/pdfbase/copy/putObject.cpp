@@ -18,7 +18,7 @@ PDFDictionary* PDFCommObject::dictionary() const {
 
 PDFObject* PDFCommObject::getObject(const PDFName& key, bool resolve) const {
     PDFDictionary* const holder = dictionary();
-    return !holder ? nullptr : resolve ? holder->getParsedValueOf(owner_, key) : holder->getValueOf(key);
+    return !holder ? nullptr : resolve ? entry(holder, key, owner_) : holder->getValueOf(key);
 }
 
 void PDFCommObject::putObject(const PDFName& key, PDFObject* value) const {

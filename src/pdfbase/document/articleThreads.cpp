@@ -3,6 +3,7 @@
 #include "pdfbase/document/articleThreads.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -104,7 +105,7 @@ PDFThreadBead* PDFArticleThread::beadAt(int index) const {
 
 PDFThreadList::PDFThreadList(PDFDocument* document) : document_(document) {
     if (PDFDictionary* const catalog = document->getCatalog()) {
-        threadsArray_ = catalog->getParsedValueOf(document, "/Threads");
+        threadsArray_ = entry(catalog, "/Threads", document);
     }
 }
 

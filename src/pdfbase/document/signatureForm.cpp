@@ -8,6 +8,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/copyStream.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/fontEncoding.h"
 #include "pdfbase/object/unsharedEntries.h"
@@ -72,7 +73,7 @@ void PDFDocImpl::prepareSignatureForm() {
     if (!fields || fields->elements.empty()) {
         return;
     }
-    const PDFNumeric* const flags = numberIn(form->getParsedValueOf(owner, "/SigFlags"));
+    const PDFNumeric* const flags = numberIn(entry(form, "/SigFlags", owner));
     if (!flags || flags->getInt() != 3) {
         form->setValue("/SigFlags", 3);  // signatures exist; append only
     }

@@ -239,7 +239,7 @@ void PDFAcroform::getAction(PDFDictionary*& action) const {
 
 void PDFAcroform::getBorder(PDFSmartPtr<PDFObjectArray>& border) const {
     if (document_) {
-        border = dictionary_->getParsedValueOf(document_, "/Border");
+        border = entry(dictionary_.get(), "/Border", document_);
     }
 }
 

@@ -14,6 +14,7 @@
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/fieldValue.h"
 #include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/page/page.h"
 
@@ -112,7 +113,7 @@ void PDFAcroformList::copyFrom(const PDFAcroformList& other) {
 
 PDFObject* PDFAcroformList::getAcroform() {
     PDFDictionary* const catalog = document_ ? document_->getCatalog() : nullptr;
-    return catalog ? catalog->getParsedValueOf(document_, "/AcroForm") : nullptr;
+    return catalog ? entry(catalog, "/AcroForm", document_) : nullptr;
 }
 
 void PDFAcroformList::addAcroform(PDFObject* form) {

@@ -15,6 +15,7 @@
 #include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectParser.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/syntax/characterClass.h"
 
 namespace PDF_Base {
@@ -196,7 +197,7 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
             return false;
         }
         const std::int64_t length =
-            std::min(integerIn(dictionary->getParsedValueOf(document_.owner, "/Length")).value_or(0),
+            std::min(integerIn(entry(dictionary.get(), "/Length", document_.owner)).value_or(0),
                      sourceLength_ - cursor_.position());
         std::vector<std::uint8_t> stored;
         for (std::int64_t i = 0; i < length; ++i) {

@@ -13,6 +13,7 @@
 #include "pdfbase/io/objectStream.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
@@ -380,7 +381,7 @@ std::optional<PDFReader::Content> PDFReader::findContent(PDFDictionary& dictiona
 
 std::int64_t PDFReader::statedLength(PDFDictionary& dictionary) {
     try {
-        return integerIn(dictionary.getParsedValueOf(document_.owner, "/Length")).value_or(0);
+        return integerIn(entry(&dictionary, "/Length", document_.owner)).value_or(0);
     } catch (const Failure& failure) {
         if (failure.kind() != Failure::SECURITY) {
             throw;

@@ -46,7 +46,7 @@ public:
 
     // Makes the kids of this node the next ones, unless it was entered before.
     bool enter(PDFDictionary* node) {
-        PDFSmartPtr<PDFObjectArray> kids(node->getParsedValueOf(document_, "/Kids"));
+        PDFSmartPtr<PDFObjectArray> kids(entry(node, "/Kids", document_));
         const bool isNew = kids && visited_.insert(node).second;
         if (isNew) {
             constexpr std::size_t mostRepeated = 100'000;  // thousands of nodes may share thousands of kids
@@ -286,7 +286,7 @@ bool readCatalog(PDFDocImpl& document) {
         return false;
     }
     document.source.linearized = isLinearizedSource(document);
-    PDFObject* const openAction = document.getCatalog()->getParsedValueOf(document.owner, "/OpenAction");
+    PDFObject* const openAction = entry(document.getCatalog(), "/OpenAction", document.owner);
     readOpenAction(document, openAction);
 
     const SourceState& source = document.source;

@@ -17,7 +17,7 @@ PDFOutline::PDFOutline(PDFDocImpl* document, PDFObject* item) : owner_(document)
     if (!dictionary_) {
         dictionary_ = PDFDictionary::create();
     }
-    const auto* const count = numberIn(dictionary_->getParsedValueOf(document->owner, "/Count"));
+    const auto* const count = numberIn(entry(dictionary_.get(), "/Count", document->owner));
     open_ = count && count->getInt() > 0;
 }
 
@@ -78,7 +78,7 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     OLCommTD& common = record.common;
     common.title = getTitle();
     common.open = open_;
-    const auto* const style = numberIn(dictionary_->getParsedValueOf(owner_->owner, "/F"));
+    const auto* const style = numberIn(entry(dictionary_.get(), "/F", owner_->owner));
     common.style = style ? static_cast<int>(style->getInt()) : 0;
     float colours[3] = {};
     if (const auto* const given = entry<PDFObjectArray>(dictionary_.get(), "/C", owner_->owner)) {

@@ -72,7 +72,7 @@ PDFObject* PDFPage::getObject(const PDFName& key, bool resolve) {
     if (!page) {
         return nullptr;
     }
-    return resolve ? page->getParsedValueOf(owner_, key) : page->getValueOf(key);
+    return resolve ? entry(page, key, owner_) : page->getValueOf(key);
 }
 
 void PDFPage::putObject(const PDFName& key, PDFObject* value) {

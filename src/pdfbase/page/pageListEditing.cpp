@@ -30,7 +30,7 @@ std::vector<PDFDictionary*> nodesFrom(PDFPage& page, PDFDictionary* parent) {
     std::vector<PDFDictionary*> nodes;
     for (PDFDictionary* node = parent; node && std::find(nodes.begin(), nodes.end(), node) == nodes.end();
          node = page.getParent(node)) {
-        if (!numberIn(node->getParsedValueOf(page.getOwner(), "/Count"))) {
+        if (!numberIn(entry(node, "/Count", page.getOwner()))) {
             return {};
         }
         nodes.push_back(node);
@@ -86,7 +86,7 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
 
 void changeCounts(const Place& place, long by) {
     for (PDFDictionary* const node : place.nodes) {
-        const PDFNumeric* const count = numberIn(node->getParsedValueOf(place.page->getOwner(), "/Count"));
+        const PDFNumeric* const count = numberIn(entry(node, "/Count", place.page->getOwner()));
         setNumber(*node, "/Count", count->getInt() + by);
     }
 }

@@ -1,4 +1,5 @@
 #include "pdfbase/page/pageResources.h"
+#include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
@@ -11,7 +12,7 @@ PageResources::PageResources(PDFDocument* document, PDFDictionary* resources)
       xObjects_(category("/XObject")) {}
 
 PDFSmartPtr<PDFDictionary> PageResources::category(const PDFName& key) {
-    PDFSmartPtr<PDFDictionary> found(resources_->getParsedValueOf(document_, key));
+    PDFSmartPtr<PDFDictionary> found(entry(resources_.get(), key, document_));
     if (!found) {
         found = PDFDictionary::create();
         resources_->put(key, found.get());
