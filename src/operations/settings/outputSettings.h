@@ -1,28 +1,12 @@
 #pragma once
 
-// How the settings of a caller reach an output, and how documents are opened; only for this library's
-// sources.
+// How the settings of a caller reach an output; for the library's own sources.
 
-#include <memory>
-#include <optional>
-
-#include "operations/documentFrame.h"
+#include "operations/openDocument.h"
 #include "operations/settings/fileInfo.h"
-#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/outputRequest.h"
 
 namespace QMPlexaCP {
-
-using SharedDocument = std::shared_ptr<PDF_Base::OpenedDocument>;
-
-enum class NeededPassword { ANY, OF_OWNER };
-
-// Every operation opens each of its inputs here, once. Throws 1000 when it is no document, 3000 when its
-// protection isn't supported, 5002 for a wrong password, and 3002 when the owner's is needed and wasn't
-// given.
-SharedDocument openDocument(std::istream& input, const std::string& password, NeededPassword needed,
-                            QM_ERROR_CODE code = failures::readInfo,
-                            std::optional<int> loadOptions = std::nullopt);
 
 // What getFileInfo() tells of it.
 void describe(const SharedDocument& document, QmFileInfo& info);

@@ -20,7 +20,7 @@ namespace QMPlexaCP {
 // outputs have done to it since. Without a document every operation but open() throws 179.
 class SigningContext {
 public:
-    // --- openDocument.cpp. A failure leaves the context without a document.
+    // --- signingInput.cpp. A failure leaves the context without a document.
 
     void open(std::unique_ptr<std::istream> source, const char* password, const QmCertInfo& certificate);
     // Null without a document.
