@@ -170,4 +170,11 @@ TEST(FileReplacement, AnotherGroupGetsNoMoreThanOthers) {
     waitpid(child, &status, 0);
     ASSERT_EQ(status, 0);
     EXPECT_EQ(modeOf(path), 0622u);
+    chmod(path.c_str(), 0444);
+    const int reader = fork();
+    if (reader == 0) {
+        _exit(setgid(23456) == 0 && setuid(23456) == 0 && !replace() ? 0 : 1);
+    }
+    waitpid(reader, &status, 0);
+    EXPECT_EQ(status, 0) << "a file that may only be read was replaced";
 }

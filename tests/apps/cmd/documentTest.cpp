@@ -253,6 +253,12 @@ TEST_F(Documents, AreProtected) {
           "modify other"}},
         {{"passwd", "-owner-passwd", "3", "pw"}, "pw", "R3 P-3904 owner", {}},
         {{"passwd", "-owner-passwd", "pw"}, "pw", "R3 P-3904 owner", {}},
+        {{"passwd", "-user-passwd", "pw"},
+         "pw",
+         "R3 P-4 owner user",
+         {"extract for accessibility", "extract for any purpose", "print low resolution",
+          "print high resolution", "modify document assembly", "modify forms", "modify annotations",
+          "modify other", "modify anything"}},
         {{"passwd", "-owner-passwd", "pw", "-user-passwd", longest}, longest, "R3 P-3904 user", {}},
     };
     for (const auto& test : cases) {

@@ -210,6 +210,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "passwd"}, "Error(-882) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw", "-owner-passwd", "pw"},
          "Reason : The user and the owner need different passwords.\n"},
+        {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw", "-owner-passwd", ""},
+         "Error(-885) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "", "-owner-passwd", "pw"},
          "Error(-885) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "-pw", "-owner-passwd", "pw"},

@@ -119,6 +119,17 @@ TEST(VerifyCommand, TellsWhatIsNoSignature) {
     EXPECT_EQ(verify(broken.bytes), error);
     EXPECT_EQ(Console::run({"-verify", "-signature", "1"}, broken.bytes).output, error);
     EXPECT_EQ(verify(user.pdf), "Verify [1] : Not signed \n");
+    // A good one beside it hides nothing.
+    const std::string both = user.file("both.pdf"), key = user.file("me.p12");
+    writeFile(both, broken.bytes);
+    writeFile(key, makePkcs12(TestPki::signer(), "secret", {}));
+    EXPECT_EQ(user.run({"-sign", "-addnew", "-sf", "Good", "-sign-flag", "-p12-file", "secret " + key, "-in",
+                        both, "-out", user.file("signed.pdf")})
+                  .errors,
+              "");
+    EXPECT_EQ(
+        verify(readFile(user.file("signed.pdf"))),
+        "Verify [1] : Valid.\nCertificates [1] : Valid.\nVerify [2] : Verify error. Cannnot be verified.\n");
 
     // Also where -out asks for the report.
     const std::string report = user.file("report.txt");

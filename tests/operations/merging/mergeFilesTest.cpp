@@ -16,13 +16,15 @@ using testing::Not;
 
 namespace {
 
-// Pages "A1 A2 ...", and a bookmark to the second one.
+// Pages "A1 A2 ...", and a closed bookmark to the second one with another below it.
 std::string pages(const std::string& name, int count, const std::string& header = "%PDF-1.4") {
     PdfBuilder pdf = textPages(name, count);
     pdf.header = header;
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 60 0 R>>";
     pdf.objects[60] = "<</Type/Outlines/First 61 0 R/Last 61 0 R/Count 1>>";
-    pdf.objects[61] = "<</Title(" + name + ")/Parent 60 0 R/Dest[5 0 R/Fit]>>";
+    pdf.objects[61] =
+        "<</Title(" + name + ")/Parent 60 0 R/First 62 0 R/Last 62 0 R/Count -1/Dest[5 0 R/Fit]>>";
+    pdf.objects[62] = "<</Title(" + name + ".1)/Parent 61 0 R/Dest[5 0 R/Fit]>>";
     return pdf.build();
 }
 
@@ -187,9 +189,9 @@ TEST(MergeFiles, KeepsTheBookmarksThatAreWanted) {
     toolkit.appendMergeFile(b, "", "");
     QmFileInfo settings;
     EXPECT_THAT(outlineOf(merged(toolkit, settings)),
-                testing::AllOf(HasSubstr("A:"), HasSubstr("B: page 4 /Fit")));
+                testing::AllOf(HasSubstr("A (-1):"), HasSubstr("B (-1): page 4 /Fit\n  B.1: page 4 /Fit\n")));
     settings.setRemoveInvalidOutlines(true);
-    EXPECT_EQ(outlineOf(merged(toolkit, settings)), "B: page 4 /Fit\n");
+    EXPECT_EQ(outlineOf(merged(toolkit, settings)), "B (-1): page 4 /Fit\n  B.1: page 4 /Fit\n");
     settings.setCanOutlines(false);
     EXPECT_EQ(outlineOf(merged(toolkit, settings)), "no /Outlines\n");
 }

@@ -856,6 +856,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
                                  .notAfter = end});
     };
     const TestIdentity expired = issue("Expired", root, {"keyUsage", "digitalSignature"}, until);
+    const TestIdentity inDate = issue("In date", root, {"keyUsage", "digitalSignature"});
     const TestIdentity revoked = issue("Revoked", root, listed);
     const TestIdentity unknown = issue("Unknown", stranger, listed);
     const TestIdentity nowhere = issue("Nowhere", stranger, {"crlDistributionPoints", "DNS:lists.example"});
@@ -900,6 +901,10 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         unsigned int flags;
         int certificate;
     } cases[] = {
+        {"in date, with a stranger's stamp",
+         {inDate, stampedBy(strangeAuthority, june2020)},
+         atTime,
+         WYN_CERT_VALID},
         {"expired since", {expired, stampedBy(authority, june2020)}, atTime, WYN_CERT_VALID},
         {"expired since, by a qualified authority",
          {expired, stampedBy(qualifiedAuthority, june2020)},
