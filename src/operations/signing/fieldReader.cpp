@@ -114,7 +114,7 @@ bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_Digsign
     return true;
 }
 
-bool holdsSignature(const PDF_Acroform::CSigField& field) {
+bool isSignedField(const PDF_Acroform::CSigField& field) {
     PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> signature;
     return field.getacroform() &&
            field.getacroform()->getSignature(signature, false) != PDFAcroform::SignatureState::NONE;

@@ -120,7 +120,7 @@ private:
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.
-bool holdsSignature(const PDF_Acroform::CSigField& field);
+bool isSignedField(const PDF_Acroform::CSigField& field);
 
 // The end of the signed bytes; -1 when the numbers are none of a file.
 std::int64_t endOf(const std::array<std::int64_t, 4>& byteRange);

@@ -100,7 +100,7 @@ void SigningContext::scanFields() {
         state_.hasSignatureFields |= isRead;
         // A signature that we cannot read is still one that a rewritten file would lose.
         state_.fieldCount = number;
-        state_.hasUnreadableSignature |= !isRead && holdsSignature(*field);
+        state_.hasUnreadableSignature |= !isRead && isSignedField(*field);
         state_.isSigned |= signature.getHasSigned();
         if (isRead && signature.getHasSigned()) {
             std::array<long, 4> range{};

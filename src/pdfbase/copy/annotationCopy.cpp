@@ -7,6 +7,7 @@
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -98,7 +99,7 @@ private:
             annotation.put("/P", page.clone(true));
         }
         annotation.remove("/StructParent");  // the structure names the first one
-        if (holdsSignature(annotation, document_)) {
+        if (hasSignatureDictionary(*document_.owner, annotation)) {
             annotation.remove("/V");
         }
     }

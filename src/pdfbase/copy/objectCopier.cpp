@@ -9,6 +9,7 @@
 
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
@@ -84,15 +85,15 @@ void forEachDictionary(PDFObject* object, Visitor visit) {
 PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
     bool isBound = false;
     forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
-        isBound =
-            isBound || namedDestination(dictionary, source).second || holdsSignature(dictionary, source);
+        isBound = isBound || namedDestination(dictionary, source).second ||
+                  hasSignatureDictionary(*source.owner, dictionary);
     });
     if (!isBound) {
         return object;
     }
     const PDFSmartPtr<PDFObject> copy = object->clone(true);
     forEachDictionary(copy.get(), [&](PDFDictionary& dictionary) {
-        if (holdsSignature(dictionary, source)) {
+        if (hasSignatureDictionary(*source.owner, dictionary)) {
             dictionary.remove("/V");
         }
         if (const auto [key, array] = namedDestination(dictionary, source); array) {
@@ -112,13 +113,6 @@ bool hasChangedObjects(PDFDocImpl& document) {
 }
 
 }  // namespace
-
-bool holdsSignature(PDFDictionary& field, PDFDocImpl& source) {
-    auto* const value = field.getValueOf("/V") ? entry<PDFDictionary>(&field, "/V", source.owner) : nullptr;
-    return value &&
-           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
-            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", source.owner) == "/Sig");
-}
 
 void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument) {
     if (!hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {

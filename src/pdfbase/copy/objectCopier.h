@@ -12,10 +12,6 @@ namespace PDF_Base {
 class PDFDocImpl;
 struct SavePlan;
 
-// A signature covers the bytes of its own file. In any other one, and in a copy of its field, it would only
-// tell that these have changed.
-bool holdsSignature(PDFDictionary& field, PDFDocImpl& source);
-
 // Takes objects of other documents, with all that they need, into the file that is being written. First
 // everything is added, then written; from then on each reference, in the copies as in the document's own
 // objects, is known to lead somewhere or nowhere. The other documents are only read. One copier serves one

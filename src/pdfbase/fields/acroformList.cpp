@@ -180,7 +180,7 @@ void PDFAcroformList::init() {
             return true;
         }
         auto* const above = entry<PDFDictionary>(field.get(), "/Parent", document_);
-        if (holdsSignature(*document_, *field) || (above && holdsSignature(*document_, *above))) {
+        if (hasByteRange(*document_, *field) || (above && hasByteRange(*document_, *above))) {
             add(*reference, *field, above,
                 above ? contentOf(document_, *above, {}, names) : PDFAcroform::KidsContent());
         }

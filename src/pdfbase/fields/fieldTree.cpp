@@ -36,7 +36,7 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
         if (level.next == level.fields->elements.size()) {
             const FieldLevel left = std::move(level);
             levels.pop_back();
-            if (left.holder && !left.isTakenOver && holdsSignature(document, *left.holder)) {
+            if (left.holder && !left.isTakenOver && hasByteRange(document, *left.holder)) {
                 visit(*left.reference, *left.holder);
             }
             continue;

@@ -12,8 +12,15 @@
 
 namespace PDF_Base {
 
-bool holdsSignature(PDFDocument& document, PDFDictionary& field) {
+bool hasByteRange(PDFDocument& document, PDFDictionary& field) {
     return entry(entry<PDFDictionary>(&field, "/V", &document), "/ByteRange", &document) != nullptr;
+}
+
+bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field) {
+    auto* const value = entry<PDFDictionary>(&field, "/V", &document);
+    return value &&
+           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
+            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", &document) == "/Sig");
 }
 
 // No signature can be packed away, and looking for the word is quick.
@@ -71,7 +78,7 @@ std::vector<std::string> signaturesIn(PDFDocument& document) {
         if (auto* const above = objectAs<PDFIndirect>(field->getValueOf("/Parent"))) {
             fields.emplace_back(above);
         }
-        if (holdsSignature(document, *field)) {
+        if (hasByteRange(document, *field)) {
             const PDFAcroform holder(field, &document);
             PDFSmartPtr<PDFDictionary> signature;
             holder.getSignature(signature, false);

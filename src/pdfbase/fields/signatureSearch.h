@@ -13,8 +13,13 @@ class PDFDocument;
 class PDFObject;
 class PDFPage;
 
-// Whether a field holds a signature, good or bad, itself.
-bool holdsSignature(PDFDocument& document, PDFDictionary& field);
+// Whether the field itself has a value that names signed bytes: a signature, good or bad.
+bool hasByteRange(PDFDocument& document, PDFDictionary& field);
+
+// Whether the field itself has the dictionary of a signature as its value, also one that names no signed
+// bytes. A signature covers the bytes of its own file: in any other file, and in a copy of its field, it
+// would only tell that these have changed.
+bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
 // False when nobody can find one: asking first saves reading ten thousands of links.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
