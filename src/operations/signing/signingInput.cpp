@@ -24,19 +24,6 @@ std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
     return signature.getContents(contents) ? contents.str() : std::string();
 }
 
-// Why a document can't be opened with any key.
-const char* reasonOf(PDF_Base::B_LoadResult result) {
-    switch (result) {
-        case PDF_Base::LOAD_NOT_READABLE:
-        case PDF_Base::LOAD_SOURCE_FAILED:
-            return "The file can't be read.";
-        case PDF_Base::LOAD_UNSUPPORTED_SECURITY:
-            return "The document is protected in a way that isn't supported, such as 256-bit AES.";
-        default:
-            return "The file is damaged, or it is no PDF document.";
-    }
-}
-
 }  // namespace
 
 void SigningContext::open(std::unique_ptr<std::istream> source, const char* password,
@@ -65,17 +52,13 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
         std::make_shared<PDF_Base::OpenedDocument>(*state_.source, key, PDF_Base::OpenedFor::UPDATING);
     PDFSTATE state = PDF_Acroform::FORM_NOT_READABLE;
     state_.form = std::make_unique<CPDFAcroformEdit>(state_.document, state);
-    switch (state) {
-        case PDF_Acroform::FORM_OPEN:
-            break;
-        case PDF_Acroform::FORM_NEEDS_PASSWORD:
-            throwError(password ? QM_ERROR_DECRYPT_KEY : QM_ERROR_DECRYPT_PASSWORD);
-            break;
-        case PDF_Acroform::FORM_NEEDS_KEY:
-            throwError(hasKey ? QM_ERROR_DECRYPT_KEY : QM_ERROR_CERTIFICATE);
-            break;
-        default:
-            throw QmToolException(QM_ERROR_DIGSIGN, reasonOf(state_.document->result()));
+    if (state != PDF_Acroform::FORM_OPEN) {
+        throw QmToolException(state == PDF_Acroform::FORM_NEEDS_PASSWORD
+                                  ? (password ? QM_ERROR_DECRYPT_KEY : QM_ERROR_DECRYPT_PASSWORD)
+                              : state == PDF_Acroform::FORM_NEEDS_KEY
+                                  ? (hasKey ? QM_ERROR_DECRYPT_KEY : QM_ERROR_CERTIFICATE)
+                                  : QM_ERROR_DIGSIGN,
+                              state_.document->obstacle());
     }
     PDF_Base::PDFDocument& document = state_.document->document();
     const bool isForRecipients = document.getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;

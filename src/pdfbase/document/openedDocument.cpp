@@ -76,6 +76,9 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
 
 void OpenedDocument::describe() {
     const PDFEncrypt& security = *document_->getEncrypt();
+    if (result_ == LOAD_NO_MATCHING_KEY && !security.source().filters->named) {
+        result_ = LOAD_UNSUPPORTED_SECURITY;  // no key opens the old kinds of such a protection
+    }
     if (result_ == LOAD_DONE || result_ == LOAD_WRONG_PASSWORD) {
         passwordState_ =
             document_->isEncrypted() ? security.GetPassWordState() : PdfCommon::PASSWORD_NOT_TESTED;
@@ -89,6 +92,27 @@ void OpenedDocument::describe() {
     pageCount_ = document_->getPageNum();
     const int version = document_->CheckSourceFilePDFVersion();  // 100 for PDF 1.0
     version_ = static_cast<PdfCommon::PdfVersion>(version >= 100 ? version - 99 : 0);
+}
+
+std::string OpenedDocument::obstacle() const {
+    const PDFEncrypt& security = *document_->getEncrypt();
+    switch (result_) {
+        case LOAD_DONE:
+            return {};
+        case LOAD_WRONG_PASSWORD:
+            return security.key().password.empty() ? "The document needs a password."
+                                                   : "The password doesn't open the document.";
+        case LOAD_NO_MATCHING_KEY:
+            return "The document is protected for owners of certificates, and the key of none of them was "
+                   "given.";
+        case LOAD_UNSUPPORTED_SECURITY:
+            return security.getFilterType() == FILTER_PUBLIC_KEY
+                       ? "The document is protected for owners of certificates in an old way that isn't "
+                         "supported."
+                       : "The document is protected in a way that isn't supported, such as 256-bit AES.";
+        default:
+            return "The file is damaged, or it is no PDF document.";
+    }
 }
 
 bool OpenedDocument::isOpenedByOwner() const {

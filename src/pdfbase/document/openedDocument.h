@@ -36,6 +36,8 @@ public:
 
     B_LoadResult result() const { return result_; }
     bool isOpen() const { return result_ == LOAD_DONE; }
+    // Why the document didn't open, as an English sentence for the user; empty when it did.
+    std::string obstacle() const;
     // Whether it had to be searched for its objects, so that some may be lost.
     bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // of little use unless it is open

@@ -1,7 +1,6 @@
 #include "signmodule/api/recordResult.h"
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/verification.h"
-#include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/signatureDescription.h"
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/records/textConversion.h"
@@ -90,64 +89,66 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
 WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_TARGET, input, output, [&] {
-        return signing::getTarget({input, password, key}, output, hash, version, errorReason_);
+        return signing::getTarget({input, password, key, &errorReason_}, output, hash, version);
     });
 }
 
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_EMBED, input, output, [&] {
-        return signing::makeEmbed({input, password, key}, output, signature, expectedSigner_, errorReason_,
-                                  warning_);
+        return signing::makeEmbed({input, password, key, &errorReason_}, output, signature, expectedSigner_,
+                                  errorReason_, warning_);
     });
 }
 
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_ADD_TIME_STAMP, input, output, [&] {
-        return signing::addTimeStamp({input, password, key}, output, signInfo, errorReason_, warning_);
+        return signing::addTimeStamp({input, password, key, &errorReason_}, output, signInfo, errorReason_,
+                                     warning_);
     });
 }
 
 WynErrCode WynModuleImpl::getSignData(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignData({input, password, key}, output, version);
+        return inspection::getSignData({input, password, key, &errorReason_}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getSignCert(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignCert({input, password, key}, output, version);
+        return inspection::getSignCert({input, password, key, &errorReason_}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampToken(std::istream& input, std::ostream& output, int version,
                                             const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampToken({input, password, key}, output, version);
+        return inspection::getTimeStampToken({input, password, key, &errorReason_}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampCert(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampCert({input, password, key}, output, version);
+        return inspection::getTimeStampCert({input, password, key, &errorReason_}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::clearDigSig({input, password, key}, output, version);
+        return inspection::clearDigSig({input, password, key, &errorReason_}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getDocVersionPdf({input, password, key}, output, version, errorReason_);
+        return inspection::getDocVersionPdf({input, password, key, &errorReason_}, output, version,
+                                            errorReason_);
     });
 }
 
@@ -155,7 +156,7 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
                                         const WynCertInfo* key) {
     return run([&] {
         std::vector<std::u16string> found;
-        const WynErrCode result = inspection::getFieldNames({input, password, key}, found);
+        const WynErrCode result = inspection::getFieldNames({input, password, key, &errorReason_}, found);
         names.allocate(static_cast<int>(found.size()));
         for (std::size_t index = 0; index < found.size(); ++index) {
             names.names[index] = found[index].c_str();
@@ -166,46 +167,56 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
 
 WynErrCode WynModuleImpl::getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                            const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::getDigSigProfile({input, password, key}, fieldNumber, profile); });
+    return run([&] {
+        return inspection::getDigSigProfile({input, password, key, &errorReason_}, fieldNumber, profile);
+    });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::getDocVersion({input, password, key}); });
+    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason_}); });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, int fieldNumber, const char* password,
                                         const WynCertInfo* key) {
-    return run([&] { return inspection::getDocVersion({input, password, key}, fieldNumber); });
+    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason_}, fieldNumber); });
 }
 
 WynErrCode WynModuleImpl::getFieldNum(std::istream& input, int version, const char* password,
                                       const WynCertInfo* key) {
-    return run([&] { return inspection::getFieldNum({input, password, key}, version); });
+    return run([&] { return inspection::getFieldNum({input, password, key, &errorReason_}, version); });
 }
 
 WynErrCode WynModuleImpl::getMdpPermission(std::istream& input, int version, const char* password,
                                            const WynCertInfo* key) {
-    return run([&] { return inspection::getMdpPermission({input, password, key}, version); });
+    return run([&] { return inspection::getMdpPermission({input, password, key, &errorReason_}, version); });
 }
 
 WynErrCode WynModuleImpl::signatureCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::signatureCertNames({input, password, key}, version, names); });
+    return run([&] {
+        return inspection::signatureCertNames({input, password, key, &errorReason_}, version, names);
+    });
 }
 
 WynErrCode WynModuleImpl::signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::signatureCertAltNames({input, password, key}, version, names); });
+    return run([&] {
+        return inspection::signatureCertAltNames({input, password, key, &errorReason_}, version, names);
+    });
 }
 
 WynErrCode WynModuleImpl::timestampCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::timestampCertNames({input, password, key}, version, names); });
+    return run([&] {
+        return inspection::timestampCertNames({input, password, key, &errorReason_}, version, names);
+    });
 }
 
 WynErrCode WynModuleImpl::timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::timestampCertAltNames({input, password, key}, version, names); });
+    return run([&] {
+        return inspection::timestampCertAltNames({input, password, key, &errorReason_}, version, names);
+    });
 }
 
 WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNames& names,
@@ -216,14 +227,14 @@ WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNa
 WynVerifyResult WynModuleImpl::signatureVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        return verification::signatureVerify({input, password, key}, version);
+        return verification::signatureVerify({input, password, key, &errorReason_}, version);
     });
 }
 
 WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        return verification::timestampVerify({input, password, key}, version);
+        return verification::timestampVerify({input, password, key, &errorReason_}, version);
     });
 }
 
@@ -231,11 +242,9 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
                                       const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::examine(
-            {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
-        if (report.code == WYN_ERROR_INSPECT_INPUT) {
-            errorReason_ = inputObstacle(input, password ? password : "");
-        }
+        report =
+            PdfDigSigSub::examine({input, password, key, &errorReason_},
+                                  checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
         return report.code;
     });
     return report;
@@ -245,7 +254,7 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
                                              const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::listSignatures({input, password, key});
+        report = PdfDigSigSub::listSignatures({input, password, key, &errorReason_});
         return report.code;
     });
     return report;
@@ -255,7 +264,8 @@ WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags
                                          const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
         return verification::allVerify(
-            {input, password, key}, checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+            {input, password, key, &errorReason_},
+            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
     });
 }
 
@@ -263,7 +273,7 @@ WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int versio
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
         return verification::signatureCertVerify(
-            {input, password, key}, version,
+            {input, password, key, &errorReason_}, version,
             checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
     });
 }
@@ -272,7 +282,7 @@ WynCertResult WynModuleImpl::timestampCertVerify(std::istream& input, int versio
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
         return verification::timestampCertVerify(
-            {input, password, key}, version,
+            {input, password, key, &errorReason_}, version,
             checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
     });
 }

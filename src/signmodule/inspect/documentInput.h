@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <iosfwd>
+#include <string>
 
 #include "signmodule/records/settingValues.h"
 
@@ -14,6 +15,8 @@ struct InputPdf {
     std::istream& stream;
     const char* password = nullptr;    // narrow; null for none
     const WynCertInfo* key = nullptr;  // null, or names a certificate of the user's store by its fingerprint
+    // Unless it is null, whoever can't open the document puts the reason there, as an English sentence.
+    std::string* reason = nullptr;
 };
 
 // How to check a certificate and its chain.

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "operations/certificates/windowsStore.h"
+#include "platform/temporaryStream.h"
 #include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
@@ -14,8 +15,30 @@ QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key) {
                : QMPlexaCP::QmCertInfo();
 }
 
+std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolException& error) {
+    const auto* const copy = dynamic_cast<const quillmark::TemporaryStream*>(&input);
+    if (const std::string failure = copy ? copy->failure() : ""; !failure.empty()) {
+        return failure;
+    }
+    const std::string reason = error.getReason();
+    if (error.getErrorCode() == QMPlexaCP::QM_ERROR_CERTIFICATE) {
+        return reason +
+               " \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by "
+               "-finger-print "
+               "with -encrypt-type certs.";
+    }
+    return reason.empty() ? "The document is damaged." : reason;
+}
+
 OpenedPdf::OpenedPdf(const InputPdf& pdf) : stream(pdf.stream) {
-    toolkit.inputDigsign(pdf.stream, pdf.password, certificateFor(pdf.key));
+    try {
+        toolkit.inputDigsign(pdf.stream, pdf.password, certificateFor(pdf.key));
+    } catch (const QMPlexaCP::QmToolException& error) {
+        if (pdf.reason) {
+            *pdf.reason = openingObstacle(pdf.stream, error);
+        }
+        throw;
+    }
 }
 
 bool OpenedPdf::find(int version) {

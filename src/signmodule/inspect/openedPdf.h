@@ -3,6 +3,7 @@
 // For the library's own sources.
 
 #include <optional>
+#include <string>
 
 #include "digsign/trust/certificateEffort.h"
 #include "operations/signing/digsignInfo.h"
@@ -16,9 +17,12 @@ namespace PdfDigSigSub {
 // The certificate of the user's store that `key` names; an empty one when it names none.
 QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
 
+// Why the toolkit couldn't open this input, as an English sentence; `error` is what it threw.
+std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolException& error);
+
 // A document for the duration of one operation, and one of its signatures. Members that fail throw.
 struct OpenedPdf {
-    explicit OpenedPdf(const InputPdf& pdf);
+    explicit OpenedPdf(const InputPdf& pdf);  // throws when the document doesn't open
 
     // Signatures are counted from 1, and a version below 1 is the first one. False when there is none.
     bool find(int version);
@@ -47,15 +51,14 @@ struct InputFailures {
 // `work(OpenedPdf&)`; whatever it throws, but for a lack of memory, is an unreadable document.
 template <typename Result, typename Work>
 Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {
+    bool isUsable = false;
     try {
-        if (PDF_Base::lengthOf(pdf.stream) <= 0) {
-            return failures.unusable;
-        }
+        isUsable = PDF_Base::lengthOf(pdf.stream) > 0;
         OpenedPdf opened(pdf);
-        return work(opened);
+        return isUsable ? work(opened) : failures.unusable;
     } catch (...) {  // the exception of the operations has no base
         passOnLackOfMemory();
-        return failures.unreadable;
+        return isUsable ? failures.unreadable : failures.unusable;
     }
 }
 

@@ -14,7 +14,6 @@
 #include "platform/hexText.h"
 #include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/openedPdf.h"
-#include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/records/textConversion.h"
 
@@ -26,14 +25,11 @@ namespace {
 
 // `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version, below 0 the newest.
 template <typename Work>
-WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, std::string& reason,
-                           Work&& work) {
+WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, Work&& work) {
     // An empty input can be sought, but it is no document.
     const bool isEmpty = PDF_Base::lengthOf(pdf.stream) == 0;
     const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
-    bool isOpen = false;
-    const WynErrCode code = withPdf(pdf, failures, [&](OpenedPdf& opened) {
-        isOpen = true;
+    return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
         // One that we can't read may be the newest, and have signed the hole of this one.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
@@ -43,10 +39,6 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         const auto range = opened.signedRange();
         return range ? work(opened, *range) : failure;
     });
-    if (!isOpen) {
-        reason = inputObstacle(pdf.stream, pdf.password ? pdf.password : "");
-    }
-    return code;
 }
 
 PDF_Base::TakeBlock writeTo(std::ostream& output) {
@@ -154,10 +146,9 @@ bool isNewestValid(const InputPdf& pdf, const WynCertDefine& signer, std::string
 
 }  // namespace
 
-WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version,
-                     std::string& reason) {
+WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version) {
     return withSignedRange(
-        pdf, version, WYN_ERROR_TARGET, reason, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+        pdf, version, WYN_ERROR_TARGET, [&](OpenedPdf& opened, const CheckedByteRange& range) {
             const std::string kind = opened.signature.getSubFilter();
             const bool signsDigest = kind == "/adbe.pkcs7.sha1" || kind == "/ETSI.RFC3161";
             const bool isWritten = signsDigest
@@ -170,7 +161,7 @@ WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash
 
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning) {
-    return withSignedRange(pdf, -1, WYN_ERROR_EMBED, reason, [&](OpenedPdf& opened, const auto& range) {
+    return withSignedRange(pdf, -1, WYN_ERROR_EMBED, [&](OpenedPdf& opened, const auto& range) {
         if (range.hole.find_first_not_of('\0') != std::string::npos) {
             reason = "The document has its signature already.";
             return WYN_ERROR_EMBED;
@@ -199,7 +190,7 @@ WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& si
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
                         std::string& reason, std::string& warning) {
     return withSignedRange(
-        pdf, -1, WYN_ERROR_ADD_TIME_STAMP, reason, [&](OpenedPdf& opened, const CheckedByteRange& range) {
+        pdf, -1, WYN_ERROR_ADD_TIME_STAMP, [&](OpenedPdf& opened, const CheckedByteRange& range) {
             if (opened.signature.getHasTimeStamp()) {
                 return WYN_ERROR_HAS_TIME_STAMP;
             }

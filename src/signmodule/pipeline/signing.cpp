@@ -12,11 +12,11 @@
 #include "operations/certificates/windowsStore.h"
 #include "operations/signing/signatureCertificates.h"
 #include "operations/toolkit.h"
+#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/signature/byteRange.h"
 #include "signmodule/inspect/certificateChain.h"
-#include "signmodule/inspect/lackOfMemory.h"
+#include "signmodule/inspect/openedPdf.h"
 #include "signmodule/pipeline/imageStamp.h"
-#include "signmodule/pipeline/inputObstacle.h"
 #include "signmodule/pipeline/outputProtection.h"
 #include "signmodule/pipeline/signatureDescription.h"
 #include "signmodule/records/textConversion.h"
@@ -81,9 +81,6 @@ WynErrCode Signing::run() {
     for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
-            if (failure == WYN_ERROR_SIGN_INPUT && reason_.empty()) {
-                reason_ = inputObstacle(job_.input, protection_.password());
-            }
             return failure;
         }
     }
@@ -164,22 +161,26 @@ WynErrCode Signing::openInput() {
             return WYN_ERROR_APPEARANCE;
         }
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
-    } catch (...) {
+    } catch (const QmToolException& error) {
         passOnLackOfMemory();
+        reason_ = openingObstacle(job_.input, error);
         return WYN_ERROR_SIGN_INPUT;
     }
 }
 
 bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
+    const char* const closed = "The document's permissions forbid the change.";
     switch (edit) {
         case EDIT_NONE:
         case EDIT_ASSEMBLE:
+            reason_ = closed;
             return false;
         case EDIT_FILL_IN:
         case EDIT_FILL_IN_AND_ANNOTATE:
-            if (fieldCount_ > 0) {
-                reason_ =
-                    "The document's permissions forbid new fields. An empty one that is there can be signed.";
+            if (!signsExistingField_) {
+                reason_ = fieldCount_ < 1 ? closed
+                                          : "The document's permissions forbid new fields. An empty one that "
+                                            "is there can be signed.";
             }
             return signsExistingField_;
         default:
@@ -205,7 +206,7 @@ std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
 
 bool Signing::mayChangeInput() {
     if (protection_.isForCertificates && protection_.key.getHasCetificate()) {
-        return isInDate(protection_.key) && protection_.key.getHasPrivateKey();
+        return true;
     }
     QmFileInfo document;
     toolkit_.getDigsignFileInfo(document);
@@ -278,6 +279,14 @@ WynErrCode Signing::createField(const WynSigField& field) {
         reason_ = "The document is damaged.";
     }
     return WYN_ERROR_CREATE_FIELD;
+}
+
+// Whether readers of the document need this password.
+bool isUserPassword(std::istream& input, const char* password) {
+    input.clear();
+    const PDF_Base::OpenedDocument opened(input, {.password = password}, PDF_Base::OpenedFor::UPDATING, 0);
+    return opened.passwordState() == PdfCommon::PASSWORD_USER ||
+           opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
 // What is signed keeps its protection. The owner's password has opened the document. All else may be new, but

@@ -35,8 +35,7 @@ struct Job {
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
 // A version below 0 is the newest.
-WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version,
-                     std::string& reason);
+WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
 // Only a signature by `signer`, when that holds a certificate. The warning is that the document names another
 // person than signed.
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,

@@ -7,6 +7,7 @@
 #include "console.h"
 #include "digsign/verification/signedFile.h"
 #include "support/faults.h"
+#include "support/protectedPdf.h"
 
 using testing::HasSubstr;
 
@@ -58,6 +59,24 @@ TEST(VerifyCommand, TellsWhyKeysAreMissing) {
     writeFile(store, "no folder");
     EXPECT_EQ(Console::run({"-verify", "-all"}, file).errors,
               "Warning : Certificates don't count, since this can't be read: " + store + "\n");
+}
+
+TEST(VerifyCommand, TellsWhyADocumentDoesNotOpen) {
+    const Console user;
+    const std::string closed = protectPdf(PdfBuilder::withPages(1).build(), "user", "owner");
+    for (const std::string command :
+         {"-sigfldlist", "-profile", "-verlist", "-getpdf", "-get-signdata", "-get-signcert", "-get-tstoken",
+          "-get-timecert", "-signature", "-signcert", "-signcertnames", "-timestamp", "-timecert",
+          "-timecertnames", "-all", "-clear"}) {
+        const auto errorsOf = [&](const std::string& file, const std::string& password) {
+            return Console::run({"-verify", command, "-passwd", password}, file).errors;
+        };
+        EXPECT_THAT(errorsOf(closed, ""), HasSubstr("Reason : The document needs a password.\n")) << command;
+        EXPECT_THAT(errorsOf(closed, "x"), HasSubstr("Reason : The password doesn't open the document.\n"))
+            << command;
+        EXPECT_THAT(errorsOf("no PDF", ""), HasSubstr("Reason : The file is damaged, or it is no PDF"))
+            << command;
+    }
 }
 
 // Below the first signature there is none: it is meant.
