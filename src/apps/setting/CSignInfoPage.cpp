@@ -128,7 +128,7 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
 
     connect(type_, &QComboBox::activated, this, [this] {
         if (digest_->currentIndex() < 0) {
-            digest_->setCurrentIndex(0);
+            showChoice(*digest_, signatureType(info_.signType).digest);
         }
         updateControls();
     });

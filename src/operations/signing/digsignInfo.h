@@ -132,7 +132,7 @@ public:
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;
     void setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain);
-    int getDigestMethod() const;  // 0 SHA-1, 1 SHA-256, 2 SHA-384, 3 SHA-512
+    int getDigestMethod() const;  // 0 SHA-1 (unless set; readers refuse it), 1 SHA-256, 2 SHA-384, 3 SHA-512
     void setDigestMethod(int method);
     void setTimeStampServer(const std::string& url, const std::string& userId, const std::string& password,
                             DIGSIGN_TIMESTAMP_TYPE type);

@@ -35,7 +35,8 @@ inline constexpr Choice signatureTypes[] = {
     {.number = 0,
      .word = "fld",
      .help = {"Generate the signature field", "署名フィールド生成"},
-     .shown = {"(fld = Create only the signature field.)", "(fld = 署名フィールドのみ作成)"}},
+     .shown = {"(fld = Create only the signature field.)", "(fld = 署名フィールドのみ作成)"},
+     .digest = 1},  // proposed when the field is to be signed after all
     {.number = 1,
      .word = "nml",
      .help = {"Normal signature", "普通署名"},
@@ -261,10 +262,10 @@ inline constexpr auto signerChecks = [] {
     return checks;
 }();
 
-// An unknown number counts as a normal signature.
+// An unknown number counts as a normal signature with SHA-256, as new settings have it.
 constexpr const Choice& signatureType(int number) {
     const auto* const found = std::ranges::find(signatureTypes, number, &Choice::number);
-    return found == std::end(signatureTypes) ? signatureTypes[1] : *found;
+    return found == std::end(signatureTypes) ? signatureTypes[3] : *found;
 }
 
 }  // namespace PdfDigSigSub

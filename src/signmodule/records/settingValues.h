@@ -75,7 +75,7 @@ struct SIGNMODULE_EXPORT WynEncryptionCert {
 struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString name;
     // 0 field only; 1, 3, 5 approval and 2, 4, 6 certification: with SHA-1, SHA-256, SHA-512
-    int signType = 1;
+    int signType = 3;
     int mdpPermissionType = 2;  // after a certification: 1 nothing, 2 forms, 3 forms and annotations
     WynSigField sigField;       // made when the caller names no fields
     int appearanceType = 1;     // 0 invisible, 1 visible, 2 image on the page

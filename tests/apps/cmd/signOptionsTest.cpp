@@ -55,8 +55,8 @@ TEST(SignOptions, ReplaceNumbersOfTheSettings) {
         std::string printed = {};
     } cases[] = {
         {{"-sign-type", "m512"}, sign(&Info::signType), 6},
-        {{"-sign-type", "N256"}, sign(&Info::signType), 1, warning("sign-type N256")},
-        {{"-sign-type", "n256", "x"}, sign(&Info::signType), 1, warning("sign-type n256 x")},
+        {{"-sign-type", "N256"}, sign(&Info::signType), 3, warning("sign-type N256")},
+        {{"-sign-type", "n256", "x"}, sign(&Info::signType), 3, warning("sign-type n256 x")},
         {{"-mdp-type", "ant"}, sign(&Info::mdpPermissionType), 3},
         {{"-ap-type", "img"}, sign(&Info::appearanceType), 2},
         {{"-add-flag", "chain"}, sign(&Info::addCert), 1},
