@@ -32,7 +32,7 @@ Pkcs7Owner makeSignedData(const CertKeyHolder& holder, std::span<const unsigned 
 
 }  // namespace
 
-ClientCore::ClientCore(int mode, ClientUi& ui, std::string prompt)
+ClientCore::ClientCore(int mode, ClientUi& ui, Prompt prompt)
     : mode_(mode), ui_(ui), prompt_(std::move(prompt)) {
     startCrypto();
 }

@@ -9,14 +9,18 @@
 
 namespace quillmark::client {
 
+// What stands above the list of certificates. The clients' own dialog is Japanese for everybody.
+struct Prompt {
+    std::string english, japanese;
+};
+
 // What both clients do with certificates, keys and messages. Results are the number of bytes written, and
 // codes below 1 for failures; nothing is written beyond a buffer. Texts are UTF-8.
 class ClientCore {
 public:
     // `mode` is 1 in the program that web pages start and 0 in the one for consoles. That one asks for a
-    // certificate when it signs without one, and reads replies of any length. `prompt` stands above the list
-    // of certificates.
-    ClientCore(int mode, ClientUi& ui, std::string prompt);
+    // certificate when it signs without one, and reads replies of any length.
+    ClientCore(int mode, ClientUi& ui, Prompt prompt);
 
     // Lets the user choose a certificate of the personal store, in the clients' own dialog when `dialogKind`
     // is
@@ -52,7 +56,7 @@ private:
 
     int mode_;
     ClientUi& ui_;
-    std::string prompt_;
+    Prompt prompt_;
     CertKeyHolder holder_;
 };
 

@@ -26,10 +26,12 @@ std::size_t endOfHost(const std::string& address) {
 
 // What the user reads is what the request goes to; see post(). Letters of other scripts would look like
 // others.
-std::string promptFor(const std::string& address) {
+Prompt promptFor(const std::string& address) {
     const std::string host = address.substr(0, endOfHost(address));
     const std::string server = serverOf(host);
-    return (server.empty() ? escapedAddress(host) : server) + " に送る署名の証明書を選択してください。";
+    const std::string shown = server.empty() ? escapedAddress(host) : server;
+    return {shown + " will get your signature. Select the certificate to sign with.",
+            shown + " に送る署名の証明書を選択してください。"};
 }
 
 std::string errorText(const std::string& step, int code) {

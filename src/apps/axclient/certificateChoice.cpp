@@ -9,6 +9,7 @@
 #include "platform/decodingCost.h"
 #include "platform/hexText.h"
 #include "platform/keystore/keyStore.h"
+#include "platform/language.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::client {
@@ -70,7 +71,8 @@ int ClientCore::chooseWithKey() {
         return -11;
     }
     std::vector<X509Owner> certificates = store.list();
-    const int position = ui_.chooseCertificate({.prompt = prompt_, .offered = textsOf(certificates)});
+    const int position = ui_.chooseCertificate(
+        {.prompt = isJapaneseUser() ? prompt_.japanese : prompt_.english, .offered = textsOf(certificates)});
     if (position < 0) {
         return position == ClientUi::noWindow ? -40 : 0;
     }
@@ -82,8 +84,8 @@ int ClientCore::chooseFromPlainList() {
     const KeyStore store(StoreKind::personal);
     const bool isReadable = store.isReadable();
     std::vector<X509Owner> certificates = isReadable ? store.list() : std::vector<X509Owner>();
-    const int position =
-        ui_.chooseCertificate({.prompt = prompt_, .offered = textsOf(certificates), .wantsPlainList = true});
+    const int position = ui_.chooseCertificate(
+        {.prompt = prompt_.japanese, .offered = textsOf(certificates), .wantsPlainList = true});
     if (position == ClientUi::noWindow) {
         return -40;
     }

@@ -90,7 +90,8 @@ std::string_view firstOf(const std::vector<Character>& buffer, int length) {
 class Run {
 public:
     Run(std::span<const std::string> words, std::ostream& output, ClientUi& ui)
-        : output_(output), core_(0, ui, "使用する証明書を選択してください。") {
+        : output_(output),
+          core_(0, ui, {"Select the certificate you want to use.", "使用する証明書を選択してください。"}) {
         options_.parse(words);
     }
 

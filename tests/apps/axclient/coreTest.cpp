@@ -2,6 +2,7 @@
 
 #include "apps/axclient/ClientCore.h"
 #include "scriptedUser.h"
+#include "support/environmentVariable.h"
 #include "support/runTool.h"
 
 using namespace quillmark::client;
@@ -31,7 +32,7 @@ TEST(ClientCore, SignsAsOthersVerify) {
     const SigningStores stores;
     stores.putWithKey(TestPki::signer());
     ScriptedUser user({0});
-    ClientCore core(1, user, "");
+    ClientCore core(1, user, {});
     std::array<unsigned char, 100> little;
     EXPECT_EQ(core.signData(false, {}, little, {}, 0), -2);
     EXPECT_GT(core.selectCertificate({}, 0), 0);
@@ -71,7 +72,7 @@ TEST(ClientCore, AFailedChoiceChangesNothing) {
     const int first = SigningStores::positionOf(TestPki::signer());
     const int keyless = SigningStores::positionOf(TestPki::secondSigner());
     ScriptedUser user({first, keyless, ClientUi::cancelled, keyless});
-    ClientCore core(1, user, "");
+    ClientCore core(1, user, {});
     EXPECT_GT(core.selectCertificate({}, 0), 0);
     const std::string before = signerOf(sign(core, false, "x"));
     EXPECT_EQ(core.selectCertificate({}, 0), -99);
@@ -92,10 +93,16 @@ TEST(ClientCore, DescribesCertificates) {
                                        .serial = "010A",
                                        .notAfter = "20491231235959Z",
                                        .storedKey = "signer"}));
-    ScriptedUser user({ClientUi::cancelled});
-    ClientCore(1, user, "Which?").selectCertificate({}, 0);
-    ASSERT_EQ(user.questions.size(), 1U);
+    ScriptedUser user({ClientUi::cancelled, ClientUi::cancelled, ClientUi::cancelled});
+    ClientCore core(1, user, {"Which?", "どれ?"});
+    core.selectCertificate({}, 0);
+    core.selectCertificate({}, 1);
+    const EnvironmentVariable language("LC_ALL", "ja_JP.UTF-8");
+    core.selectCertificate({}, 0);
+    ASSERT_EQ(user.questions.size(), 3U);
     EXPECT_EQ(user.questions[0].prompt, "Which?");
+    EXPECT_EQ(user.questions[1].prompt, "どれ?");  // the clients' own dialog
+    EXPECT_EQ(user.questions[2].prompt, "どれ?");
     const OfferedCertificate& offered = user.questions[0].offered.at(0);
     EXPECT_EQ(offered.notAfter, "20491231235959Z");
     EXPECT_EQ(offered.line, "発行先:山田 / 発行者:山田 / 期限:2049/12/31");
@@ -104,7 +111,7 @@ TEST(ClientCore, DescribesCertificates) {
 
 TEST(ClientMessages, FitOrAreNotWritten) {
     ScriptedUser user;
-    const ClientCore core(1, user, "");
+    const ClientCore core(1, user, {});
     std::string request(1000, 'x');
     const int length = core.createCertRequest("s", bytesOf("\x0A\xFF"), request);
     EXPECT_NE(request.find("<cert>0AFF</cert>"), std::string::npos);
@@ -116,7 +123,7 @@ TEST(ClientMessages, FitOrAreNotWritten) {
 
 TEST(ClientMessages, ReadReplies) {
     ScriptedUser user;
-    const ClientCore core(1, user, "");
+    const ClientCore core(1, user, {});
     const std::string start = "<QmWynClientReply ";
     const std::string end = "</QmWynClientReply>";
     const struct {

@@ -3,6 +3,7 @@
 
 #include "apps/axclient/ClientWindows.h"
 #include "apps/certui/windowedProgram.h"
+#include "platform/language.h"
 #include "support/windows/answers.h"
 
 using namespace quillmark::client;
@@ -23,7 +24,6 @@ int main(int, char** words) {
         };
     };
     CertificateQuestion question{
-        .prompt = "https://example.org に送る署名の証明書を選択してください。",
         .offered = {{.issuedTo = "山田太郎",
                      .issuedBy = "Example CA",
                      .notAfter = "20301231235959Z",
@@ -34,9 +34,12 @@ int main(int, char** words) {
                      picture("client-debug.png")});
     for (const char* host : {"https://example.org", ""}) {
         const std::string longHost = "https://" + std::string(190, 'w') + ".example.org";
-        question.prompt = (*host ? host : longHost) + " に送る署名の証明書を選択してください。";
         for (const bool wantsPlainList : {false, true}) {
             question.wantsPlainList = wantsPlainList;
+            question.prompt = (*host ? host : longHost) +
+                              (wantsPlainList || quillmark::isJapaneseUser()
+                                   ? " に送る署名の証明書を選択してください。"
+                                   : " will get your signature. Select the certificate to sign with.");
             windows.chooseCertificate(question);
         }
     }

@@ -14,7 +14,7 @@ using namespace quillmark::client;
 namespace {
 
 CertificateQuestion question(bool wantsPlainList) {
-    return {.prompt = "https://" + std::string(200, 'w') + ".example に送る署名の証明書を選択してください。",
+    return {.prompt = "https://" + std::string(200, 'w') + ".example will get your signature.",
             .offered = {{.issuedTo = "Ann", .line = "Ann", .details = "<b>Ann</b>"},
                         {.issuedTo = "Ben", .line = std::string(1000, 'B'), .details = "Ben"}},
             .wantsPlainList = wantsPlainList};

@@ -302,7 +302,8 @@ TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
         const std::size_t before = server.requests().size();
         ScriptedUser user({0});
         run(user, "sid=s1&hash=00&server=" + expected.server);
-        EXPECT_EQ(user.questions.front().prompt, expected.shown + " に送る署名の証明書を選択してください。");
+        EXPECT_EQ(user.questions.front().prompt,
+                  expected.shown + " will get your signature. Select the certificate to sign with.");
         EXPECT_EQ(user.seen, expected.code == 0    ? Lines{done}
                              : expected.code == -1 ? failed("署名通信の前処理", -1)
                                                    : failed("サーバへの署名通信", expected.code));
