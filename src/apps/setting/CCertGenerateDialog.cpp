@@ -118,18 +118,36 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
         hint->setMinimumWidth(std::max(hints[0]->sizeHint().width(), hints[1]->sizeHint().width()));
     }
     layout->addStretch();
+    auto* missing = named("missing", makeLabel({}));
+    layout->addWidget(missing);
     QPushButton* ok = addDialogButtons(*this, *layout);
-    ok->setEnabled(false);
 
     field("country")->setText(text(u"US", u"JP"));
     algorithm_->setCurrentIndex(1);
     usage_->setCurrentIndex(2);
+    const auto update = [this, ok, missing] {
+        missing->setText(whatIsMissing());
+        ok->setEnabled(missing->text().isEmpty());
+    };
+    update();
     for (const char* const name : {"commonName", "country", "serial", "days"}) {
-        connect(field(name), &QLineEdit::textChanged, this, [this, ok] {
-            ok->setEnabled(!field("commonName")->text().isEmpty() && isCountry(field("country")->text()) &&
-                           positiveNumber(*field("serial")) > 0 && positiveNumber(*field("days")) > 0);
-        });
+        connect(field(name), &QLineEdit::textChanged, this, update);
     }
+}
+
+QString CCertGenerateDialog::whatIsMissing() const {
+    if (field("commonName")->text().isEmpty()) {
+        return text(u"Enter a common name.", u"名前を入力してください。");
+    }
+    if (!isCountry(field("country")->text())) {
+        return text(u"Enter the country as a code of two letters, such as DE.",
+                    u"国名は2文字のコードで入力してください(例: JP)。");
+    }
+    if (positiveNumber(*field("serial")) == 0 || positiveNumber(*field("days")) == 0) {
+        return text(u"Enter serial number and days as whole numbers from 1.",
+                    u"シリアル番号と有効日数は1以上の整数で入力してください。");
+    }
+    return {};
 }
 
 QLineEdit* CCertGenerateDialog::field(const char* name) const {

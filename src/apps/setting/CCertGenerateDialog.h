@@ -28,6 +28,7 @@ public:
 
 private:
     QLineEdit* field(const char* name) const;
+    QString whatIsMissing() const;  // empty when a certificate can be made
     QComboBox* algorithm_;
     QComboBox* usage_;
 };

@@ -92,13 +92,14 @@ void CSettingSheet::accept() {
     for (SettingPage* page : pages_) {
         page->storeSetting();
     }
-    if (module_.saveCheck() != WYN_SUCCESS) {
-        const QString message = messageOf(module_);
-        if (!message.isEmpty() &&
-            !certui::askOkCancel(this,
-                                 sentence(CAUTION) + message + QStringLiteral("\r\n") + sentence(ASK_SAVE))) {
-            return;
-        }
+    QString forgotten;
+    for (const WynErrCode code : module_.findForgotten()) {
+        module_.setErrorMessage(code);
+        forgotten += QString::fromStdU16String(module_.getErrorMessage()) + QStringLiteral("\r\n");
+    }
+    if (!forgotten.isEmpty() &&
+        !certui::askOkCancel(this, sentence(CAUTION) + forgotten + sentence(ASK_SAVE))) {
+        return;
     }
     if (isWritten(module_.save())) {
         QDialog::accept();

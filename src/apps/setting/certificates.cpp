@@ -15,10 +15,29 @@ using certui::text;
 
 namespace {
 
-bool isValid(const QmCertInfo& certificate) {
+// The authority whose certificate isn't in the store, although all below it counts; or nothing.
+QString missingAuthority(const QmCertInfo& certificate) {
+    QmCertInfos found;
+    certificate.checkChain(found, {}, false, nullptr, nullptr, nullptr, 0, 0);
+    if (found.empty()) {
+        return {};
+    }
+    const QmCertInfo& last = found[found.size() - 1];
+    const bool isRoot = last.getIssuer().getAllNames() == last.getSubject().getAllNames();
+    return isRoot ? QString() : certui::lineOf(displayName(last.getIssuer()));
+}
+
+QString validityOf(const QmCertInfo& certificate) {
     QmCertInfos chain;
-    return QmWindowsStore().getChain(certificate, chain) != CHAIN_BROKEN &&
-           certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0);
+    const bool isInDate = certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0);
+    if (isInDate && QmWindowsStore().getChain(certificate, chain) != CHAIN_BROKEN) {
+        return text(u"Valid.", u"有効です");
+    }
+    const QString missing = isInDate ? missingAuthority(certificate) : QString();
+    return missing.isEmpty() ? text(u"Invalid.", u"有効ではありません")
+                             : text(u"Unknown. The store has no usable certificate of its authority ",
+                                    u"確認できません。ストアに使用できる証明書がない認証局: ") +
+                                   missing;
 }
 
 QString usageOf(const QmCertInfo& certificate) {
@@ -41,8 +60,7 @@ QString detailsOf(const QmCertInfo& certificate) {
     if (certificate.getHasPrivateKey()) {
         details += text(u"Private key : I have.\n", u"秘密鍵: あります\n");
     }
-    details += isValid(certificate) ? text(u"Validity : Valid.\n\n", u"有効性: 有効です\n\n")
-                                    : text(u"Validity : Invalid.\n\n", u"有効性: 有効ではありません\n\n");
+    details += text(u"Validity : ", u"有効性: ") + validityOf(certificate) + QStringLiteral("\n\n");
     const auto add = [&](std::u16string_view english, std::u16string_view japanese, const QString& value) {
         details += text(english, japanese) + value + u'\n';
     };

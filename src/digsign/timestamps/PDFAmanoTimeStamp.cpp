@@ -110,6 +110,10 @@ PDFAmanoTimeStampImpl* PDFAmanoTimeStamp::getAmanoTimeStampImpl() const {
 
 void PDFAmanoTimeStamp::OnImplementts() const {}
 
+std::string PDFAmanoTimeStamp::failure() const {
+    return bindAmanoLibrary() ? "" : "The service's own library, libasdtst.so, is not installed.";
+}
+
 bool PDFAmanoTimeStamp::LeImplementts(TokenBytes& token, const TokenBytes& data, const TokenBytes&,
                                       const TokenBytes&) const {
     token.clear();

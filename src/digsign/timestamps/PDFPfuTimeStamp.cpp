@@ -103,6 +103,10 @@ PDFPfuTimeStampImpl* PDFPfuTimeStamp::getPfuTimeStampImpl() const {
 
 void PDFPfuTimeStamp::OnImplementts() const {}
 
+std::string PDFPfuTimeStamp::failure() const {
+    return bindPfuLibrary() ? "" : "The service's own library, libtslib.so, is not installed.";
+}
+
 bool PDFPfuTimeStamp::LeImplementts(TokenBytes& token, const TokenBytes& data, const TokenBytes&,
                                     const TokenBytes&) const {
     token.clear();

@@ -72,6 +72,8 @@ public:
     // Writes incomplete settings, too, and tells of the last one.
     WynErrCode save();
     WynErrCode saveCheck();  // tells of the first incomplete setting
+    // What to ask about before saving; saveCheck() also tells of what nobody uses.
+    std::vector<WynErrCode> findForgotten() const;
     // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8.
     // Nothing else may be written there.
     std::vector<std::string> getUsedFiles() const;

@@ -149,6 +149,10 @@ WynErrCode WynModuleImpl::saveCheck() {
     });
 }
 
+std::vector<WynErrCode> WynModuleImpl::findForgotten() const {
+    return settings_->findForgotten();
+}
+
 std::vector<std::string> WynModuleImpl::getUsedFiles() const {
     std::vector<std::string> files = {findSettingsPaths().file, settingPath_};
     const auto add = [&files](const WynWString& path) {

@@ -1,5 +1,7 @@
 #include "signmodule/settings/moduleSettings.h"
 
+#include <algorithm>
+
 namespace PdfDigSigSub {
 
 std::vector<WynErrCode> ModuleSettings::findIncomplete() const {
@@ -16,6 +18,20 @@ std::vector<WynErrCode> ModuleSettings::findIncomplete() const {
             faults.push_back(WYN_ERROR_SECURITY_WITHOUT_CERTIFICATES);
         }
     }
+    return faults;
+}
+
+std::vector<WynErrCode> ModuleSettings::findForgotten() const {
+    std::vector<WynErrCode> faults = findIncomplete();
+    const auto used = cert.values.find(cert.selectName);
+    const bool lacksSigner = cert.values.size() > 1 && used != cert.values.end() &&
+                             used->second.certDefine.fingerPrint.empty() &&
+                             used->second.certDefine.filePath.empty();
+    if (!lacksSigner) {
+        std::erase(faults, WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    }
+    std::ranges::sort(faults);
+    faults.erase(std::ranges::unique(faults).begin(), faults.end());
     return faults;
 }
 

@@ -74,6 +74,9 @@ struct ModuleSettings {
 
     // What is missing in which settings, in the order in which they are written.
     std::vector<WynErrCode> findIncomplete() const;
+    // What somebody may have forgotten, each once. A certificate that nobody has chosen is none of it: many
+    // name theirs when they sign. It is where there are others, and the one without is used.
+    std::vector<WynErrCode> findForgotten() const;
 };
 
 }  // namespace PdfDigSigSub

@@ -83,6 +83,15 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
             isOk ? pressOk(window) : pressCancel(window);
         };
     };
+    const auto generate = [&](QWidget& dialog) {
+        visit("dialog-generate", dialog);
+        type(dialog, "commonName", QStringLiteral("Ann"));
+        type(dialog, "days", QString());
+        visit("dialog-generate-days", dialog);
+        type(dialog, "country", QStringLiteral("Germany"));
+        visit("dialog-generate-country", dialog);
+        pressCancel(dialog);
+    };
     const auto use = [&](QWidget& sheet) {
         QWidget& signature = openPage(sheet, 0);
         choose(signature, "names", 0);
@@ -119,7 +128,7 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
     };
     useSheet({}, use,
              {see("dialog-new-name"), see("dialog-signature-field"), see("message-delete"),
-              see("dialog-select-certificate"), see("dialog-generate"), see("dialog-certificate", true),
+              see("dialog-select-certificate"), generate, see("dialog-certificate", true),
               see("dialog-permissions"), see("message-unusable-certificate", true),
               see("message-clear-cache"), see("message-save")});
 }

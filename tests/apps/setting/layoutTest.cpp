@@ -36,5 +36,5 @@ TEST_P(Layout, NothingIsCutOrOverlaps) {
         EXPECT_LE(window.width(), 1280) << name;
         EXPECT_LE(window.height(), 800 - 40) << name;  // a title bar and a panel need room, too
     });
-    EXPECT_EQ(seen, 19);
+    EXPECT_EQ(seen, 21);
 }

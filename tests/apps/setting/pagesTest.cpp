@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPlainTextEdit>
 
 #include "apps/setting/CCertInfoPage.h"
 #include "apps/setting/COutputInfoPage.h"
@@ -47,7 +48,7 @@ TEST_F(SettingPages, TypesOfSignaturesComeBack) {
     struct Case {
         int type, permission, purposeEntry, digestEntry;
     };
-    const Case cases[] = {{0, 2, 0, 0}, {1, 2, 1, 0},    {2, 1, 2, 0},    {2, 2, 3, 0},
+    const Case cases[] = {{0, 2, 0, 1}, {1, 2, 1, 0},    {2, 1, 2, 0},    {2, 2, 3, 0},
                           {2, 3, 4, 0}, {3, 2, 1, 1},    {4, 3, 4, 1},    {5, 2, 1, 2},
                           {6, 1, 2, 2}, {99, 1, -1, -1}, {-1, 1, -1, -1}, {4, 9, -1, 1}};
     for (const Case& one : cases) {
@@ -263,6 +264,35 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     EXPECT_EQ(permissions, (std::vector<int>{0, 4, 4, 0}));
     press(page, "deleteRecipients");
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
+}
+
+TEST_F(SettingPages, DetailsTellWhichAuthorityIsMissing) {
+    const auto validityOf = [&](const TestIdentity& identity) {
+        const std::string file = user.folder.file("customer.cer");
+        writeFile(file, identity.certificateDer());
+        WynOutputInfo info;
+        info.encryptionType = 2;
+        info.allocCerts(1);
+        info.certs[0].certDefine.filePath = QString::fromStdString(file).toStdU16String().c_str();
+        module.setOutputInfo(u"default", info);
+        COutputInfoPage page(module, -1);
+        page.show();
+        std::string validity;
+        Answers answers({[&](QWidget& dialog) {
+            const QString text = control<QPlainTextEdit>(dialog, "id1041").toPlainText();
+            validity = text.section(QStringLiteral("Validity : "), 1).section(u'\n', 0, 0).toStdString();
+            pressOk(dialog);
+        }});
+        press(page, "showRecipient");
+        return validity;
+    };
+    const std::string unknown = "Unknown. The store has no usable certificate of its authority ";
+    EXPECT_EQ(validityOf(TestPki::signer()), unknown + "Test Intermediate");
+    user.stores.put("ADDRESSBOOK", TestPki::intermediate());
+    EXPECT_EQ(validityOf(TestPki::signer()), unknown + "Test Root");
+    user.stores.put("ROOT", TestPki::root());
+    EXPECT_EQ(validityOf(TestPki::signer()), "Valid.");
+    EXPECT_EQ(validityOf(TestPki::expired()), "Invalid.");
 }
 
 TEST_F(SettingPages, ThePreviewTurnsPhotographs) {

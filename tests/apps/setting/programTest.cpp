@@ -66,9 +66,6 @@ TEST(SettingProgram, NeedsNoMouse) {
     Screen::press({"Tab"});
     Screen::type("123");
     Screen::press({"Return"});  // "Save & Quit"
-    while (runTool({"xdotool", "search", "--onlyvisible", "--name", title}).output == sheet + "\n") {
-    }
-    Screen::press({"Return"});  // in spite of the missing certificate
     EXPECT_EQ(program.exitCode(), 0);
     const std::string printed = user.wynCmd({"-sinfo", "-show", "Contracts"});
     for (const char* line : {"reason = I agree\n", "location = here\n", "contact = 123\n"}) {

@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <csignal>
 
@@ -181,7 +182,7 @@ TEST(SettingSaving, RecipientsOpenTheirDocuments) {
         choose(dialog, "printing", 2);
         press(dialog, "id1");
     };
-    ASSERT_EQ(useSheet({}, use, {pressOk, giveFiles({other}), allowPrinting, pressOk}), 0);
+    ASSERT_EQ(useSheet({}, use, {pressOk, giveFiles({other}), allowPrinting}), 0);
 
     const std::string input = user.folder.file("in.pdf");
     const std::string protectedFile = user.folder.file("out.pdf");
@@ -218,6 +219,8 @@ TEST(SettingSaving, ANewCertificateSigns) {
                  {std::pair("JPN", false), {"1P", false}, {"J", false}, {"", true}, {"JP", true}}) {
                 control<QLineEdit>(dialog, "country").setText(QString::fromLatin1(country));
                 EXPECT_EQ(control<QAbstractButton>(dialog, "id1").isEnabled(), isOne) << country;
+                EXPECT_EQ(control<QLabel>(dialog, "missing").text().contains(QStringLiteral("country")),
+                          !isOne);
             }
             press(dialog, "id1");
         };
@@ -273,6 +276,29 @@ TEST(SettingSaving, LookingLosesNothing) {
     }
 }
 
+TEST(SettingSaving, AsksOnlyAboutWhatIsForgotten) {
+    const SettingsUser user;
+    const QString noCertificate = QStringLiteral("Appearance/certificate setting without certificates.\n");
+    const QString noPassword = QStringLiteral("Security setting without password.\n");
+    const auto ask = [](const QString& forgotten) {
+        return readMessage(QStringLiteral("Caution:\n") + forgotten + QStringLiteral("Save changes, OK?"));
+    };
+    const auto useNothing = [](QWidget& sheet) { openPage(sheet, 1); };
+    EXPECT_EQ(useSheet({}, useNothing), 0);
+    EXPECT_EQ(
+        useSheet({}, [](QWidget& sheet) { press(openPage(sheet, 2), "byPasswords"); }, {ask(noPassword)}), 0);
+    const auto addSetting = [](QWidget& sheet) { press(openPage(sheet, 1), "addName"); };
+    const auto nameIt = [](QWidget& dialog) {
+        type(dialog, "name", QStringLiteral("mine"));
+        press(dialog, "id1");
+    };
+    EXPECT_EQ(useSheet({}, addSetting, {nameIt, pressCancel, ask(noCertificate + noPassword)}), 0);
+    const auto chooseFile = [](QWidget& sheet) { press(openPage(sheet, 1), "fromFile"); };
+    const std::string file = user.folder.file("me.p12");
+    writeFile(file, "anything");
+    EXPECT_EQ(useSheet({}, chooseFile, {giveFiles({file}), ask(noPassword)}), 0);
+}
+
 TEST(SettingSaving, UnopenedPagesChangeNothing) {
     const SettingsUser user;
     writeOddSettings(user);
@@ -317,7 +343,7 @@ TEST(SettingSaving, ADamagedFileIsKept) {
           {word, QStringLiteral("\nsign-flag=\"検証\" has to be a number.")}}) {
         writeFile(user.file, content);
         Answers answers({readMessage(QStringLiteral("Cannot open setting file.") + reason),
-                         [](QWidget& sheet) { press(sheet, "id1"); }, pressOk});
+                         [](QWidget& sheet) { press(sheet, "id1"); }});
         EXPECT_EQ(quillmark::setting::runSheet({}), 0);
         EXPECT_EQ(readFile(user.file + ".bak"), content);
     }
@@ -367,7 +393,7 @@ TEST(SettingSaving, ANamedFileIsShownInTheTitleAndSaved) {
             EXPECT_LE(part.size(), 46U);
             type(openPage(sheet, 0), "location", QStringLiteral("here"));
         };
-        EXPECT_EQ(useSheet({.settingsFile = path}, use, {pressOk}), 0);
+        EXPECT_EQ(useSheet({.settingsFile = path}, use), 0);
         EXPECT_NE(readFile(path).find("here"), std::string::npos);
         EXPECT_EQ(readFile(user.file).find("here"), std::string::npos);
     }
