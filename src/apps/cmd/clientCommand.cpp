@@ -22,6 +22,9 @@ bool writeText(const std::string& path, const WynWString& text) {
 }
 
 int parseRequest(const Task& task) {
+    if (checkTerminals(task, true) != 0) {
+        return -1;
+    }
     const std::string sessionFile = task.options.get("req-parse");
     if (checkFileAccess(sessionFile, false)) {
         return moduleError(task.module, WYN_ERROR_OUTPUT_DATA);

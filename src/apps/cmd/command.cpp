@@ -11,6 +11,13 @@ int moduleError(const WynModule& module, int code) {
     return WynModuleImpl::getWynModuleImplPtr(module)->setErrorMessage(static_cast<WynErrCode>(code));
 }
 
+int checkTerminals(const Task& task, bool writesFile) {
+    if (writesFile && task.terminals.output) {
+        return task.reporter.printToolError(noOutputName);
+    }
+    return task.terminals.input ? task.reporter.printToolError(noInputName) : 0;
+}
+
 InputKeys::InputKeys(const Task& task) {
     if (task.options.has("passwd")) {
         password_ = task.options.get("passwd");

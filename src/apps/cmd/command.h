@@ -7,6 +7,7 @@
 
 #include "apps/cmd/commandLine.h"
 #include "apps/cmd/reporter.h"
+#include "apps/cmd/run.h"
 
 namespace quillmark::cmd {
 
@@ -18,6 +19,7 @@ struct Task {
     Reporter& reporter;
     std::istream& input;
     std::ostream& output;
+    Terminals terminals = {};  // in place of a file
 };
 
 enum class SettingKind { sign, certificate, output, verify };
@@ -28,6 +30,10 @@ int settingsCommand(PdfDigSigSub::WynModule& module, SettingKind kind, const Com
 int signCommand(const Task& task);
 int verifyCommand(const Task& task);
 int clientCommand(const Task& task);
+
+// Nobody types a document, or reads it on a screen: whoever would have to has forgotten its name. Gives -1
+// after a printed error, otherwise 0.
+int checkTerminals(const Task& task, bool writesFile);
 
 // A code that the program itself found, with the module's message for it.
 int moduleError(const PdfDigSigSub::WynModule& module, int code);

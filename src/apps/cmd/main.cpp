@@ -23,5 +23,6 @@ int main(int count, char** words) {
     mallopt(M_TRIM_THRESHOLD, 16 << 20);
     quillmark::useUtf8WhenUnset();
     const std::vector<std::string> arguments(words + (count > 0 ? 1 : 0), words + count);
-    return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr);
+    return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr,
+                               {.input = isatty(STDIN_FILENO) != 0, .output = isatty(STDOUT_FILENO) != 0});
 }

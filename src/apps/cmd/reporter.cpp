@@ -59,6 +59,10 @@ void Reporter::warnOfResult(std::string_view text) {
     }
 }
 
+void Reporter::warn(const PdfDigSigSub::Text& text) {
+    warnOfResult(textFor(text));
+}
+
 void Reporter::warnUnknownValue(std::string_view name, std::string_view value) {
     printError("Warning : " + textFor(unknownArgumentOption) + " = -" + std::string(name) + " " +
                std::string(value));

@@ -36,6 +36,8 @@ inline constexpr ToolError noTimeStampType = {-881, {"A time stamp needs its typ
 inline constexpr ToolError noCertificateType = {-880, {"Certificates protect a document only with -encrypt-type certs", "暗号化用の証明書の指定には -encrypt-type certs が必要です"}};
 inline constexpr ToolError noPkcs12Path = {-879, {"-p12-file needs a password and the path of a file, since none is stored", "-p12-file にはパスワードとパスが必要です (保存されたパスがありません)"}};
 inline constexpr ToolError severalSigners = {-878, {"Only one certificate can sign", "署名できる証明書は一つだけです"}};
+inline constexpr ToolError noInputName = {-877, {"Name the document with -in", "文書を -in で指定してください"}};
+inline constexpr ToolError noOutputName = {-876, {"Name the document with -in, and the result with -out", "文書を -in で、出力先を -out で指定してください"}};
 // clang-format on
 
 // Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.
@@ -56,6 +58,7 @@ public:
     void warnUnknownOption(std::string_view name);
     void warnRepeatedOption(std::string_view name);
     void warnOfResult(std::string_view text);  // nothing for an empty one
+    void warn(const PdfDigSigSub::Text& text);
     void warnUnknownValue(std::string_view name, std::string_view value);
 
     void setModuleNameText(std::string_view text) { moduleNameText_ = text; }

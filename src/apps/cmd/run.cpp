@@ -35,10 +35,11 @@ Command commandOf(const CommandLine& options) {
     return Command::none;
 }
 
-// "-h" and "--help" alone or behind a command show what the command alone does.
+// "-h", "-help" and "--help" alone or behind a command show what the command alone does.
 bool takesHelpFrom(std::span<const std::string>& arguments) {
+    constexpr std::string_view questions[] = {"-h", "-help", "--help"};
     const bool asksForHelp = !arguments.empty() && arguments.size() <= 2 &&
-                             (arguments.back() == "-h" || arguments.back() == "--help");
+                             std::ranges::find(questions, arguments.back()) != std::end(questions);
     if (asksForHelp) {
         arguments = arguments.first(arguments.size() - 1);
     }
@@ -74,6 +75,7 @@ int loadSettings(WynModule& module, const CommandLine& options, Reporter& report
 struct Streams {
     std::istream& input;
     std::ostream& output;
+    Terminals terminals;
 };
 
 // A file that the command reads must not become its output, nor go when it fails: it may be somebody's only
@@ -144,7 +146,13 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         return reporter.printToolError(outputNotOpened);
     }
 
-    const Task task = {module, options, reporter, input.stream(), output.stream()};
+    const Task task = {module,
+                       options,
+                       reporter,
+                       input.stream(),
+                       output.stream(),
+                       {.input = inputPath.empty() && standard.terminals.input,
+                        .output = outputPath.empty() && standard.terminals.output}};
     int result = -1;
     if (command == Command::sign) {
         result = signCommand(task);  // which checks the requests itself
@@ -192,6 +200,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
     reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getSettingsWarning());
     if (result == 0 && command == Command::none) {
         reporter.output() << "WynCmd Error: Unknown sub command.\n";
+        printScreen(screens::program, reporter);
         return -1;
     }
     if (result == 0 && command >= Command::sign) {
@@ -209,7 +218,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
 }  // namespace
 
 int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
-        std::ostream& error) {
+        std::ostream& error, Terminals terminals) {
     const bool hasAskedForHelp = takesHelpFrom(arguments);
     CommandLine options;
     options.parse(arguments);
@@ -229,7 +238,7 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     const Command command = commandOf(options);
     int result = -1;
     try {
-        result = runCommand(command, options, reporter, {input, output});
+        result = runCommand(command, options, reporter, {input, output, terminals});
     } catch (...) {  // no memory, most likely
         reporter.printToolError(unexpectedFailure);
     }

@@ -9,6 +9,7 @@
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
+#include "apps/cmd/signWarnings.h"
 #include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
@@ -30,7 +31,14 @@ void warnOfValue(const Task& task, const char* subCommand) {
     }
 }
 
+int protect(const Task& task, const SignSettings& settings) {
+    warnOfValue(task, "security");
+    return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
+                                 nullptr, WYN_VERIFY_STORED);
+}
+
 int createFields(const Task& task, SignSettings& settings) {
+    warnOfValue(task, "field");
     const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
     if (fields.empty()) {
         return task.reporter.printToolError(wrongFieldOption);
@@ -140,54 +148,11 @@ int addTimeStamp(const Task& task, const SignSettings& settings) {
                                     keys.certificate());
 }
 
-}  // namespace
-
-int signCommand(const Task& task) {
+// -add, -addnew, -make and -makenew.
+int makeSignature(const Task& task, SignSettings& settings, std::string_view operation) {
     const CommandLine& options = task.options;
     Reporter& reporter = task.reporter;
-    if (options.has("help") && signHelp(options.get("help"), reporter)) {
-        return 0;
-    }
-    SignSettings settings;
-    if (const int result = loadSignSettings(task.module, options, settings); result != 0) {
-        return result;
-    }
-    const auto* const found = std::ranges::find_if(
-        operations, [&](std::string_view name) { return options.has(std::string(name)); });
-    if (found == std::end(operations)) {
-        signHelp("", reporter);
-        return -1;
-    }
-    const std::string_view operation = *found;
-    if (checkRequests(options, operation, reporter) != 0 ||
-        applyOutputOptions(settings.output, options, reporter) != 0) {
-        return -1;
-    }
-    if (operation != "security") {
-        applySignOptions(settings.sign, options, reporter);
-    }
-    if (checkSettings(settings, options, operation, reporter) != 0) {
-        return -1;
-    }
-    if (operation == "security") {
-        warnOfValue(task, "security");
-        return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
-                                     nullptr, WYN_VERIFY_STORED);
-    }
-    if (operation == "field") {
-        warnOfValue(task, "field");
-        return createFields(task, settings);
-    }
     applySignFlag(settings.flags, options, reporter);
-    if (operation == "target") {
-        return getTarget(task);
-    }
-    if (operation == "embed") {
-        return embedSignature(task);
-    }
-    if (operation == "add-ts") {
-        return addTimeStamp(task, settings);
-    }
     const bool signsHere = operation == "add" || operation == "addnew";
     if (signsHere && checkSigner(options, settings.output.encryptionType == 2, reporter) != 0) {
         return -1;
@@ -198,13 +163,48 @@ int signCommand(const Task& task) {
     if (applyCertOptions(settings.certificate, options, reporter) != 0) {
         return -1;
     }
-    const int result = operation == "add"      ? signExistingField(task, settings)
-                       : operation == "addnew" ? signNewField(task, settings)
-                                               : makeDummySignature(task, settings, operation == "makenew");
-    if (result == 0 && signsHere && settings.sign.signType == 0) {
-        reporter.warnOfResult("Nothing is signed: the kind of signature is fld, an empty field.");
-    } else if (result == 0 && options.has("mdp-type") && !signatureType(settings.sign.signType).certifies) {
-        reporter.warnOfResult("Nothing is certified: -mdp-type needs a kind of signature such as m256.");
+    return operation == "add"      ? signExistingField(task, settings)
+           : operation == "addnew" ? signNewField(task, settings)
+                                   : makeDummySignature(task, settings, operation == "makenew");
+}
+
+}  // namespace
+
+int signCommand(const Task& task) {
+    const CommandLine& options = task.options;
+    Reporter& reporter = task.reporter;
+    if (options.has("help") && signHelp(options.get("help"), reporter)) {
+        return 0;
+    }
+    SignSettings settings;
+    if (loadSignSettings(task.module, options, settings, reporter) != 0) {
+        return -1;
+    }
+    const auto* const found = std::ranges::find_if(
+        operations, [&](std::string_view name) { return options.has(std::string(name)); });
+    if (found == std::end(operations)) {
+        signHelp("", reporter);
+        return -1;
+    }
+    const std::string_view operation = *found;
+    if (checkTerminals(task, true) != 0 || checkRequests(options, operation, reporter) != 0 ||
+        applyOutputOptions(settings.output, options, reporter) != 0) {
+        return -1;
+    }
+    if (operation != "security") {
+        applySignOptions(settings.sign, options, reporter);
+    }
+    if (checkSettings(settings, options, operation, reporter) != 0) {
+        return -1;
+    }
+    const int result = operation == "security" ? protect(task, settings)
+                       : operation == "field"  ? createFields(task, settings)
+                       : operation == "target" ? getTarget(task)
+                       : operation == "embed"  ? embedSignature(task)
+                       : operation == "add-ts" ? addTimeStamp(task, settings)
+                                               : makeSignature(task, settings, operation);
+    if (result == 0) {
+        warnOfLosses(settings, options, operation, reporter);
     }
     return result;
 }

@@ -128,20 +128,25 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
 
 }  // namespace
 
-int loadSignSettings(const WynModule& module, const CommandLine& options, SignSettings& settings) {
-    const auto nameOf = [&](const char* option, const WynWString& selected) {
+int loadSignSettings(const WynModule& module, const CommandLine& options, SignSettings& settings,
+                     Reporter& reporter) {
+    const auto load = [&](const std::string& option, const WynWString& selected, auto get, auto& info) {
         const std::string name = options.get(option);
-        return name.empty() ? selected : toWynWString(name);
+        const WynErrCode result = (module.*get)(name.empty() ? selected : toWynWString(name), info);
+        constexpr Text noDefault = {
+            "The settings have no default. Name one with -",
+            "デフォルト設定がありません。次のオプションで設定名を指定してください: -"};
+        constexpr Text noSuchName = {"There is no setting with the name that follows -",
+                                     "次のオプションの名前の設定がありません: -"};
+        return reporter.printModuleError(module, result,
+                                         textFor(name.empty() ? noDefault : noSuchName) + option) == 0;
     };
-    int result = module.getSignInfo(nameOf("si", module.getSignSelectName()), settings.sign);
-    if (result == WYN_SUCCESS) {
-        result = module.getCertInfo(nameOf("ci", module.getCertSelectName()), settings.certificate);
-    }
-    if (result == WYN_SUCCESS) {
-        result = module.getOutputInfo(nameOf("oi", module.getOutputSelectName()), settings.output);
-    }
     settings.flags = module.getDefaultCertFlag(false);
-    return result;
+    return load("si", module.getSignSelectName(), &WynModule::getSignInfo, settings.sign) &&
+                   load("ci", module.getCertSelectName(), &WynModule::getCertInfo, settings.certificate) &&
+                   load("oi", module.getOutputSelectName(), &WynModule::getOutputInfo, settings.output)
+               ? 0
+               : -1;
 }
 
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {

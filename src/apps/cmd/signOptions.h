@@ -18,9 +18,9 @@ struct SignSettings {
     unsigned int flags = 0;  // WynVerifyFlags for the signer
 };
 
-// Those named by -si, -ci and -oi, or the user's default ones. A WynErrCode.
+// Those named by -si, -ci and -oi, or the user's default ones. Gives -1 after a printed error, otherwise 0.
 int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& options,
-                     SignSettings& settings);
+                     SignSettings& settings, Reporter& reporter);
 
 // Whatever a user asks for is done or refused, never left out in silence: above all protection and time
 // stamps. Both print an error and give -1, or 0. The first looks at the command line alone; `operation` is

@@ -121,17 +121,18 @@ struct Verification::SubCommand {
     const char* option;
     int (Verification::*run)();
     bool takesValue = true;
+    bool writesFile = false;
 };
 
 const Verification::SubCommand Verification::subCommands[] = {
     {"sigfldlist", &Verification::listFields, false},
     {"profile", &Verification::printProfile},
     {"verlist", &Verification::listVersions, false},
-    {"getpdf", &Verification::extract<&WynModule::getDocVersionPdf>},
-    {"get-signdata", &Verification::extract<&WynModule::getSignData>},
-    {"get-signcert", &Verification::extract<&WynModule::getSignCert>},
-    {"get-tstoken", &Verification::extract<&WynModule::getTimeStampToken>},
-    {"get-timecert", &Verification::extract<&WynModule::getTimeStampCert>},
+    {"getpdf", &Verification::extract<&WynModule::getDocVersionPdf>, true, true},
+    {"get-signdata", &Verification::extract<&WynModule::getSignData>, true, true},
+    {"get-signcert", &Verification::extract<&WynModule::getSignCert>, true, true},
+    {"get-tstoken", &Verification::extract<&WynModule::getTimeStampToken>, true, true},
+    {"get-timecert", &Verification::extract<&WynModule::getTimeStampCert>, true, true},
     {"signature", &Verification::verifyValue<false>},
     {"signcert", &Verification::verifyCertificate<false>},
     {"signcertnames", &Verification::printNames<false>},
@@ -140,7 +141,7 @@ const Verification::SubCommand Verification::subCommands[] = {
     {"timecertnames", &Verification::printNames<true>},
     {"certnames", &Verification::printNamesOfFile, false},
     {"all", &Verification::verifyAll, false},
-    {"clear", &Verification::clearSignature},
+    {"clear", &Verification::clearSignature, true, true},
 };
 
 // Scripts read the standard output, whatever -out says. Without the report the file there would be empty, and
@@ -169,7 +170,7 @@ int Verification::run() {
                 }
                 number_ = number.value_or(0) < 0 ? 1 : number.value_or(0);
             }
-            return (this->*subCommand.run)();
+            return checkTerminals(task_, subCommand.writesFile) == 0 ? (this->*subCommand.run)() : -1;
         }
     }
     printScreen(screens::verify, task_.reporter);

@@ -289,15 +289,19 @@ TEST_F(Documents, AreProtected) {
                    "-out", out});
     EXPECT_THAT(readFile(out), HasSubstr("/Adobe.PubSec"));
 
-    expectSuccess(
-        {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", "秘密", "-in", in, "-out", out});
+    const auto protectWith = [&](const std::string& password) {
+        EXPECT_EQ(user.run({"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", password, "-in",
+                            in, "-out", out})
+                      .exitCode,
+                  0);
+    };
+    protectWith("秘密");
     EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
     EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
 
     // The 32 bytes that count end within a character.
     const std::string lengthy = "秘密秘密秘密秘密秘密秘密";
-    expectSuccess(
-        {"-sign", "-security", "-encrypt-type", "passwd", "-user-passwd", lengthy, "-in", in, "-out", out});
+    protectWith(lengthy);
     EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("owner"));  // who has the same
 }
 

@@ -41,12 +41,14 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
         // Nothing was asked for.
         {{}, 1, "  > WynCmd.exe -command", "old"},
         {{"-sgin", "-in", in, "-out", out}, 1, "Unknown argument = -sgin", "old"},
-        {{"-in", in, "-out", out}, 1, "WynCmd Error: Unknown sub command.\n", "old"},
+        {{"-in", in, "-out", out}, 1, "WynCmd Error: Unknown sub command.\nWynCmd : ", "old"},
+        {{in}, 1, "  > WynCmd.exe -command", "old"},
         {{"-sinfo", "-out", out}, 0, "  > WynCmd.exe -sinfo -subcommand", "old"},
         {{"-vinfo", "-list", "-out", out}, 0, "  > WynCmd.exe -vinfo -subcommand", "old"},
         {{"-cinfo", "-lsit"}, 1, "Unknown argument = -lsit", "old"},
         {{"foo", "-sinfo", "-list"}, 0, "Unknown argument = -\n", "old"},
         {{"-h"}, 0, "  > WynCmd.exe -command", "old"},
+        {{"-help"}, 0, "  > WynCmd.exe -command", "old"},
         {{"--help"}, 0, "  > WynCmd.exe -command", "old"},
         {{"-sign"}, 0, "  > WynCmd.exe -sign -subcommand", "old"},
         {{"-verify", "--help"}, 0, "  > WynCmd.exe -verify -subcommand", "old"},
@@ -65,7 +67,13 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          "old"},
         {{"-sinfo", "-list", "-set", set, "-set", out}, 0, "Only the first value counts = -set\n", "old"},
         {{"-sinfo", "-select"}, 1, "WynCmd Error(-898) : Info name is not specified.\n", "old"},
-        {{"-sign", "-si", "none", "-target", "-in", in, "-out", out}, 1, "Error(-299) : "},
+        {{"-sign", "-si", "none", "-target", "-in", in, "-out", out},
+         1,
+         "Error(-299) : Cannot find the setting info.\n"
+         "Reason : There is no setting with the name that follows -si\n"},
+        {{"-sign", "-target", "-set", set, "-in", in, "-out", out},
+         1,
+         "Reason : The settings have no default. Name one with -si\n"},
         {{"-sinfo", "-list", "-set", user.file("none")},
          1,
          "Error(-99) : Cannot open setting file.\n",
@@ -156,6 +164,48 @@ TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
         runTool({"sh", "-c", "exec \"$1\" -sign -out \"$2\" <\"$2\"", "sh", WYNCMD, file});
     EXPECT_EQ(result.exitCode, 1);
     EXPECT_EQ(readFile(file), user.pdf);
+}
+
+TEST(ExitCodes, TellThatADocumentHasNoName) {
+    const Console user;
+    const std::string in = user.file("in.pdf"), out = user.file("out");
+    writeFile(in, user.pdf);
+    const std::string noInput = "WynCmd Error(-877) : Name the document with -in\n";
+    const std::string noOutput =
+        "WynCmd Error(-876) : Name the document with -in, and the result with -out\n";
+    const quillmark::cmd::Terminals none, input{.input = true}, output{.output = true}, both{true, true};
+    const struct {
+        std::vector<std::string> words;
+        quillmark::cmd::Terminals terminals;
+        std::string errors;
+    } cases[] = {
+        {{"-verify", "-all", "a.pdf"}, input, "Warning : Unknown argument option = -all a.pdf\n" + noInput},
+        {{"-verify", "-sigfldlist", "-out", out}, input, noInput},
+        {{"-verify", "-certnames"}, input, noInput},
+        {{"-verify", "-all", "-in", in}, both, ""},
+        {{"-verify", "-getpdf", "-in", in}, output, noOutput},
+        {{"-verify", "-getpdf"}, both, noOutput},
+        {{"-sign", "-security", "-in", in}, output, noOutput},
+        {{"-sign", "-security", "-out", out}, input, noInput},
+        {{"-sign", "-security", "-in", in}, none, ""},
+        {{"-sign", "-security", "-in", in, "-out", out}, both, ""},
+        {{"-sign", "-help", "s"}, both, ""},
+        {{"-sign"}, both, ""},
+        {{"-client", "-req-parse", user.file("sid"), "-out", out}, input, noInput},
+        {{"-client", "-res-sign"}, both, ""},
+    };
+    for (const auto& test : cases) {
+        std::istringstream typed;
+        std::ostringstream shown, errors;
+        const int code = quillmark::cmd::run(test.words, typed, shown, errors, test.terminals);
+        EXPECT_EQ(errors.str(), test.errors) << testing::PrintToString(test.words);
+        EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
+    }
+    // The program asks the system what is a terminal.
+    const ToolResult result = runTool(
+        {"script", "--quiet", "--return", "--command", std::string(WYNCMD) + " -verify -all", "/dev/null"});
+    EXPECT_EQ(result.exitCode, 1);
+    EXPECT_THAT(result.output, testing::HasSubstr("Name the document with -in"));
 }
 
 TEST(ExitCodes, TellThatTheOutputIsCutOff) {

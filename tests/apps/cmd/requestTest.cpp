@@ -237,6 +237,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {stampFrom(refusing.address()), "Reason : The server refused the time stamp (status 2).\n"},
         {stampFrom(silent.address()), "Reason : The server did not answer in time"},
         {{"-add-ts", "-in", approved}, "Error(-174) : Cannot add the timestamp.\nReason : The settings of "},
+        {{"-add-ts", "-ts-type", "amano", "-ts-url", nobody, "-in", approved},
+         "Reason : The service's own library, libasdtst.so, is not installed.\n"},
         {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody}, "Reason : The document has no signature that "},
         {{"-add-ts", "-ts-type", "sha2", "-ts-url", nobody, "-in", closed},
          "Error(-174) : Cannot add the timestamp.\nReason : The document needs a password.\n"},
@@ -535,6 +537,9 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
     const std::string cut = "The text doesn't fit into the signature's field.";
     const std::string strange = "No installed font has all characters of the signature's text.";
     const std::string outside = "The signature's field reaches beyond the page.";
+    const std::string noFile = "The file of -file-path isn't shown: that needs -graphic-type file.";
+    const std::string noPlace = "The picture isn't shown: the new field has no place. ";
+    const std::string noTexts = "The texts of -text-flag aren't shown: -ap-type img puts the picture alone ";
     const struct {
         Words words;
         std::string warning;
@@ -546,7 +551,12 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
         {{"-sf", "F1 1 5000 10 5190 90"}, outside},
         {{"-sf", "F1 1 -20 10 190 90"}, outside},
         {{"-sf", "F1 1 -20 10 190 90", "-ap-type", "img", "-graphic-type", "file", "-file-path", seal},
-         outside},
+         noTexts + "onto the page.\nWarning : " + outside},
+        {{"-sf", "F1 1 10 10 190 90", "-graphic-type", "file", "-file-path", seal}, ""},
+        {{"-sf", "F1 1 10 10 190 90", "-graphic-type", "name", "-file-path", seal}, noFile},
+        {{"-sf", "F1 1 10 10 190 90", "-file-path", seal}, noFile},
+        {{"-sf", "F1", "-graphic-type", "file", "-file-path", seal},
+         noPlace + "Give -sf a page and two corners."},
         {{"-sf", "F1 1 -9 10 50 20", "-reason", std::string(300, 'x') + "\xF4\x8F\xBF\xBD"},
          cut + " " + strange + " " + outside},
     };
@@ -565,6 +575,63 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
               "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
     EXPECT_THAT(sign({"-addnew", "-sf", "F1", "-sign-flag", "-mdp-type", "chg", "-p12-file", signer}).errors,
                 HasSubstr("Warning : Nothing is certified: "));
+}
+
+// SHA-1 is for those who ask for it, by the option or by the settings.
+TEST_F(Requests, AreSignedWithSha256) {
+    const std::string signer = p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()});
+    const std::string set = user.file("set.xml");
+    const struct {
+        std::string stored;
+        Words words;
+        std::string digest, warning;
+    } cases[] = {
+        {"", {}, "SHA-256", ""},
+        {"", {"-sing-type", "n512"}, "SHA-256", "Warning : Unknown argument = -sing-type\n"},
+        {"", {"-sign-type", "nml"}, "SHA1", "Warning : The signature uses SHA-1, "},
+        {"sign-type='1'", {}, "SHA1", "Warning : The signature uses SHA-1, "},
+        {"sign-type='1'", {"-sign-type", "n512"}, "SHA-512", ""},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.stored + testing::PrintToString(test.words));
+        writeFile(set, "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a' " +
+                           test.stored + "/></sign-settings></wyn-config>");
+        Words words = {"-sign", "-addnew", "-sf", "F1", "-sign-flag", "-p12-file", signer,
+                       "-set",  set,       "-in", in,   "-out",       out};
+        words.insert(words.end(), test.words.begin(), test.words.end());
+        const std::string errors = user.run(words).errors;
+        EXPECT_TRUE(test.warning.empty() ? errors.empty() : errors.starts_with(test.warning)) << errors;
+        EXPECT_THAT(runTool({"pdfsig", "-nocert", out}).output, HasSubstr("Hash Algorithm: " + test.digest));
+    }
+}
+
+// Of what somebody types, Firefox takes the lower halves of UTF-16.
+TEST_F(Requests, TellWhenReadersTakeAPasswordForAnother) {
+    const struct {
+        std::string user, owner;
+        bool isReadAlike;
+    } cases[] = {
+        {"secret", "other", true},
+        {"Käse £1", "café", true},
+        {"€1", "", false},
+        {"Łukasz", "", false},
+        {"東京タワー", "", false},
+        {"secret", "東京タワー", false},
+        {"", "東京タワー", true},  // nobody is asked
+        {"12345678901234567890123456789012東", "", true},
+    };
+    for (const auto& [reader, owner, isReadAlike] : cases) {
+        Words words = {"-security", "-encrypt-type", "passwd"};
+        for (const auto& [option, password] : {std::pair("-user-passwd", reader), {"-owner-passwd", owner}}) {
+            if (!password.empty()) {
+                words.insert(words.end(), {option, password});
+            }
+        }
+        EXPECT_EQ(sign(words).errors, isReadAlike ? ""
+                                                  : "Warning : Firefox and other readers can't open the "
+                                                    "document: a password has letters beyond Latin-1.\n")
+            << reader << " " << owner;
+    }
 }
 
 TEST_F(Requests, TellWhenNobodyTrustsTheirTimeStamp) {
