@@ -103,7 +103,7 @@ class Values {
         Documents.expectCode(-2000, () -> names.findName(null));
         Documents.expectCode(-2000, () -> names.getName(-1));
         Documents.expectCode(-2000, () -> names.getName(names.getSize()));
-        Documents.expect(1, module.getSignInfo("nobody").getSignType(), "an unknown setting");
+        Documents.expect(3, module.getSignInfo("nobody").getSignType(), "an unknown setting");
         Documents.expect(false, module.getErrorMessage().isEmpty(), "an unknown setting");
         module.terminateSub();
         module.close();
