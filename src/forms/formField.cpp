@@ -157,12 +157,17 @@ bool CBaseField::getFflag(int& flags) const {
     return readInteger(field_->getContents("/F"), flags);
 }
 
-// Archives take only what everybody sees, on paper, too.
+// Archives refuse fields that people don't see, on the screen or on paper. Only those that were hidden before
+// stay so.
 void CBaseField::setFflag(int flags) {
-    constexpr int invisible = 1, hidden = 2, print = 4, noView = 32;
-    const bool isForAll = (flags & (invisible | hidden | print | noView)) == print;
-    const bool isRefused = !isForAll && field_->getDoc() && archivePart(*field_->getDoc()) != 0;
-    putInteger(*field_->getAcroformDic(), "/F", isRefused ? print : flags);
+    constexpr int hidden = 2, print = 4, noView = 32;
+    int present = 0;
+    getFflag(present);
+    const bool staysHidden = (flags & present & (hidden | noView)) != 0;
+    if (!staysHidden && field_->getDoc() && archivePart(*field_->getDoc()) != 0) {
+        flags = (flags & ~(invisible | hidden | noView)) | print;
+    }
+    putInteger(*field_->getAcroformDic(), "/F", flags);
 }
 
 bool CBaseField::getFfflag(int& flags) const {

@@ -71,6 +71,8 @@ public:
     void setRotate(int degrees);
 
 protected:
+    static constexpr int invisible = 1;  // the flag of annotations that some viewers take for "hidden"
+
     // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above a mere widget.
     PDF_Base::PDFDictionary& fieldDictionary() const;
     // The dictionary below this key of the widget, ready to be changed: one that the widget may share with

@@ -242,6 +242,10 @@ void CSigField::buildAppearance() {
     getBCcolor(looks.borderColor);
     looks.border.width = 1;
     getBorder(looks.border);
+    int flags = 0;
+    if (looks.width > 0 && looks.height > 0 && getFflag(flags) && (flags & invisible) != 0) {
+        setFflag(flags & ~invisible);
+    }
 
     if (signature_) {
         looks.graphic = graphicToShow();

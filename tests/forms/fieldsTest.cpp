@@ -154,3 +154,45 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_TRUE(created.getBorder(border));
     EXPECT_EQ(border.subtype, BORDER_OFF);
 }
+
+// Some viewers take the first flag for "hidden", and archives refuse what people don't see.
+TEST(Fields, AreSeen) {
+    enum : int { INVISIBLE = 1, HIDDEN = 2, PRINT = 4, READ_ONLY = 64, LOCKED = 128 };
+    const PL_RectangleTD place(10, 110, 20, 60);
+    const struct {
+        const char* what;
+        bool isArchive;
+        PL_RectangleTD place;
+        int before, asked, written;
+    } cases[] = {
+        {"the usual flags", false, place, 0, INVISIBLE | PRINT | LOCKED, PRINT | LOCKED},
+        {"hidden on purpose", false, place, 0, HIDDEN | INVISIBLE, HIDDEN},
+        {"no place", false, {}, 0, INVISIBLE | PRINT, INVISIBLE | PRINT},
+        {"an archive", true, place, 0, INVISIBLE | READ_ONLY | LOCKED, PRINT | READ_ONLY | LOCKED},
+        {"no place in an archive", true, {}, 0, INVISIBLE | PRINT | LOCKED, PRINT | LOCKED},
+        {"newly hidden in an archive", true, place, PRINT, HIDDEN, PRINT},
+        {"hidden before", true, place, HIDDEN, HIDDEN | LOCKED, HIDDEN | LOCKED},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 8 0 R/AcroForm<</Fields[9 0 R]>>>>";
+        pdf.objects[8] =
+            streamObject("",
+                         "<rdf:RDF "
+                         "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                         "rdf:about='' " +
+                             std::string(test.isArchive ? "pdfaid:part='1' " : "") +
+                             "xmlns:pdfaid='http://www.aiim.org/pdfa/ns/id/'/></rdf:RDF>");
+        pdf.objects[9] =
+            "<</FT/Sig/T(field)/Type/Annot/Subtype/Widget/P 3 0 R/F " + std::to_string(test.before) + ">>";
+        const OpenForm form(pdf.build());
+        CSigField& field = form.field(u"field");
+        field.setRectangle(test.place, false);
+        field.setFflag(test.asked);
+        field.buildAppearance();
+        int flags = 0;
+        field.getFflag(flags);
+        EXPECT_EQ(flags, test.written);
+    }
+}

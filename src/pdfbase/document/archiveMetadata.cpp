@@ -65,7 +65,7 @@ Metadata metadataIn(std::string_view text) {
     Metadata metadata;
     const auto xml = quillmark::XmlDocument::fromBytes(text);
     std::vector<XmlNode> nodes = xml ? xml->root().children() : std::vector<XmlNode>();
-    nodes.push_back(xml ? xml->root() : XmlNode());
+    nodes.insert(nodes.begin(), xml ? xml->root() : XmlNode());  // it may stand alone
     const auto rdf = std::ranges::find_if(
         nodes, [](const XmlNode& node) { return node && node.namespaceUri() == rdfUri; });
     if (rdf == nodes.end()) {
