@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "forms/textStyle.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
@@ -22,31 +23,8 @@ namespace {
 
 constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
 
-// The operator that sets a fill colour with so many components.
-struct ColorOperator {
-    std::string_view name;
-    std::size_t components;
-};
-constexpr ColorOperator colorOperators[] = {{"g", 1}, {"rg", 3}, {"k", 4}};
-
-// Always RGB; COLOR_NONE when the number of components says nothing.
-PL_ColorTD rgb(std::span<const float> c) {
-    switch (c.size()) {
-        case 1:
-            return {COLOR_RGB, c[0], c[0], c[0], 0};
-        case 3:
-            return {COLOR_RGB, c[0], c[1], c[2], 0};
-        case 4: {
-            const auto mixed = [&](float ink) { return 1 - std::min(1.0F, ink + c[3]); };
-            return {COLOR_RGB, mixed(c[0]), mixed(c[1]), mixed(c[2]), 0};
-        }
-        default:
-            return {};
-    }
-}
-
-// Thousands of fields may share a list or text that is longer than any of these is in earnest.
-constexpr std::size_t mostNumbers = 256, longestAppearance = 4096;
+// Thousands of fields may share a list that is longer than any of these is in earnest.
+constexpr std::size_t mostNumbers = 256;
 
 std::vector<float> fewNumbers(PDFDictionary* dictionary, const char* key, PDFDocument* document) {
     const auto* const list = entry<PDFObjectArray>(dictionary, key, document);
@@ -245,38 +223,18 @@ void CBaseField::setBorder(const PL_BorderTD& border) {
     }
 }
 
-// "/Helv 12 Tf 0 0 1 rg"
 bool CBaseField::getFont(PL_uFontTD& font) const {
     const auto* const text = objectAs<PDFString>(field_->getContents("/DA"));
-    if (!text || text->bytes().size() > longestAppearance) {
+    const auto style = text ? readTextStyle(text->bytes()) : std::nullopt;
+    if (!style) {
         return false;
     }
     font = PL_uFontTD();
     font.weight = 400;
-    std::vector<float> numbers;
-    std::string_view rest = text->bytes();
-    for (constexpr std::string_view blanks = " \t\r\n\f"; !rest.empty();) {
-        const std::string_view word = rest.substr(0, rest.find_first_of(blanks));
-        rest.remove_prefix(std::min(rest.size(), word.size() + 1));
-        PDFNumeric number;
-        if (word.empty()) {
-            continue;
-        }
-        if (readNumber(word, number) == word.size()) {
-            numbers.push_back(number.getReal());
-            continue;
-        }
-        const auto* const color =
-            std::find_if(std::begin(colorOperators), std::end(colorOperators),
-                         [&](const ColorOperator& known) { return known.name == word; });
-        if (word.front() == '/') {
-            font.name.putString(word == "/Helv" ? "Helvetica" : word.substr(1));
-        } else if (word == "Tf" && !numbers.empty()) {
-            font.size = numbers.back();
-        } else if (color != std::end(colorOperators) && numbers.size() >= color->components) {
-            font.color = rgb(std::span(numbers).last(color->components));
-        }
-        numbers.clear();
+    font.size = style->size;
+    font.color = style->color;
+    if (!style->font.empty()) {
+        font.name.putString(style->font == "/Helv" ? "Helvetica" : std::string_view(style->font).substr(1));
     }
     return true;
 }
@@ -292,9 +250,7 @@ void CBaseField::setFont(const PL_uFontTD& font) {
     for (const float component : color) {
         text += ' ' + numberText(component);
     }
-    const auto* const used =
-        std::find_if(std::begin(colorOperators), std::end(colorOperators),
-                     [&](const ColorOperator& known) { return known.components == color.size(); });
+    const auto* const used = std::ranges::find(colorOperators, color.size(), &ColorOperator::components);
     text += ' ';
     text += used->name;
     field_->getAcroformDic()->put("/DA", new PDFString(std::string_view(text)));

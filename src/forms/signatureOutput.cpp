@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "forms/acroformEdit.h"
+#include "forms/fieldDrawing.h"
 #include "forms/signaturePlaceholder.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/signatureContext.h"
@@ -13,10 +15,19 @@ namespace PDF_Acroform {
 using namespace PDF_Base;
 
 void CPDFAcroformEdit::announceSignature() {
-    const bool isBegun = std::any_of(handedOut_.begin(), handedOut_.end(), [](const auto& entry) {
-        const auto* const field = dynamic_cast<const CSigField*>(entry.second.get());
-        return field && field->getSigIndObj();
-    });
+    bool isBegun = false, isVisible = false;
+    for (const auto& [dictionary, object] : handedOut_) {
+        const auto* const field = dynamic_cast<const CSigField*>(object.get());
+        PL_RectangleTD place;
+        if (field && field->getSigIndObj()) {
+            isBegun = true;
+            isVisible |= field->getRectangle(place) && place.x1 != place.x2 && place.y1 != place.y2;
+        }
+    }
+    // A change of fields that somebody has signed would spoil his signature.
+    if (isVisible && asksForDrawing(*document_) && signaturesIn(*document_).empty()) {
+        drawFields(*document_);
+    }
     document_->setHasSig(
         isBegun || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
             PDFSmartPtr<PDFDictionary> signature;

@@ -293,4 +293,9 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
     return smallest;
 }
 
+TextBlock inOneLine(const UnicodeString& text, TextFonts& fonts, float size) {
+    constexpr float widest = 1'000'000;  // in units of the size
+    return fitText({text}, fonts, widest * size, size, {size, size, true});
+}
+
 }  // namespace PDF_Acroform

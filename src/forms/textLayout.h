@@ -44,4 +44,7 @@ struct FontSizes {
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 
+// The text in one line, whatever its width.
+TextBlock inOneLine(const icu::UnicodeString& text, TextFonts& fonts, float size);
+
 }  // namespace PDF_Acroform

@@ -8,7 +8,6 @@
 
 #include "contents/mark.h"
 #include "contents/xobjectTemplate.h"
-#include "forms/textLayout.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 
@@ -19,14 +18,6 @@ using namespace PDF_Base;
 namespace {
 
 constexpr float largestSide = 20000;  // beyond it nothing is laid out
-
-struct Box {
-    float left, bottom, right, top;
-
-    float width() const { return right - left; }
-    float height() const { return top - bottom; }
-    Box inset(float by) const { return {left + by, bottom + by, right - by, top - by}; }
-};
 
 void addRectangle(PDFContentByte& canvas, const Box& box) {
     canvas.rectangle(box.left, box.bottom, box.width(), box.height());
@@ -59,13 +50,13 @@ std::vector<float> usableDashes(const std::vector<float>& dashes) {
 }
 
 // Gives the box inside the border.
-Box drawBorder(PDFContentByte& canvas, const WidgetAppearance& appearance, const Box& box) {
-    const PL_BorderSubtype style = appearance.border.subtype;
+Box drawBorder(PDFContentByte& canvas, const WidgetFrame& frame, const Box& box) {
+    const PL_BorderSubtype style = frame.border.subtype;
     const bool isRaised = style == BORDER_BEVELED;
     const bool hasEdges = isRaised || style == BORDER_INSET;                        // as wide again
     const float widest = std::min(box.width(), box.height()) / (hasEdges ? 8 : 4);  // leaves place inside
-    const float width = std::min(appearance.border.width, widest);
-    const PL_ColorTD& color = appearance.borderColor;
+    const float width = std::min(frame.border.width, widest);
+    const PL_ColorTD& color = frame.borderColor;
     if (color.type == COLOR_NONE || style == BORDER_OFF || width <= 0) {
         return box;
     }
@@ -80,7 +71,7 @@ Box drawBorder(PDFContentByte& canvas, const WidgetAppearance& appearance, const
         return {box.left, box.bottom + width, box.right, box.top};
     }
     if (style == BORDER_DASHED) {
-        canvas.setLineDash(usableDashes(appearance.border.pattern.dashes), 0);
+        canvas.setLineDash(usableDashes(frame.border.pattern.dashes), 0);
     }
     addRectangle(canvas, box.inset(width / 2));
     canvas.stroke();
@@ -122,26 +113,6 @@ void drawPen(PDFContentByte& canvas, const Box& box) {
     canvas.restoreState();
 }
 
-void drawText(PDFContentByte& canvas, const PL_ColorTD& color, TextFonts& fonts, const Box& box,
-              const TextBlock& text) {
-    // Centred when it fits, else cut at the end.
-    const float top = box.top - std::max(0.0F, box.height() - text.height()) / 2;
-    canvas.saveState();
-    addRectangle(canvas, box);
-    canvas.clip();
-    canvas.newPath();
-    canvas.beginText();
-    setFillColor(canvas, color);
-    float line = top - text.size * text.ascent();
-    for (const icu::UnicodeString& shown : text.lines) {
-        canvas.setTextMatrix(box.left, line);
-        line -= text.size * TextBlock::lineDistance;
-        fonts.show(shown, text.size, canvas);
-    }
-    canvas.endText();
-    canvas.restoreState();
-}
-
 // Text that doesn't fit in the size that was asked for becomes smaller rather than end early.
 FontSizes sizes(float asked, float largest, bool keepsWords) {
     constexpr float smallest = 4;
@@ -175,7 +146,9 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
         flaws.isTextCut |= block.isCut;
         flaws.lacksCharacters |=
             !std::all_of(texts.begin(), texts.end(), [&](const auto& text) { return fonts.haveAll(text); });
-        drawText(canvas, appearance.textColor, fonts, place, block);
+        // Centred when it fits, else cut at the end.
+        const float top = place.top - std::max(0.0F, place.height() - block.height()) / 2;
+        drawText(canvas, appearance.textColor, fonts, place, block, top, Alignment::LEFT);
     };
     if (hasName) {
         draw({appearance.name}, left, sizes(appearance.fontSize, 36, true));
@@ -188,25 +161,45 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
 
 }  // namespace
 
-AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocument& document) {
-    const float w = std::clamp(appearance.width, 0.0F, largestSide);
-    const float h = std::clamp(appearance.height, 0.0F, largestSide);
-    const int turn = (appearance.rotation % 360 + 360) % 360;
+void drawText(PDFContentByte& canvas, const PL_ColorTD& color, TextFonts& fonts, const Box& box,
+              const TextBlock& text, float top, Alignment alignment) {
+    canvas.saveState();
+    addRectangle(canvas, box);
+    canvas.clip();
+    canvas.newPath();
+    canvas.beginText();
+    setFillColor(canvas, color);
+    float line = top - text.size * text.ascent();
+    for (const icu::UnicodeString& shown : text.lines) {
+        const float room =
+            alignment == Alignment::LEFT ? 0 : box.width() - fonts.widthOf(shown, text.size, 0, 0);
+        canvas.setTextMatrix(box.left + (alignment == Alignment::CENTRED ? room / 2 : room), line);
+        line -= text.size * TextBlock::lineDistance;
+        fonts.show(shown, text.size, canvas);
+    }
+    canvas.endText();
+    canvas.restoreState();
+}
+
+void drawWidget(const WidgetFrame& frame, PDFStream& form, PDFDocument& document,
+                const std::function<void(PDFContentByte&, const Box&)>& draw) {
+    const float w = std::clamp(frame.width, 0.0F, largestSide);
+    const float h = std::clamp(frame.height, 0.0F, largestSide);
+    const int turn = (frame.rotation % 360 + 360) % 360;
     const bool isOnSide = turn == 90 || turn == 270;
     const Box box{0, 0, isOnSide ? h : w, isOnSide ? w : h};
 
     PDFTemplate canvas(&document);
     canvas.setBoundingBox(Rectangle(box.right, box.top));
-    AppearanceFlaws flaws;
     if (w > 0 && h > 0) {
-        if (appearance.background.type != COLOR_NONE) {
+        if (frame.background.type != COLOR_NONE) {
             canvas.saveState();
-            setFillColor(canvas, appearance.background);
+            setFillColor(canvas, frame.background);
             addRectangle(canvas, box);
             canvas.fill();
             canvas.restoreState();
         }
-        flaws = drawContents(canvas, appearance, drawBorder(canvas, appearance, box));
+        draw(canvas, drawBorder(canvas, frame, box));
     }
     fillForm(canvas, form);
     const std::array<float, 6> matrix = turn == 90    ? std::array<float, 6>{0, 1, -1, 0, w, 0}
@@ -214,6 +207,13 @@ AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDFStream& fo
                                         : turn == 270 ? std::array<float, 6>{0, -1, 1, 0, 0, h}
                                                       : std::array<float, 6>{1, 0, 0, 1, 0, 0};
     putNumbers(*form.getParam(), "/Matrix", matrix);
+}
+
+AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDFStream& form, PDFDocument& document) {
+    AppearanceFlaws flaws;
+    drawWidget(appearance, form, document, [&](PDFContentByte& canvas, const Box& inner) {
+        flaws = drawContents(canvas, appearance, inner);
+    });
     return flaws;
 }
 

@@ -4,29 +4,53 @@
 
 #include <unicode/unistr.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "forms/formField.h"
+#include "forms/textLayout.h"
 #include "pdfbase/annotations/widgetRecords.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
 class Mark;
+class PDFContentByte;
 class PDFDocument;
 }  // namespace PDF_Base
 
 namespace PDF_Acroform {
 
-// What a visible signature shows, from the back to the front. Texts are such as shownText() gives.
-struct WidgetAppearance {
+struct Box {
+    float left, bottom, right, top;
+
+    float width() const { return right - left; }
+    float height() const { return top - bottom; }
+    Box inset(float by) const { return {left + by, bottom + by, right - by, top - by}; }
+};
+
+// What is behind and around the contents of any widget.
+struct WidgetFrame {
     float width = 0, height = 0;  // of the widget on its page
     int rotation = 0;             // counter-clockwise; anything but quarter turns counts as none
 
     PDF_Base::PL_ColorTD background;  // COLOR_NONE or RGB, like the others
     PDF_Base::PL_ColorTD borderColor;
     PDF_Base::PL_BorderTD border;
+};
 
+// Makes the form XObject for the widget. `draw` gets the place inside the border, and is called only when
+// there is one.
+void drawWidget(const WidgetFrame& frame, PDF_Base::PDFStream& form, PDF_Base::PDFDocument& document,
+                const std::function<void(PDF_Base::PDFContentByte& canvas, const Box& inner)>& draw);
+
+enum class Alignment { LEFT, CENTRED, RIGHT };
+// Writes the lines below each other, from `top` on and cut at the edges of the box.
+void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& color, TextFonts& fonts,
+              const Box& box, const TextBlock& text, float top, Alignment alignment);
+
+// What a visible signature shows, from the back to the front. Texts are such as shownText() gives.
+struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
     PDF_Base::Mark* graphic = nullptr;      // in the left half; alone it has all the place
     icu::UnicodeString name;                // large in place of the graphic
@@ -37,8 +61,8 @@ struct WidgetAppearance {
     PDF_Base::PL_ColorTD textColor;
 };
 
-// Makes the form XObject for the widget. Fonts and graphic become objects of the document. Tells what is
-// wrong with the texts.
+// The same for a signature. Fonts and graphic become objects of the document. Tells what is wrong with the
+// texts.
 AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
                                PDF_Base::PDFDocument& document);
 

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/copyStream.h"
 #include "pdfbase/object/entries.h"
@@ -27,25 +28,12 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// The entry of the field, or of the nearest one above it that has it.
-template <class T>
-T* inherited(PDFDictionary* field, const char* key, PDFDocument& document) {
-    constexpr int deepestTree = 100;  // a circle ends there, too
-    for (int level = 0; field && level < deepestTree; ++level) {
-        if (auto* const value = entry<T>(field, key, &document)) {
-            return value;
-        }
-        field = entry<PDFDictionary>(field, "/Parent", &document);
-    }
-    return nullptr;
-}
-
 // Viewers draw the texts of fields and comments in the style and with the fonts of the form. Where these are
 // missing, they show something else or nothing, and the signer has seen it so.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {
-        const auto* const own = inherited<PDFString>(text, "/DA", document);
+        const auto* const own = inheritedEntry<PDFString>(text, "/DA", &document);
         const std::string_view style = own ? own->bytes() : common ? common->bytes() : std::string_view();
         const std::size_t name = std::min(style.find('/'), style.size());
         const std::size_t end = std::min(style.find_first_of(" \t\r\n\f", name), style.size());
@@ -55,7 +43,7 @@ bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDicti
     visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
         auto* const annotation = followed<PDFDictionary>(element, &document);
         const std::string kind = nameOf(annotation, "/Subtype", &document).value_or("");
-        const auto* const type = inherited<PDFName>(annotation, "/FT", document);
+        const auto* const type = inheritedEntry<PDFName>(annotation, "/FT", &document);
         const bool isText = kind == "/FreeText" || (kind == "/Widget" && !(type && *type == "/Sig"));
         isChanged = isText && !hasFont(annotation);
         return !isChanged;

@@ -1,0 +1,198 @@
+#include "forms/shownValue.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "forms/textLayout.h"
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/fields/inheritedEntry.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Acroform {
+
+using namespace PDF_Base;
+using icu::UnicodeString;
+
+namespace {
+
+enum FieldFlag : long { MULTILINE = 1 << 12, PASSWORD = 1 << 13, COMBO = 1 << 17, COMB_OF_CELLS = 1 << 24 };
+
+std::u16string textOfStream(const PDFStream& stream) {
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
+    }
+    std::vector<std::uint8_t> bytes;  // stays empty when it can't be decoded
+    static_cast<void>(filters.decode(stream.bytes(), bytes));
+    return PDFString(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size())).text();
+}
+
+// One for a text; several for a list of which people have chosen more.
+std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
+    std::vector<std::u16string> texts;
+    if (const auto* const string = objectAs<PDFString>(value)) {
+        texts.push_back(string->text());
+    } else if (const auto* const name = objectAs<PDFName>(value); name && !name->text().empty()) {
+        texts.emplace_back(name->text().begin() + 1, name->text().end());
+    } else if (const auto* const stream = objectAs<PDFStream>(value)) {
+        texts.push_back(textOfStream(*stream));
+    } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+        for (const auto& element : array->elements) {
+            const auto* const part = followed<PDFString>(element.get(), &document);
+            texts.push_back(part ? part->text() : std::u16string());
+        }
+    }
+    return texts;
+}
+
+// Blanks that lines keep at their ends.
+UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
+    UnicodeString result = text;
+    for (std::int32_t i = 0; i < end; ++i) {
+        if (result[i] == u' ') {
+            result.setCharAt(i, u'\u00A0');
+        }
+    }
+    return result;
+}
+
+// Empty lines and indents stay.
+std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
+    std::vector<UnicodeString> paragraphs;
+    for (std::size_t begin = 0; begin <= text.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\r\n", begin), text.size());
+        const UnicodeString shown = shownText(std::u16string_view(text).substr(begin, end - begin));
+        std::int32_t indent = 0;
+        while (indent < shown.length() && shown[indent] == u' ') {
+            ++indent;
+        }
+        paragraphs.push_back(shown.isEmpty() ? UnicodeString(u'\u00A0') : withFirmBlanks(shown, indent));
+        begin = end + (text.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
+    }
+    return paragraphs;
+}
+
+}  // namespace
+
+// Entries of a widget, of the fields above it, and those that the form has for all.
+class ValueReader::Field {
+public:
+    Field(PDFDictionary& widget, PDFDictionary* form, PDFDocument& document)
+        : widget_(widget), form_(form), document_(document) {}
+
+    template <class T>
+    T* get(const char* key) const {
+        T* const own = inheritedEntry<T>(&widget_, key, &document_);
+        return own ? own : entry<T>(form_, key, &document_);
+    }
+    long number(const char* key) const {
+        const auto* const found = get<PDFNumeric>(key);
+        return found ? found->getInt() : 0;
+    }
+    bool has(FieldFlag flag) const { return (number("/Ff") & flag) != 0; }
+    std::vector<std::u16string> values() const {
+        PDFObject* value = get<PDFString>("/V");
+        for (PDFObject* const other : std::initializer_list<PDFObject*>{
+                 get<PDFObjectArray>("/V"), get<PDFStream>("/V"), get<PDFName>("/V")}) {
+            value = value ? value : other;
+        }
+        return textsIn(value, document_);
+    }
+    PDFDictionary* font(const std::string& name) const {
+        for (PDFDictionary* const resources : {inheritedEntry<PDFDictionary>(&widget_, "/DR", &document_),
+                                               entry<PDFDictionary>(form_, "/DR", &document_)}) {
+            auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
+            if (auto* const font = entry<PDFDictionary>(fonts, name, &document_)) {
+                return font;
+            }
+        }
+        return nullptr;
+    }
+
+private:
+    PDFDictionary& widget_;
+    PDFDictionary* form_;
+    PDFDocument& document_;
+};
+
+bool showsValue(PDFDictionary& widget, PDFDocument& document) {
+    const auto* const type = inheritedEntry<PDFName>(&widget, "/FT", &document);
+    return nameOf(&widget, "/Subtype", &document) == "/Widget" && type && (*type == "/Tx" || *type == "/Ch");
+}
+
+ValueReader::ValueReader(PDFDocument& document)
+    : document_(document), form_(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document)) {}
+
+std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
+    const Field field(widget, form_, document_);
+    ShownValue shown;
+    shown.alignment = static_cast<int>(field.number("/Q"));
+    if (const auto* const style = field.get<PDFString>("/DA")) {
+        shown.style = readTextStyle(style->bytes()).value_or(TextStyle());
+    }
+    shown.font = field.font(shown.style.font);
+    const bool isText = *field.get<PDFName>("/FT") == "/Tx";
+    return (isText ? readText(field, shown) : readChoice(field, shown)) ? std::optional(std::move(shown))
+                                                                        : std::nullopt;
+}
+
+bool ValueReader::readText(const Field& field, ShownValue& shown) {
+    const std::vector<std::u16string> values = field.values();
+    const std::u16string text = values.empty() ? std::u16string() : values.front();
+    if (!take(text.size())) {
+        return false;
+    }
+    constexpr long mostCells = 1000;
+    const long cells = field.number("/MaxLen");
+    if (field.has(PASSWORD)) {
+        shown.texts = {UnicodeString(static_cast<std::int32_t>(text.size()), u'*',
+                                     static_cast<std::int32_t>(text.size()))};
+    } else if (field.has(MULTILINE)) {
+        shown.kind = ShownValue::PARAGRAPHS;
+        shown.texts = paragraphsOf(text);
+    } else if (field.has(COMB_OF_CELLS) && cells > 0 && cells <= mostCells) {
+        shown.kind = ShownValue::COMB;
+        shown.cells = static_cast<std::size_t>(cells);
+        shown.texts = {shownText(text)};
+        shown.texts[0] = withFirmBlanks(shown.texts[0], shown.texts[0].length());
+    } else {
+        shown.texts = {shownText(text)};
+    }
+    return true;
+}
+
+bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
+    const std::vector<std::u16string> values = field.values();
+    const std::set<std::u16string> chosen(values.begin(), values.end());
+    const auto* const options = field.get<PDFObjectArray>("/Opt");
+    std::u16string text = values.empty() ? std::u16string() : values.front();
+    if (!take(values.size() + text.size())) {
+        return false;
+    }
+    for (std::size_t row = 0; options && row < options->elements.size(); ++row) {
+        // The value, and behind it the text for people where that is another.
+        const std::vector<std::u16string> option =
+            textsIn(followed(options->elements[row].get(), &document_), document_);
+        const std::u16string optionText = option.empty() ? std::u16string() : option.back();
+        if (!take(option.size() + optionText.size())) {
+            return false;
+        }
+        const bool isChosen = !option.empty() && chosen.contains(option.front());
+        if (isChosen && option.front() == values.front()) {
+            text = optionText;
+        }
+        shown.texts.push_back(shownText(optionText));
+        shown.isChosen.push_back(isChosen);
+    }
+    if (field.has(COMBO)) {
+        shown.texts = {shownText(text)};
+    } else {
+        shown.kind = ShownValue::LIST;
+        shown.firstRow = static_cast<std::size_t>(std::max(field.number("/TI"), 0L));
+    }
+    return true;
+}
+
+}  // namespace PDF_Acroform

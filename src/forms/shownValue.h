@@ -1,0 +1,58 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <unicode/unistr.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "forms/textStyle.h"
+
+namespace PDF_Base {
+class PDFDictionary;
+class PDFDocument;
+}  // namespace PDF_Base
+
+namespace PDF_Acroform {
+
+// What the widget of a text or choice field is to show of its value. Texts are such as shownText() gives.
+struct ShownValue {
+    enum Kind { LINE, PARAGRAPHS, COMB, LIST };
+
+    Kind kind = LINE;
+    std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
+    std::vector<bool> isChosen;             // of each row
+    std::size_t firstRow = 0;               // that is seen; the others are scrolled away
+    std::size_t cells = 0;                  // of a comb, one for each character
+    int alignment = 0;                      // as in /Q: left, centred, right
+    TextStyle style;
+    PDF_Base::PDFDictionary* font = nullptr;  // the one that the style names; null when the form lacks it
+};
+
+// Whether it is the widget of such a field.
+bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
+
+// Reads the values of one document.
+class ValueReader {
+public:
+    explicit ValueReader(PDF_Base::PDFDocument& document);
+
+    // Nothing when the values of the document are longer than any that people fill in.
+    std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
+
+private:
+    class Field;
+
+    bool readText(const Field& field, ShownValue& shown);
+    bool readChoice(const Field& field, ShownValue& shown);
+    bool take(std::size_t count) { return (left_ -= static_cast<std::int64_t>(count)) >= 0; }
+
+    PDF_Base::PDFDocument& document_;
+    PDF_Base::PDFDictionary* form_;
+    std::int64_t left_ = std::int64_t{1} << 22;  // characters and rows: thousands of fields may share them
+};
+
+}  // namespace PDF_Acroform

@@ -1,0 +1,35 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/annotations/widgetRecords.h"
+
+namespace PDF_Acroform {
+
+// The operator that sets a fill colour with so many components.
+struct ColorOperator {
+    std::string_view name;
+    std::size_t components;
+};
+inline constexpr std::array<ColorOperator, 3> colorOperators = {{{"g", 1}, {"rg", 3}, {"k", 4}}};
+
+// Always RGB; COLOR_NONE when the number of components says nothing.
+PDF_Base::PL_ColorTD rgb(std::span<const float> components);
+
+// What "/Helv 12 Tf 0 0 1 rg" says, the default appearance of a field's text.
+struct TextStyle {
+    std::string font;  // its name in the form's resources, with the slash
+    float size = 0;    // 0: as fits
+    PDF_Base::PL_ColorTD color;
+};
+
+// Nothing for a text that is longer than any of these is in earnest.
+std::optional<TextStyle> readTextStyle(std::string_view text);
+
+}  // namespace PDF_Acroform

@@ -1,0 +1,141 @@
+// Forms that ask viewers to draw all their fields anew.
+
+#include <gmock/gmock.h>
+
+#include <array>
+#include <cstdio>
+
+#include "forms/fieldDrawing.h"
+#include "openForm.h"
+#include "support/pdfBuilder.h"
+#include "support/qpdfCheck.h"
+#include "support/shownPages.h"
+
+using namespace PDF_Acroform;
+using namespace PDF_Base;
+
+namespace {
+
+constexpr const char* arial = "/DA(/A 10 Tf 1 0 0 rg)";
+
+// A page of 200 x 200 with this field, a widget in the middle of the page.
+PdfBuilder formWith(const std::string& field) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</NeedAppearances true/Fields[10 0 R]/DA(/B 12 Tf 0 g)"
+        "/DR<</Font<</A 20 0 R>>>>>>>>";
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R]>>";
+    pdf.objects[10] = "<</Type/Annot/Subtype/Widget/F 4/T(field)" +
+                      std::string(field.find("/Rect") == field.npos ? "/Rect[20 100 180 120]" : "") + field +
+                      ">>";
+    pdf.objects[20] = "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+NobodyHasThis-Bold>>";
+    return pdf;
+}
+
+// With a red signature in the lower left corner.
+std::string signedSeen(const std::string& file, bool incremental = true) {
+    const OpenForm form(file);
+    CSigField& field = form.newField(u"Signature");
+    beginSignature(field);
+    field.setBGcolor({COLOR_RGB, 1, 0, 0, 0});
+    field.buildAppearance();
+    return form.sign(field, incremental);
+}
+
+// Of the first word that Poppler finds: left, top, right, bottom.
+std::array<double, 4> placeOf(const std::string& file, const std::string& word) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), file);
+    const std::string shown = runTool({"pdftotext", "-bbox", folder.file("in.pdf"), "-"}).output;
+    std::array<double, 4> place{};
+    const std::size_t at = shown.find(">" + word + "<");
+    EXPECT_NE(at, std::string::npos) << word << " in " << shown;
+    if (at != std::string::npos) {
+        std::sscanf(shown.c_str() + shown.rfind("<word", at),
+                    R"(<word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf")", place.data(), &place[1],
+                    &place[2], &place[3]);
+    }
+    return place;
+}
+
+}  // namespace
+
+TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
+    const std::string stale = "/AP<</N 30 0 R>>";
+    const struct {
+        const char* what;
+        std::string field, shown;
+    } cases[] = {
+        {"text", "/FT/Tx/V(Max Neumann)", "Max Neumann"},
+        {"an old look", "/FT/Tx/V(Max Neumann)" + stale, "Max Neumann"},
+        {"no value any more", "/FT/Tx" + stale, ""},
+        {"a font that nobody has", std::string("/FT/Tx/V(Max)") + arial, "Max"},
+        {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
+        {"a long text", "/FT/Tx/V 40 0 R", "From a stream"},
+        {"of the fields above", "/Parent 11 0 R", "Above"},
+        {"paragraphs", "/FT/Tx/Ff 4096/V(One\\r\\n\\rTwo)/Rect[20 50 180 120]", "OneTwo"},
+        {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
+        {"a password", "/FT/Tx/Ff 8192/V(secret)", "******"},
+        {"a choice", "/FT/Ch/Ff 131072/V(DE)/Opt[[(FR)(France)][(DE)(Germany)]]", "Germany"},
+        {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
+        {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
+        {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "c"},
+    };
+    for (const auto& [what, field, shown] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder pdf = formWith(field);
+        pdf.objects[11] = "<</T(above)/FT/Tx/V(Above)/DA(/A 9 Tf 0 g)/Kids[10 0 R]>>";
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<<>>",
+                         "0 1 0 rg 0 0 4 20 re f /Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC");
+        pdf.objects[40] = streamObject("", "From a stream");
+        for (const bool incremental : {true, false}) {
+            const std::string file = signedSeen(pdf.build(), incremental);
+            EXPECT_EQ(shownBy(file), std::vector{shown});
+            const std::string page = picture(file, 1);
+            EXPECT_EQ(colorAt(page, 50, 170), "ff0000");
+            EXPECT_EQ(colorAt(page, 21, 82), field.find(stale) == field.npos ? "ffffff" : "00ff00");
+            EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
+            EXPECT_EQ(checkedSignatures(file), "Signature, whole file: valid");
+            expectClean(file);
+        }
+    }
+}
+
+TEST(Drawing, PutsValuesWhereViewersPutThem) {
+    const auto place = [](const std::string& field, const std::string& word) {
+        return placeOf(signedSeen(formWith("/FT/Tx/V(Max)" + field).build()), word);
+    };
+    const auto left = place("", "Max"), middle = place("/Q 1", "Max"), right = place("/Q 2", "Max");
+    EXPECT_NEAR(left[0], 22, 2);
+    EXPECT_NEAR(middle[0] + middle[2], 200, 1);
+    EXPECT_NEAR(right[2], 178, 2);
+    EXPECT_NEAR((left[1] + left[3]) / 2, 90, 3);
+    EXPECT_NEAR(left[3] - left[1], 12, 3);
+    // Text that is asked for "as fits" is as large as its field lets it.
+    const auto fitted = place("/DA(/A 0 Tf 0 g)/Rect[20 100 180 140]", "Max");
+    EXPECT_GT(fitted[3] - fitted[1], 20);
+    const auto narrow = place("/DA(/A 0 Tf 0 g)/Rect[20 100 40 140]", "Max");
+    EXPECT_LT(narrow[2], 40);
+    // On its side.
+    const auto turned = place("/MK<</R 90>>/Rect[20 40 40 180]", "Max");
+    EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
+}
+
+// A change would spoil the signature of somebody, take the only look that a value has, or serve nobody.
+TEST(Drawing, LeavesOthersAlone) {
+    const std::string file = formWith("/FT/Tx/V(Max)").build();
+    const OpenForm unseen(file);
+    CSigField& field = unseen.newField(u"One");
+    field.setRectangle({}, false);
+    beginSignature(field);
+    const std::string once = unseen.sign(field);
+    const std::string twice = signedSeen(once);
+    EXPECT_EQ(checkedSignatures(twice), "One: valid\nSignature, whole file: valid");
+    const std::string unwritable = signedSeen(formWith("/FT/Tx/V<FEFFDBC4DD23>").build());
+    for (const std::string& other : {once, twice, unwritable}) {
+        const OpenForm form(other);
+        EXPECT_TRUE(asksForDrawing(*form->getDoc()));
+        EXPECT_EQ(other.find("/AP", file.size()) == other.npos, other == once);
+    }
+}
