@@ -7,6 +7,7 @@
 #include "contents/pageContents.h"
 #include "openForm.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 #include "support/pictureFiles.h"
@@ -61,6 +62,19 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     EXPECT_TRUE(twice.starts_with(once));
     EXPECT_EQ(checkedSignatures(twice), "one: valid\ntwo, whole file: valid");
     expectClean(twice);
+}
+
+// In a document with a form Chromium draws them with its fonts, or not at all.
+TEST(Signing, CommentsFindTheFontsOfTheForm) {
+    for (const char* const form : {"", "/AcroForm<</Fields[]>>"}) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R" + std::string(form) + ">>";
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Annots[9 0 R]>>";
+        pdf.objects[9] = "<</Subtype/FreeText/Contents(Note)/DA(/F1 12 Tf)/Rect[10 10 90 50]>>";
+        const OpenForm signedForm(newSignature(pdf.build(), u"Signature", true));
+        auto* const fields = entry<PDFDictionary>(signedForm->getDoc()->getCatalog(), "/AcroForm");
+        EXPECT_NE(entry<PDFDictionary>(entry<PDFDictionary>(fields, "/DR"), "/Font"), nullptr) << form;
+    }
 }
 
 // An object may have more than one use, and a form may lack what its fields need.

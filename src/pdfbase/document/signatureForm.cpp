@@ -28,8 +28,9 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Viewers draw the texts of fields and comments in the style and with the fonts of the form. Where these are
-// missing, they show something else or nothing, and the signer has seen it so.
+// Viewers draw the texts of fields in the style and with the fonts of the form. Where these are missing, they
+// show something else or nothing, and the signer has seen it so. Comments change only by a form without
+// fonts: then Chromium shows none that it would have to draw.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {
@@ -42,9 +43,9 @@ bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDicti
     bool isChanged = false;
     visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
         auto* const annotation = followed<PDFDictionary>(element, &document);
-        const std::string kind = nameOf(annotation, "/Subtype", &document).value_or("");
         const auto* const type = inheritedEntry<PDFName>(annotation, "/FT", &document);
-        const bool isText = kind == "/FreeText" || (kind == "/Widget" && !(type && *type == "/Sig"));
+        const bool isText =
+            nameOf(annotation, "/Subtype", &document) == "/Widget" && !(type && *type == "/Sig");
         isChanged = isText && !hasFont(annotation);
         return !isChanged;
     });
