@@ -1,5 +1,6 @@
 // Collects pages of documents and writes them as one.
 
+#include "forms/fieldDrawing.h"
 #include "operations/documentFrame.h"
 #include "operations/merging/mergeState.h"
 
@@ -52,6 +53,7 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
         (settings.getCanOutlines() ? PLEXO_MERGE::MERGE_OUTLINES : 0U) |
         (settings.getRemoveInvalidOutlines() ? PLEXO_MERGE::MERGE_REMOVE_INVALID_OUTLINES : 0U));
     for (const Input& input : inputs) {
+        PDF_Acroform::drawFields(input.document->document());  // what one form asks for would count for all
         engine.AddInput(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;

@@ -9,6 +9,7 @@
 #include "operations/signing/signedFile.h"
 #include "pdfbase/copy/mergedFile.h"
 #include "support/protectedPdf.h"
+#include "support/shownPages.h"
 
 using namespace QMPlexaCP;
 using testing::HasSubstr;
@@ -333,4 +334,30 @@ TEST(MergeFiles, KeepsFieldsAsTheyLook) {
     const std::string file = merged(toolkit);
     EXPECT_THAT(objectWith(file, "(a)"), testing::AllOf(HasSubstr("/Q 1"), HasSubstr("/F 9 Tf")));
     EXPECT_THAT(objectWith(file, "(a+"), testing::AllOf(Not(HasSubstr("/Q")), HasSubstr("/F 7 Tf")));
+}
+
+// One form asks for all fields to be drawn anew. That would change the other one, which shows more than its
+// value.
+TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
+    PdfBuilder asking = textPages("A", 1);
+    asking.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/NeedAppearances true/DA(/F 9 Tf)>>>>";
+    asking.objects[80] = "<</T(a)/FT/Tx/V(text)/Type/Annot/Subtype/Widget/F 4/Rect[0 0 90 20]>>";
+    asking.objects[3].insert(asking.objects[3].size() - 2, "/Annots[80 0 R]");
+    PdfBuilder formatted = asking;
+    formatted.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/DA(/F 9 Tf)>>>>";
+    formatted.objects[80] =
+        "<</T(a)/FT/Tx/V(1000)/Type/Annot/Subtype/Widget/F 4/Rect[0 0 90 20]/AP<</N 81 0 R>>>>";
+    formatted.objects[81] =
+        streamObject("/Type/XObject/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F 50 0 R>>>>",
+                     "/Tx BMC BT /F 9 Tf 2 5 Td (1,000.00) Tj ET EMC");
+    std::istringstream a(formatted.build()), b(asking.build());
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    toolkit.appendMergeFile(b, "", "");
+    for (int time = 0; time < 2; ++time) {
+        const std::string file = merged(toolkit);
+        EXPECT_THAT(shownBy(file), testing::ElementsAre(HasSubstr("1,000.00"), HasSubstr("text")));
+        EXPECT_THAT(file, Not(HasSubstr("/NeedAppearances")));
+    }
 }
