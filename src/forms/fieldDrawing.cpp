@@ -14,6 +14,7 @@
 #include "forms/widgetAppearance.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/object/entries.h"
@@ -114,8 +115,9 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
 // From the row on that people have scrolled to, unless none of those that they chose would be seen.
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
-    const float size = value.style.size > 0 ? value.style.size : usualText;
-    const float height = size * TextBlock::lineDistance;
+    TextStyle style = value.style;
+    style.size = style.size > 0 ? style.size : usualText;
+    const float height = style.size * TextBlock::lineDistance;
     const auto seen = static_cast<std::size_t>(std::max(box.height() / height, 1.0F));
     const auto firstChosen =
         static_cast<std::size_t>(std::ranges::find(value.isChosen, true) - value.isChosen.begin());
@@ -134,8 +136,7 @@ void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
             canvas.fill();
             canvas.restoreState();
         }
-        drawText(canvas, value.style.color, fonts, place, inOneLine(value.texts[row], fonts, size), top,
-                 alignment);
+        drawLine(canvas, place, value.texts[row], fonts, style, alignment);
     }
 }
 
@@ -152,7 +153,9 @@ void drawValue(PDFContentByte& canvas, const Box& inner, const ShownValue& value
         const float size = value.style.size > 0 ? value.style.size : usualText;
         const TextBlock text = fitText(value.texts, fonts, box.width(), box.height(),
                                        {std::min(smallestText, size), size, false});
-        drawText(canvas, value.style.color, fonts, box, text, box.top, alignment);
+        const float free = std::max(0.0F, box.height() - text.height());
+        drawText(canvas, value.style.color, fonts, box, text, box.top - std::min(free, text.size / 8),
+                 alignment);
     } else if (value.texts.front().isEmpty()) {
         // Nobody has filled it in.
     } else if (value.kind == ShownValue::COMB) {
@@ -244,11 +247,76 @@ PDFDictionary* formOf(PDFDocument& document) {
     return entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
 }
 
+// Some widgets don't name the field that has them, and with it their value.
+void findFieldsAbove(PDFDocument& document) {
+    const auto nameField = [](PDFDictionary& part, const FieldLevel& level) {
+        if (level.reference && !part.getValueOf("/Parent")) {
+            part.store("/Parent", level.reference->clone(true).get());
+        }
+    };
+    if (auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", &document)) {
+        walkFields(document, *fields,
+                   {[&](const FieldLevel& level, const FieldLevel* above) {
+                        if (above) {
+                            nameField(*level.holder, *above);
+                        }
+                    },
+                    [&](const PDFIndirect&, PDFDictionary& field, const FieldLevel& level) {
+                        nameField(field, level);
+                    }});
+    }
+}
+
+// Opening one takes longer than writing a value with it.
+class FormFonts {
+public:
+    explicit FormFonts(PDFDocument& document) : document_(document) {}
+
+    TextFonts& like(PDFDictionary* font) {
+        auto known = fonts_.find(font);
+        if (known == fonts_.end()) {
+            const Family family = familyLike(font, document_);
+            known = fonts_.try_emplace(font, family.name, family.weight).first;
+        }
+        return known->second;
+    }
+
+private:
+    PDFDocument& document_;
+    std::map<const PDFDictionary*, TextFonts> fonts_;
+};
+
 struct Drawing {
     PDFSmartPtr<PDFDictionary> widget;
     ShownValue value;
     TextFonts& fonts;
+
+    bool hasAllCharacters() const {
+        return std::ranges::all_of(value.texts,
+                                   [&](const UnicodeString& text) { return fonts.haveAll(text); });
+    }
 };
+
+// Nothing when there is a value that can't be written.
+std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts) {
+    std::vector<Drawing> drawings;
+    std::set<const PDFDictionary*> visited;  // a widget may be listed twice
+    ValueReader reader(document);
+    bool isPossible = true;
+    visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
+        const PDFSmartPtr<PDFDictionary> widget(followed(element, &document));
+        if (widget && showsValue(*widget, document) && visited.insert(widget.get()).second) {
+            const std::optional<ShownValue> value = reader.read(*widget);
+            isPossible = value.has_value();
+            if (value) {
+                drawings.push_back({widget, *value, fonts.like(value->font)});
+                isPossible = drawings.back().hasAllCharacters();
+            }
+        }
+        return isPossible;
+    });
+    return isPossible ? std::optional(std::move(drawings)) : std::nullopt;
+}
 
 }  // namespace
 
@@ -261,40 +329,14 @@ void drawFields(PDFDocument& document) {
     if (!asksForDrawing(document)) {
         return;
     }
-    std::map<const PDFDictionary*, TextFonts> fonts;
-    const auto fontsLike = [&](PDFDictionary* font) -> TextFonts& {
-        const auto known = fonts.find(font);
-        if (known != fonts.end()) {
-            return known->second;
+    findFieldsAbove(document);
+    FormFonts fonts(document);
+    if (const auto drawings = drawingsFor(document, fonts)) {
+        for (const Drawing& drawing : *drawings) {
+            drawField(*drawing.widget, drawing.value, drawing.fonts, document);
         }
-        const Family family = familyLike(font, document);
-        return fonts.try_emplace(font, family.name, family.weight).first->second;
-    };
-    std::vector<Drawing> drawings;
-    std::set<const PDFDictionary*> visited;  // a widget may be listed twice
-    ValueReader reader(document);
-    bool isPossible = true;
-    visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
-        const PDFSmartPtr<PDFDictionary> widget(followed(element, &document));
-        if (!widget || !showsValue(*widget, document) || !visited.insert(widget.get()).second) {
-            return true;
-        }
-        const std::optional<ShownValue> value = reader.read(*widget);
-        if (value) {
-            drawings.push_back({widget, *value, fontsLike(value->font)});
-        }
-        isPossible = value && std::ranges::all_of(value->texts, [&](const UnicodeString& text) {
-                         return drawings.back().fonts.haveAll(text);
-                     });
-        return isPossible;
-    });
-    if (!isPossible) {
-        return;
+        formOf(document)->remove("/NeedAppearances");
     }
-    for (const Drawing& drawing : drawings) {
-        drawField(*drawing.widget, drawing.value, drawing.fonts, document);
-    }
-    formOf(document)->remove("/NeedAppearances");
 }
 
 }  // namespace PDF_Acroform

@@ -73,6 +73,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
         {"a long text", "/FT/Tx/V 40 0 R", "From a stream"},
         {"of the fields above", "/Parent 11 0 R", "Above"},
+        {"of a field that it doesn't name", "/Q 0", "Above"},
         {"paragraphs", "/FT/Tx/Ff 4096/V(One\\r\\n\\rTwo)/Rect[20 50 180 120]", "OneTwo"},
         {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
         {"a password", "/FT/Tx/Ff 8192/V(secret)", "******"},
@@ -84,6 +85,9 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     for (const auto& [what, field, shown] : cases) {
         SCOPED_TRACE(what);
         PdfBuilder pdf = formWith(field);
+        if (field.find("/FT") == field.npos) {
+            pdf.objects[1].replace(pdf.objects[1].find("10 0 R"), 6, "11 0 R");
+        }
         pdf.objects[11] = "<</T(above)/FT/Tx/V(Above)/DA(/A 9 Tf 0 g)/Kids[10 0 R]>>";
         pdf.objects[30] =
             streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<<>>",

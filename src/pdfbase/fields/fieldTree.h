@@ -1,6 +1,6 @@
 #pragma once
 
-// For the library's own sources; not installed.
+// For the project's own sources; not installed.
 
 #include <functional>
 #include <vector>
@@ -29,6 +29,6 @@ struct FieldVisitor {
 
 // Goes through the fields in the order of the form. Each object is visited once, however often and deeply the
 // file refers to it.
-void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor);
+PDFCORE_EXPORT void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor);
 
 }  // namespace PDF_Base
