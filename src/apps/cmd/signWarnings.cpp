@@ -32,9 +32,12 @@ bool isReadAlike(const char* password) {
     return latin && latin->substr(0, PDF_Base::passwordLimit) == PDF_Base::passwordBytes(password);
 }
 
-void warnOfPasswords(const WynOutputInfo& output, Reporter& reporter) {
+void warnOfOutput(const WynOutputInfo& output, bool wantsProtection, Reporter& reporter) {
     const bool isAsked = output.encryptionType == 1 && *output.userPassword != '\0';
     const Loss losses[] = {
+        {wantsProtection && output.encryptionType == 0 && (output.linearizeFlags & 1) == 0,
+         {"No protection is added: -security needs -encrypt-type passwd or certs.",
+          "保護されていません。-security には -encrypt-type passwd か certs が必要です。"}},
         {isAsked && !(isReadAlike(output.userPassword) && isReadAlike(output.ownerPassword)),
          {"Firefox and other readers can't open the document: a password has letters beyond Latin-1.",
           "パスワードに Latin-1 以外の文字があるため、Firefox などでは文書を開けません。"}}};
@@ -94,7 +97,7 @@ void warnOfLosses(const SignSettings& settings, const CommandLine& options, std:
         warnOfAppearance(settings, options, operation.ends_with("new"), reporter);
     }
     if (writingOperations.find(operation) != std::string_view::npos) {
-        warnOfPasswords(settings.output, reporter);
+        warnOfOutput(settings.output, operation == "security" && !options.has("encrypt-type"), reporter);
     }
 }
 

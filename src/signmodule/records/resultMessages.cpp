@@ -76,6 +76,10 @@ std::string usualReason(WynErrCode code) {
             return "The document is damaged, or the output can't be written.";
         case WYN_ERROR_SIGN_DATA:
             return "The signer's key can't be used.";
+        case WYN_ERROR_TIME_STAMP_SETTINGS:
+            return quillmark::isJapaneseUser()
+                       ? "The address of the server is missing, or the account there."
+                       : "The address of the server is missing. PFU and Amano serve Japanese systems only.";
         case WYN_ERROR_ADD_TIME_STAMP:
             return "The document has no signature that can take a time stamp.";
         case WYN_ERROR_REVOCATION_UNKNOWN: {
