@@ -8,6 +8,7 @@ using namespace PdfDigSigSub;
 namespace {
 
 constexpr std::string_view signing = " add addnew ", stamping = " add addnew add-ts ";
+constexpr std::string_view describing = " add addnew make makenew ";
 
 // clang-format off
 constexpr Option commandOverview[] = {
@@ -74,12 +75,12 @@ constexpr Option signOptions[] = {
 
 constexpr Option basicOptions[] = {
     {.name = "sign-type", .help = {{"Signature type (", "署名種類 ("}}, .target = &WynSignInfo::signType, .choices = signatureTypes, .isStrict = true},
-    {.name = "mdp-type", .help = {{"Type of PDF signature(", "MDP署名種類 ("}}, .target = &WynSignInfo::mdpPermissionType, .choices = permissions, .isStrict = true},
-    {.name = "ap-type", .help = {{"Appearance type(", "外観種類 ("}}, .target = &WynSignInfo::appearanceType, .choices = appearanceTypes},
-    {.name = "add-flag", .help = {{"Include the certificate chains. (", "証明書チェーンを含む ("}}, .target = &WynSignInfo::addCert, .choices = chainFlags},
-    {.name = "reason", .syntax = " <reason>", .help = {{"Specify the reason for the signature for the signature dictionary.", "署名辞書の署名理由指定"}}, .target = &WynSignInfo::reason},
-    {.name = "location", .syntax = " <location>", .help = {{"Specify the signature position for the signature dictionary.", "署名辞書の署名場所指定"}}, .target = &WynSignInfo::location},
-    {.name = "contact", .syntax = " <contactInfo>", .help = {{"Specify the contact info for the signature dictionary.", "署名辞書の問合せ先指定"}}, .target = &WynSignInfo::contactInfo},
+    {.name = "mdp-type", .help = {{"Type of PDF signature(", "MDP署名種類 ("}}, .target = &WynSignInfo::mdpPermissionType, .choices = permissions, .isStrict = true, .users = describing},
+    {.name = "ap-type", .help = {{"Appearance type(", "外観種類 ("}}, .target = &WynSignInfo::appearanceType, .choices = appearanceTypes, .users = " field add addnew make makenew "},
+    {.name = "add-flag", .help = {{"Include the certificate chains. (", "証明書チェーンを含む ("}}, .target = &WynSignInfo::addCert, .choices = chainFlags, .users = describing},
+    {.name = "reason", .syntax = " <reason>", .help = {{"Specify the reason for the signature for the signature dictionary.", "署名辞書の署名理由指定"}}, .target = &WynSignInfo::reason, .users = describing},
+    {.name = "location", .syntax = " <location>", .help = {{"Specify the signature position for the signature dictionary.", "署名辞書の署名場所指定"}}, .target = &WynSignInfo::location, .users = describing},
+    {.name = "contact", .syntax = " <contactInfo>", .help = {{"Specify the contact info for the signature dictionary.", "署名辞書の問合せ先指定"}}, .target = &WynSignInfo::contactInfo, .users = describing},
     {.name = "ts-type", .help = {{"Timestamp classification (", "タイムスタンプ種別("}}, .target = &WynSignInfo::timestampType, .choices = timeStampTypes, .isStrict = true, .operations = stamping},
     {.name = "ts-url", .syntax = " <address>", .help = {{"Specify the URL of timestamp server.", "タイムスタンプサーバURL指定"}}, .target = &WynSignInfo::timestampUrl, .operations = stamping},
     {.name = "ts-userid", .syntax = " <userid>", .help = {{"Specify the certificate user ID for the timestamp server.", "タイムスタンプサーバ認証ユーザID指定"}}, .target = &WynSignInfo::timestampUserId},
@@ -88,11 +89,11 @@ constexpr Option basicOptions[] = {
 
 constexpr Option appearanceOptions[] = {
     {.name = "finger-print", .syntax = " <hexstr>", .help = {{"Digest value of certificates", "証明書ダイジェスト値"}}, .repeats = true},
-    {.name = "p12-file", .syntax = " <password> [filepath]", .help = {{"Signing certificate and private key by PKCS#12/PFX file and password.", "PKCS#12/PFXファイルとパスワードによる署名証明書の指定"}}, .repeats = true},
-    {.name = "x509-file", .syntax = " <filepath>", .help = {{"Specify dammy signature certificate by X.509/BER file.", "X.509/BERファイルによる仮署名証明書の指定"}}},
-    {.name = "graphic-type", .help = {{"Specify the graphic appearance (", "外観グラフィック指定("}}, .choices = graphicTypes},
-    {.name = "file-path", .syntax = " <filepath>", .help = {{"Specify the file of the graphic appearance (Effective when -graphic-type=file is specified.)", "外観グラフィックファイル指定 (-graphic-type=fileの時有効)"}}},
-    {.name = "text-flag", .syntax = " <none/name|date|reason|location|issuer|label|logo>", .help = {{"Specify the text appearance (none=No text/name=Name|date=Date|)", "外観テキスト指定 (none=テキスト無し/name=名前|date=日付|"}, {"reason=Reason|location=Signature location|issuer=Identifier|label=Label|", "reason=理由|location=署名場所|issuer=識別名|label=ラベル|"}, {"logo=Logo)", "logo=ロゴ)"}}},
+    {.name = "p12-file", .syntax = " <password> [filepath]", .help = {{"Signing certificate and private key by PKCS#12/PFX file and password.", "PKCS#12/PFXファイルとパスワードによる署名証明書の指定"}}, .repeats = true, .users = describing},
+    {.name = "x509-file", .syntax = " <filepath>", .help = {{"Specify dammy signature certificate by X.509/BER file.", "X.509/BERファイルによる仮署名証明書の指定"}}, .users = " add addnew make makenew embed "},
+    {.name = "graphic-type", .help = {{"Specify the graphic appearance (", "外観グラフィック指定("}}, .choices = graphicTypes, .users = describing},
+    {.name = "file-path", .syntax = " <filepath>", .help = {{"Specify the file of the graphic appearance (Effective when -graphic-type=file is specified.)", "外観グラフィックファイル指定 (-graphic-type=fileの時有効)"}}, .users = describing},
+    {.name = "text-flag", .syntax = " <none/name|date|reason|location|issuer|label|logo>", .help = {{"Specify the text appearance (none=No text/name=Name|date=Date|)", "外観テキスト指定 (none=テキスト無し/name=名前|date=日付|"}, {"reason=Reason|location=Signature location|issuer=Identifier|label=Label|", "reason=理由|location=署名場所|issuer=識別名|label=ラベル|"}, {"logo=Logo)", "logo=ロゴ)"}}, .users = describing},
 };
 
 constexpr Option protectionOptions[] = {
@@ -101,7 +102,7 @@ constexpr Option protectionOptions[] = {
     {.name = "owner-passwd", .syntax = " [perm-flag] <password>", .help = {{"Password to set the authority and the authority flag.  (Owner password))", "権限を設定するパスワードと権限フラグ (オーナパスワード)"}}, .operations = writingOperations},
     {.name = "finger-print", .syntax = " [perm-flag] <hexstr>", .help = {{"Digest value of certificates and the authority flag (Multiple sets can be specified.)", "証明書ダイジェスト値と権限フラグ (複数セット指定可能)"}}, .repeats = true},
     {.name = "cert-file", .syntax = " [perm-flag] <filepath>", .help = {{"Specify X. 509 certificate file and the authority flag. (Multiple sets can be specified.)", "X.509証明書ファイル指定と権限フラグ (複数セット指定可能)"}}, .repeats = true, .operations = writingOperations},
-    {.name = "output-flag", .help = {{"Linearize for first Web view. (", "Web表示用に最適化 ("}}, .target = &WynOutputInfo::linearizeFlags, .choices = linearizations},
+    {.name = "output-flag", .help = {{"Linearize for first Web view. (", "Web表示用に最適化 ("}}, .target = &WynOutputInfo::linearizeFlags, .choices = linearizations, .users = writingOperations},
 };
 
 constexpr Option permissionNote[] = {

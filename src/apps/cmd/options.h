@@ -35,6 +35,8 @@ struct Option {
     // The operations that can do what the option asks for, each between blanks; empty: nobody minds. The
     // value "none" asks for nothing.
     std::string_view operations = {};
+    // The same, where others go on without it and only warn.
+    std::string_view users = {};
 };
 
 // A part of a help screen.

@@ -53,6 +53,10 @@ void Reporter::warnRepeatedOption(std::string_view name) {
     printError("Warning : " + textFor(repeatedArgument) + " = -" + std::string(name));
 }
 
+void Reporter::warnUnusedOption(std::string_view name) {
+    printError("Warning : " + textFor(optionNotTaken.text) + " = -" + std::string(name));
+}
+
 void Reporter::warnOfResult(std::string_view text) {
     if (!text.empty()) {
         printError("Warning : " + std::string(text));

@@ -57,6 +57,7 @@ public:
     void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
     void warnRepeatedOption(std::string_view name);
+    void warnUnusedOption(std::string_view name);
     void warnOfResult(std::string_view text);  // nothing for an empty one
     void warn(const PdfDigSigSub::Text& text);
     void warnUnknownValue(std::string_view name, std::string_view value);

@@ -153,9 +153,14 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
     const std::vector<Option> known = allOptions();
     std::string value;
     for (const Option& option : known) {
-        if (!option.operations.empty() && options.get(std::string(option.name), value) && value != "none" &&
-            !isOneOf(operation, option.operations)) {
+        if (!options.get(std::string(option.name), value) || value == "none") {
+            continue;
+        }
+        if (!option.operations.empty() && !isOneOf(operation, option.operations)) {
             return reporter.printToolError(optionNotTaken, option.name);
+        }
+        if (!option.users.empty() && !isOneOf(operation, option.users)) {
+            reporter.warnUnusedOption(option.name);
         }
     }
     // A script's variable may be empty, and a password that begins like an option isn't taken for one.

@@ -575,6 +575,10 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
                   .errors,
               "Warning : Nothing is signed: the kind of signature is fld, an empty field.\n");
     EXPECT_THAT(sign({"-security"}).errors, HasSubstr("Warning : No protection is added: "));
+    const std::string unused = "Warning : The operation does not take an option = -";
+    EXPECT_EQ(
+        sign({"-field", "-sf", "F1", "-ap-type", "wgt", "-p12-file", signer, "-reason", "I agree"}).errors,
+        unused + "reason\n" + unused + "p12-file\n");
     EXPECT_THAT(sign({"-addnew", "-sf", "F1", "-sign-flag", "-mdp-type", "chg", "-p12-file", signer}).errors,
                 HasSubstr("Warning : Nothing is certified: "));
 }
