@@ -181,7 +181,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        output.discard();
+        if (!task.terminals.input) {  // else no document was named, and an earlier result is still one
+            output.discard();
+        }
     }
     return result;
 }

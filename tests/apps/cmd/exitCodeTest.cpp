@@ -195,11 +195,13 @@ TEST(ExitCodes, TellThatADocumentHasNoName) {
         {{"-client", "-res-sign"}, both, ""},
     };
     for (const auto& test : cases) {
+        writeFile(out, "old");
         std::istringstream typed;
         std::ostringstream shown, errors;
         const int code = quillmark::cmd::run(test.words, typed, shown, errors, test.terminals);
         EXPECT_EQ(errors.str(), test.errors) << testing::PrintToString(test.words);
         EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
+        EXPECT_TRUE(code == 0 || contentOf(out) == "old") << testing::PrintToString(test.words);
     }
     // The program asks the system what is a terminal.
     const ToolResult result = runTool(
