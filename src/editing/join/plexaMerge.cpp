@@ -1,4 +1,4 @@
-// The settings fill a request for the output. The pages come together in a new document.
+// Checks what callers give, and turns the failures of joinPages() into codes.
 
 #include "editing/join/plexaMerge.h"
 
@@ -10,16 +10,14 @@
 #include <utility>
 
 #include "editing/guard/callerRecords.h"
-#include "pdfbase/document/outputRequest.h"
+#include "editing/join/joinPages.h"
 #include "pdfbase/object/failure.h"
-#include "pdfbase/page/page.h"
 #include "pdfcommon/resultCodes.h"
 
 namespace PLEXO_MERGE {
 
 using PDF_Base::OpenedDocument;
 using PDF_Base::OutputRequest;
-using PDF_Base::PDFDocument;
 
 namespace {
 
@@ -55,13 +53,13 @@ struct CPlexaMerge::State {
     std::vector<Input> inputs;
     std::ostream* output = nullptr;
     std::optional<std::vector<SelectedPage>> selection = std::vector<SelectedPage>();
+    JoinedBookmarks bookmarks = JoinedBookmarks::NONE;
     OutputRequest request;
-    PDFDocument result;  // has pages of the inputs, so it must end before them
 
-    int addPages();
+    int checkSelection() const;
 };
 
-int CPlexaMerge::State::addPages() {
+int CPlexaMerge::State::checkSelection() const {
     if (!selection) {
         return PdfCommon::RESULT_PAGE_NUMBER;
     }
@@ -69,7 +67,7 @@ int CPlexaMerge::State::addPages() {
         if (item.input < 1 || item.input > inputs.size()) {
             return PdfCommon::RESULT_PAGE_NUMBER;
         }
-        OpenedDocument* const source = inputs[item.input - 1].document.get();
+        const auto& source = inputs[item.input - 1].document;
         const int count = source ? source->pageCount() : 0;
         if (count == 0) {
             return PdfCommon::RESULT_NO_PDF;
@@ -77,26 +75,17 @@ int CPlexaMerge::State::addPages() {
         if (item.page < 0 || item.page > count) {
             return PdfCommon::RESULT_PAGE_NUMBER;
         }
-        const int last = item.page == 0 ? count : item.page;
-        for (int page = std::max(item.page, 1); page <= last; ++page) {
-            if (!result.addPage(source->document().getPage(page))) {
-                return PdfCommon::RESULT_NO_PDF;
-            }
-        }
     }
-    return result.getPageNum() > 0 ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_NOTHING_SELECTED;
+    return selection->empty() ? PdfCommon::RESULT_NOTHING_SELECTED : PdfCommon::RESULT_DONE;
 }
 
-CPlexaMerge::CPlexaMerge() : state_(std::make_unique<State>()) {
-    SetProcessingMode(0);
-}
+CPlexaMerge::CPlexaMerge() : state_(std::make_unique<State>()) {}
 CPlexaMerge::~CPlexaMerge() = default;
 
 void CPlexaMerge::SetProcessingMode(std::uint32_t mode) {
-    enum { ALL_ITEMS = 0, ITEMS_IN_USE = 1, NO_ITEMS = 2 };
-    state_->result.setWriteOutlineType(!(mode & MERGE_OUTLINES)                 ? NO_ITEMS
-                                       : (mode & MERGE_REMOVE_INVALID_OUTLINES) ? ITEMS_IN_USE
-                                                                                : ALL_ITEMS);
+    state_->bookmarks = !(mode & MERGE_OUTLINES)                 ? JoinedBookmarks::NONE
+                        : (mode & MERGE_REMOVE_INVALID_OUTLINES) ? JoinedBookmarks::TO_JOINED_PAGES
+                                                                 : JoinedBookmarks::ALL;
 }
 
 int CPlexaMerge::InitInputFile(std::istream* const* inputs, std::uint16_t inputCount,
@@ -178,18 +167,16 @@ int CPlexaMerge::MergeSelectFile() {
                           : static_cast<int>(PdfCommon::RESULT_NOT_WRITTEN);
 }
 
-int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& wanted) {
-    if (const int code = state_->addPages(); code != PdfCommon::RESULT_DONE) {
+int CPlexaMerge::MergeSelectFile(std::ostream& output, const OutputRequest& request) {
+    if (const int code = state_->checkSelection(); code != PdfCommon::RESULT_DONE) {
         return code;
     }
-    OutputRequest request = wanted;
+    std::vector<std::shared_ptr<OpenedDocument>> documents;
     for (const Input& input : state_->inputs) {
-        if (input.document) {
-            request.version = std::max(request.version, input.document->version());
-        }
+        documents.push_back(input.document);
     }
     try {
-        state_->result.save(output, request);
+        joinPages(documents, *state_->selection, state_->bookmarks, request, output);
     } catch (const PDF_Base::Failure& failure) {
         if (failure.kind() == PDF_Base::Failure::READING) {
             return PdfCommon::RESULT_NO_PDF;

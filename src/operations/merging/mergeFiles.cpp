@@ -1,12 +1,15 @@
 // Collects pages of documents and writes them as one.
 
+#include "editing/join/joinPages.h"
 #include "forms/fieldDrawing.h"
 #include "operations/documentFrame.h"
 #include "operations/merging/mergeState.h"
+#include "pdfbase/object/failure.h"
 
 namespace QMPlexaCP {
 
-using PLEXO_MERGE::CPlexaMerge;
+using PDF_Base::Failure;
+using PLEXO_MERGE::JoinedBookmarks;
 
 namespace {
 
@@ -48,21 +51,32 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     if (inputs.empty() || selections.empty()) {
         throwError(QM_ERROR_NO_INPUT_FILE);
     }
-    CPlexaMerge engine;
-    engine.SetProcessingMode(
-        (settings.getCanOutlines() ? PLEXO_MERGE::MERGE_OUTLINES : 0U) |
-        (settings.getRemoveInvalidOutlines() ? PLEXO_MERGE::MERGE_REMOVE_INVALID_OUTLINES : 0U));
+    std::vector<SharedDocument> documents;
     for (const Input& input : inputs) {
         PDF_Acroform::drawFields(input.document->document());  // what one form asks for would count for all
-        engine.AddInput(input.document);
+        documents.push_back(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;
     for (const auto& part : selections) {
         selection.insert(selection.end(), part.begin(), part.end());
     }
-    engine.SetPageSelection(std::move(selection));
+    if (selection.empty()) {
+        throwError(QM_ERROR_NO_INPUT_FILE);
+    }
+    const JoinedBookmarks bookmarks = !settings.getCanOutlines()            ? JoinedBookmarks::NONE
+                                      : settings.getRemoveInvalidOutlines() ? JoinedBookmarks::TO_JOINED_PAGES
+                                                                            : JoinedBookmarks::ALL;
     const PDF_Base::OutputRequest request = requestFor(settings);
-    withFailures(failures::join, [&] { throwError(engine.MergeSelectFile(result, request)); });
+    withFailures(failures::join, [&] {
+        try {
+            PLEXO_MERGE::joinPages(documents, selection, bookmarks, request, result);
+        } catch (const Failure& failure) {
+            if (failure.kind() == Failure::READING) {
+                throwAsToolException(failures::checkInput);
+            }
+            throw;
+        }
+    });
 }
 
 }  // namespace QMPlexaCP
