@@ -78,13 +78,14 @@ public:
     LinearFile(FileContents& contents, const LinearizationOptions& options)
         : contents_(contents),
           options_(options),
+          packsObjects_(options.packsObjects.value_or(contents.comesPacked())),
           objects_(contents),
           use_(objects_),
           firstPage_(options.firstPage >= 1 && options.firstPage <= objects_.pages().size()
                          ? options.firstPage - 1
                          : 0),
           sections_(arrangeSections(use_, objects_, firstPage_, opensWithBookmarks(objects_))),
-          layout_(use_, sections_, options.packsObjects),
+          layout_(use_, sections_, packsObjects_),
           numbers_(contents, use_, layout_) {
         const auto* const encrypt = objectAs<PDFIndirect>(contents.trailer().getValueOf("/Encrypt"));
         if (auto& filters = contents.security().filters) {
@@ -227,7 +228,7 @@ private:
     }
 
     void makeHeader() {
-        const std::string lowest = options_.packsObjects ? "%PDF-1.5" : "%PDF-1.3";
+        const std::string lowest = packsObjects_ ? "%PDF-1.5" : "%PDF-1.3";
         front_ = std::max(contents_.version(), lowest) + "\r%\xE2\xE3\xCF\xD3\r\n" + options_.comments;
         headerLength_ = static_cast<std::int64_t>(front_.size());
         // The first cross references. Long comments push them back.
@@ -280,7 +281,7 @@ private:
     // The section, and where reading goes on.
     std::string references(PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
                            unsigned number, std::int64_t start) {
-        if (options_.packsObjects) {
+        if (packsObjects_) {
             trailer.setValue("/Type", "/XRef", true);
         }
         return written([&](PDFWriter& writer) { writeSection(writer, trailer, rows, size, number); }) +
@@ -290,8 +291,8 @@ private:
     void makeMainReferences(std::int64_t position) {
         std::int64_t start = position - lengthBehindFront();
         CrossReferenceRows rows = rowsOf(layout_.frontEnd, layout_.items.size(), start);
-        rows[0] = {0, 0, options_.packsObjects ? 0U : 65'535U};
-        if (options_.packsObjects) {
+        rows[0] = {0, 0, packsObjects_ ? 0U : 65'535U};
+        if (packsObjects_) {
             rows[layout_.mainReferencesNumber] = {1, position, 0};
         }
         const auto trailer = makeObject<PDFDictionary>();
@@ -301,9 +302,8 @@ private:
         mainReferences_ = references(*trailer, rows, layout_.parametersNumber, layout_.mainReferencesNumber,
                                      frontPosition_);
         // Readers look for the blank in front of the first row, or for the stream.
-        firstRow_ = options_.packsObjects
-                        ? 0
-                        : static_cast<std::int64_t>(mainReferences_.find("0000000000 65535")) - 1;
+        firstRow_ =
+            packsObjects_ ? 0 : static_cast<std::int64_t>(mainReferences_.find("0000000000 65535")) - 1;
     }
 
     std::int64_t lengthBehindFront() const {
@@ -318,7 +318,7 @@ private:
         CrossReferenceRows rows = rowsOf(0, layout_.frontEnd, frontLength_ + hintLength());
         rows[layout_.parametersNumber] = {1, headerLength_, 0};
         rows[layout_.hintsNumber] = {1, frontLength_, 0};
-        if (options_.packsObjects) {
+        if (packsObjects_) {
             rows[layout_.frontReferencesNumber] = {1, frontPosition_, 0};
         }
         const PDFSmartPtr<PDFObject> copy = contents_.trailer().clone(true);
@@ -336,7 +336,7 @@ private:
         const auto items = static_cast<std::int64_t>(layout_.frontEnd);
         const std::int64_t usual = rowLength * (items + 3) + roomForTrailer;
         auto needed = static_cast<std::int64_t>(frontReferences(largestPosition).size());
-        if (options_.packsObjects) {
+        if (packsObjects_) {
             constexpr std::int64_t longestRow = 8;
             const std::int64_t rows = (layout_.size - layout_.parametersNumber) * longestRow;
             needed += rows + rows / 1000 + 100;  // in case nothing can be compressed
@@ -364,6 +364,7 @@ private:
 
     FileContents& contents_;
     const LinearizationOptions& options_;
+    const bool packsObjects_;
     PreparedObjects objects_;
     ObjectUse use_;
     const std::size_t firstPage_;

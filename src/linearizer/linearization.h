@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "linearizer/export.h"
@@ -11,7 +12,8 @@ namespace PDF_Linearizer {
 
 struct LinearizationOptions {
     std::size_t firstPage = 1;  // whose objects come first; page 1 when there is no such page
-    bool packsObjects = false;  // into object streams: smaller, for readers of PDF 1.5 and later
+    // Into object streams: smaller, for readers of PDF 1.5 and later. Unless said, as the source has them.
+    std::optional<bool> packsObjects = std::nullopt;
     // Lines behind the header, with their ends. The parameters that tell readers of the optimisation must end
     // within the first 1,024 bytes, so a file with long ones is only a plain file to them.
     std::string comments = {};

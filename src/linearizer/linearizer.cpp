@@ -127,7 +127,7 @@ struct CPDFLinearizer::Job {
     PDF_Base::OutputRequest request;
     bool isRequestRefused = false;
     bool keepsComments = false;
-    bool packsObjects = false;
+    std::optional<bool> packsObjects;
 };
 
 PDFSTATE CPDFLinearizer::Job::state() {

@@ -109,7 +109,9 @@ public:
     bool setPDFUserInfo(const std::string& bytes);
     void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
     bool GetOutputCommentMode() const;
-    void setObjectCompress(const bool& packs);  // smaller, for readers of PDF 1.5 and later
+    // Smaller, for readers of PDF 1.5 and later. Unless said, objects are packed when those of the source
+    // are.
+    void setObjectCompress(const bool& packs);
 
     // --- the output
 

@@ -9,6 +9,7 @@
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/page/pageBranches.h"
 #include "pdfbase/signature/placeholder.h"
 
 namespace PDF_Linearizer {
@@ -33,6 +34,8 @@ struct PreparedObjects::Node {
     std::size_t next = 0;
     std::size_t inherited = 0;
     bool hasNewKids = false;
+    std::size_t pagesBefore = 0;
+    std::vector<TreeKid> found = {};  // the pages among the kids, and the nodes that were entered
 };
 
 PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), inherited_(1) {
@@ -80,10 +83,12 @@ void PreparedObjects::readTree() {
     while (!open.empty()) {
         Node& node = open.back();
         if (!node.kids || node.next == node.kids->elements.size()) {
-            if (node.hasNewKids) {
-                node.dictionary->put("/Kids", node.kids);
-            }
+            leave(node);
+            const TreeKid left{node.reference, static_cast<long>(pages_.size() - node.pagesBefore)};
             open.pop_back();
+            if (!open.empty()) {
+                open.back().found.push_back(left);
+            }
             continue;
         }
         const std::size_t place = node.next++;
@@ -106,13 +111,45 @@ void PreparedObjects::readTree() {
             open.push_back(enter(reference, *dictionary, inherited));
         } else if (part == PagePart::PAGE) {
             addPage(node, reference, *dictionary, place);
+            node.found.push_back({pages_.back()});
         }
+    }
+}
+
+// All pages below the node are known. A node that names anything else, too, keeps its kids.
+void PreparedObjects::leave(Node& node) {
+    if (node.kids && node.found.size() == node.kids->elements.size()) {
+        const auto kids = withBranches(
+            node.reference, std::move(node.found),
+            [this](PDFDictionary& added) { return contents_.add(added); },
+            [this](const TreeKid& kid, const IndirectObj& parent) {
+                if (const auto page = places_.find(kid.reference); page != places_.end()) {
+                    page->second.parent = parent;
+                } else {
+                    const PDFSmartPtr<PDFDictionary> below(contents_.load(kid.reference).get());
+                    below->put("/Parent", new PDFIndirect(parent));
+                }
+            });
+        if (kids.size() != node.kids->elements.size()) {
+            node.kids = makeObject<PDFObjectArray>();
+            for (const TreeKid& kid : kids) {
+                appendTo(*node.kids, makeObject<PDFIndirect>(kid.reference));
+            }
+            node.hasNewKids = true;
+        }
+    }
+    if (node.hasNewKids) {
+        node.dictionary->put("/Kids", node.kids);
     }
 }
 
 PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDictionary& original,
                                              std::size_t inherited) {
-    Node node{.reference = reference, .dictionary = {}, .kids = {}, .inherited = inherited};
+    Node node{.reference = reference,
+              .dictionary = {},
+              .kids = {},
+              .inherited = inherited,
+              .pagesBefore = pages_.size()};
     node.dictionary = original.clone(true).get();
     PDFObject* const kids = node.dictionary->getValueOf("/Kids");
     const auto* const elsewhere = objectAs<PDFIndirect>(kids);
@@ -185,15 +222,25 @@ PreparedObjects::Value PreparedObjects::load(const IndirectObj& reference) {
 PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const PagePlace& place) const {
     const Inherited& inherited = inherited_[place.inherited];
     Value copy;
+    const auto change = [&](const char* key, const Value& value) {
+        if (!copy) {
+            copy = page.clone(true);
+        }
+        objectAs<PDFDictionary>(copy.get())->put(key, value);
+    };
     const auto complete = [&](const char* key, const Value& value) {
         if (value && !isPresent(page.getValueOf(key))) {
-            if (!copy) {
-                copy = page.clone(true);
-            }
-            objectAs<PDFDictionary>(copy.get())->put(key, value->clone(true));
+            change(key, value->clone(true));
         }
     };
     complete("/Type", makeObject<PDFName>("/Page"));
+    if (place.parent != IndirectObj()) {
+        const auto parent = makeObject<PDFIndirect>(place.parent);
+        if (const auto* const old = objectAs<PDFIndirect>(page.getValueOf("/Parent"))) {
+            parent->setDoc(old->getDoc());  // the page may come from another document
+        }
+        change("/Parent", parent);
+    }
     for (std::size_t i = 0; i < inheritedKeys.size(); ++i) {
         complete(inheritedKeys[i], inherited[i]);
     }

@@ -30,14 +30,16 @@ private:
     // /Resources, /MediaBox, /CropBox, /Rotate
     using Inherited = std::array<Value, 4>;
     struct PagePlace {
-        std::size_t inherited;  // in `inherited_`
-        IndirectObj original;   // a page that the tree names again has the entries of the first one
+        std::size_t inherited;    // in `inherited_`
+        IndirectObj original;     // a page that the tree names again has the entries of the first one
+        IndirectObj parent = {};  // a new one
     };
     struct Node;
 
     void readTree();
     Node enter(const IndirectObj& reference, PDF_Base::PDFDictionary& original, std::size_t inherited);
     std::size_t inheritFrom(Node& node, std::size_t above);
+    void leave(Node& node);
     void addPage(Node& node, const IndirectObj& reference, PDF_Base::PDFDictionary& page, std::size_t place);
     IndirectObj needObject(PDF_Base::PDFDictionary& holder, const IndirectObj& holderReference,
                            const char* key);

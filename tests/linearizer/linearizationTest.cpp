@@ -8,6 +8,7 @@
 
 #include "linearizer/optimized.h"
 #include "support/faults.h"
+#include "support/pageTree.h"
 #include "support/pdfBuilder.h"
 #include "support/texts.h"
 
@@ -405,6 +406,61 @@ TEST(Linearization, TakesPagesOfOtherDocuments) {
             EXPECT_EQ(complaintsAbout(out.str()), "");
             EXPECT_EQ(textOf(out.str()), textOf(plain.str()));
         }
+    }
+}
+
+// Also below a node that stands below another one, and where a document has got pages of others.
+TEST(Linearization, LongPageTreesGetBranches) {
+    PdfBuilder nested = PdfBuilder::withPages(25);
+    nested.objects[2] = "<</Type/Pages/Count 25/Kids[100 0 R 101 0 R]/MediaBox[0 0 200 100]/Resources<<>>>>";
+    for (int node = 100; node < 102; ++node) {
+        std::string kids;
+        for (int page = node == 100 ? 0 : 12; page < (node == 100 ? 12 : 25); ++page) {
+            const int number = 3 + 2 * page;
+            kids += std::to_string(number) + " 0 R ";
+            std::string& text = nested.objects[number];
+            text.replace(text.find("/Parent 2 "), 10, "/Parent " + std::to_string(node) + ' ');
+        }
+        nested.objects[node] = "<</Type/Pages/Parent 2 0 R/Rotate 90/Count " +
+                               std::to_string(node == 100 ? 12 : 13) + "/Kids[" + kids + "]>>";
+    }
+    const struct {
+        PdfBuilder builder;
+        int pages;
+    } cases[] = {{PdfBuilder::withPages(10), 10}, {PdfBuilder::withPages(1001), 1001}, {nested, 25}};
+    std::istringstream others(PdfBuilder::withPages(30).build());
+    PDF_Base::PDFDocument other;
+    ASSERT_EQ(other.load(others), PDF_Base::LOAD_DONE);
+    for (const auto& [builder, pages] : cases) {
+        SCOPED_TRACE(pages);
+        for (const int added : {0, 30}) {
+            std::istringstream source(builder.build());
+            PDF_Base::PDFDocument document;
+            ASSERT_EQ(document.load(source), PDF_Base::LOAD_DONE);
+            for (int page = 1; page <= added; ++page) {
+                ASSERT_TRUE(document.addPage(other.getPage(page)));
+            }
+            PDF_Linearizer::Linearization arrangement;
+            std::ostringstream out;
+            document.save(out, arrangement);
+            EXPECT_EQ(complaintsAbout(out.str()), "");
+            std::istringstream saved(out.str());
+            PDF_Base::PDFDocument result;
+            ASSERT_EQ(result.load(saved), PDF_Base::LOAD_DONE);
+            expectBranches(result, pages + added);
+        }
+    }
+}
+
+// Else a document doubles its size. What readers of PDF 1.4 understand stays so; whoever asks for something
+// else gets it.
+TEST(Linearization, PacksWhatWasPacked) {
+    for (const auto form : {PdfBuilder::TABLE, PdfBuilder::HYBRID, PdfBuilder::OBJECT_STREAMS}) {
+        const bool wasPacked = form == PdfBuilder::OBJECT_STREAMS;
+        const std::string source = PdfBuilder::withPages(3).build(form);
+        EXPECT_EQ(optimized(source).find("/ObjStm") != std::string::npos, wasPacked);
+        EXPECT_EQ(optimized(source, {.packsObjects = !wasPacked}).find("/ObjStm") != std::string::npos,
+                  !wasPacked);
     }
 }
 

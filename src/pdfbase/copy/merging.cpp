@@ -9,6 +9,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/page/pageBranches.h"
 
 namespace PDF_Base {
 
@@ -193,6 +194,34 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
     std::set<const PDFDocImpl*> known;
     std::erase_if(sources, [&](const PDFDocImpl* source) { return !known.insert(source).second; });
     mergeLayers(sources, copier, changes);
+}
+
+void branchPages(PDFDocImpl& document, SavePlan& plan) {
+    if (document.source.reader || sourcesOf(document).empty()) {
+        return;
+    }
+    PlannedChanges changes(document, plan);
+    const IndirectObj root = needReference(document, "/Pages")->getReference();
+    PDFObjectArray& kids = changes.array(*changes.dictionary(root), "/Kids");
+    std::vector<TreeKid> pages;
+    for (const auto& kid : kids.elements) {
+        const auto* const page = objectAs<PDFIndirect>(kid.get());
+        if (!page) {
+            return;
+        }
+        pages.push_back({page->getReference()});
+    }
+    pages = withBranches(
+        root, std::move(pages), [&plan](PDFDictionary& added) { return plan.add(added); },
+        [&](const TreeKid& kid, const IndirectObj& parent) {
+            auto* const copy = objectAs<PDFDictionary>(plan.copier->select(kid.reference));
+            (copy ? copy : changes.dictionary(kid.reference))
+                ->put("/Parent", new PDFIndirect(parent.number, parent.generation, document.owner));
+        });
+    kids.elements.clear();
+    for (const TreeKid& kid : pages) {
+        appendTo(kids, makeObject<PDFIndirect>(kid.reference));
+    }
 }
 
 }  // namespace PDF_Base

@@ -28,6 +28,8 @@ void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 // list, with the bookmarks, form fields, articles and attached files of those documents. Neither they nor
 // this document change. An update has no such pages.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
+// The last step: a new document that has many pages of others gets a page tree with branches.
+void branchPages(PDFDocImpl& document, SavePlan& plan);
 
 // What the form of a source lists, and second copies of that on pages that the document has once more. There
 // may be more fields below them.

@@ -241,8 +241,8 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
     }
     // A later edit may give the number of an object that was left out to another one.
     const auto replacement = plan_.replacements.find(reference.getReference());
-    if (replacement != plan_.replacements.end() && !replacement->second) {
-        return std::nullopt;
+    if (replacement != plan_.replacements.end()) {
+        return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
     // A number that the document never gave away may belong to what a save adds.
     const SourceState& own = target_.source;

@@ -188,6 +188,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     pruneThreads(*this, plan);
     mergeSources(*this, plan);
     plan.nextNumber = source.nextObjectNumber;
+    branchPages(*this, plan);
 
     PlannedChanges changes(*this, plan);
     putViewSettings(changes, request.view);

@@ -1,5 +1,7 @@
 #include "pdfbase/io/fileContents.h"
 
+#include <algorithm>
+
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceRepair.h"
@@ -219,9 +221,7 @@ std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference,
 }
 
 IndirectObj FileContents::add(PDFObject& object) {
-    const IndirectObj reference(plan_.nextNumber++, 0);
-    replace(reference, object);
-    return reference;
+    return plan_.add(object);
 }
 
 void FileContents::replace(const IndirectObj& reference, PDFObject& object) {
@@ -236,6 +236,19 @@ std::optional<std::string> FileContents::storedString(const IndirectObj& referen
     auto* const dictionary = objectAs<PDFDictionary>(document_.parseIndirectObj(reference, false));
     const auto* const string = dictionary ? objectAs<PDFString>(dictionary->getValueOf(key)) : nullptr;
     return string ? std::optional(std::string(string->bytes())) : std::nullopt;
+}
+
+bool FileContents::comesPacked() const {
+    const auto isPacked = [](const PDFDocImpl& document) {
+        const auto& entries = document.source.xrefEntries;
+        return !document.source.hasClassicTrailer &&
+               std::any_of(entries.begin(), entries.end(), [](const auto& entry) {
+                   return entry.second.kind == XRefEntry::IN_OBJECT_STREAM;
+               });
+    };
+    const auto& sources = document_.merge.sourceKeys;
+    return isPacked(document_) || std::any_of(sources.begin(), sources.end(),
+                                              [&](const auto& source) { return isPacked(*source.first); });
 }
 
 PDFDictionary& FileContents::trailer() {

@@ -56,6 +56,8 @@ public:
     const std::string& preamble() const;  // the bytes in front of that
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
+    // Whether a source, of this document or of its pages, has object streams that every reader of it needs.
+    bool comesPacked() const;
     UnpackingBudget& repetition() { return repetition_; }  // for what the file has more than once
     // Writes what load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,

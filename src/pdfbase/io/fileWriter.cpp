@@ -83,6 +83,12 @@ void rewind(std::ostream& output) {
 SavePlan::SavePlan() = default;
 SavePlan::~SavePlan() = default;
 
+IndirectObj SavePlan::add(PDFObject& object) {
+    const IndirectObj reference(nextNumber++, 0);
+    replacements.insert_or_assign(reference, PDFSmartPtr<PDFObject>(&object));
+    return reference;
+}
+
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement) {
     rewind(output);
     FileContents contents(document, plan, FileContents::WHOLE_FILE);

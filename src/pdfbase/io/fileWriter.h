@@ -20,6 +20,8 @@ class PDFDocImpl;
 struct SavePlan {
     SavePlan();
     ~SavePlan();
+    // An object that this file has in addition, once `nextNumber` is known.
+    IndirectObj add(PDFObject& object);
 
     // A copy; /Size, /Prev and the keys of cross-reference streams are the writer's.
     PDFSmartPtr<PDFDictionary> trailer;

@@ -6,6 +6,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "support/pageTree.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
 
@@ -82,6 +83,22 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
     const std::string after = saved(a.document, false);
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
     EXPECT_EQ(wordsOf(after), "A1 A2 A3 ");
+}
+
+// Own new pages among them.
+TEST(Merging, ManyPagesHangOnBranches) {
+    LoadedFile source(textPages("A", 20).build());
+    PDFDocument target;
+    for (int i = 0; i < 6; ++i) {
+        addPages(target, source.document);
+    }
+    EXPECT_TRUE(target.insertBlankPage(50, 100, 100, 0));
+    for (int times = 0; times < 2; ++times) {
+        const std::string file = saved(target, false);
+        EXPECT_EQ(countOf(wordsOf(file), "A19 A20 "), 6);
+        LoadedFile result(file);
+        expectBranches(result.document, 121);
+    }
 }
 
 TEST(Merging, LeavesOutWhatBelongsToOtherPages) {

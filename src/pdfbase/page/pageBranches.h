@@ -1,0 +1,28 @@
+#pragma once
+
+// For the project's own sources; not installed.
+
+#include <functional>
+#include <vector>
+
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+// What the /Kids of a node of the page tree names: a page, or another node with pages below it.
+struct TreeKid {
+    IndirectObj reference;
+    long pageCount = 1;
+};
+
+// Makes new nodes between a node and its kids when these are many, and gives the kids that the node has then.
+// Readers that fetch a document piece by piece look at every page in front of the one that they want, but go
+// past a node whose number of pages they know.
+// `add` takes a new node into the file, `setParent` changes the /Parent of a kid that gets another one.
+std::vector<TreeKid> PDFCORE_EXPORT
+withBranches(const IndirectObj& node, std::vector<TreeKid> kids,
+             const std::function<IndirectObj(PDFDictionary& added)>& add,
+             const std::function<void(const TreeKid& kid, const IndirectObj& parent)>& setParent);
+
+}  // namespace PDF_Base
