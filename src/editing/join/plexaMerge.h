@@ -32,9 +32,10 @@ struct SelectedPage {
 };
 
 // Makes one new document of chosen pages of others, which stay as they are. Bookmarks, form fields and
-// articles come along; the fields of signatures, too, but empty, because no signature survives. The files
-// that are attached to an input come with any of its pages; where two have the same name, the second becomes
-// "invoice (2).xml". What else belongs to a whole input stays behind: its scripts and structure tree.
+// articles come along. No signature survives: what the page shows of one stays as a picture, and its field is
+// gone. The files that are attached to an input come with any of its pages, once for a file that is named
+// twice; where two have the same name, the second becomes "invoice (2).xml". What else belongs to a whole
+// input stays behind: its scripts and structure tree.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
 // and MergeSelectFile(). The streams must stay open until then. The result is unprotected unless asked

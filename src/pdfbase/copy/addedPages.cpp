@@ -120,7 +120,9 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
         clone->remove("/StructParents");  // the structure names the first one
-        const OwnAnnotations annotations = giveOwnAnnotations(*clone, *cloned, from, *this);
+        CopiedFields& fields = merge.copiedFields[&from];
+        const OwnAnnotations annotations =
+            giveOwnAnnotations(*clone, *cloned, from, fields, referenceOf(*page));
         if (&from == this) {
             clone->remove("/Parent");
         } else {
@@ -129,7 +131,14 @@ bool PDFDocImpl::addPage(PDFPage* added) {
                 from.merge.lentObjects.insert(object->getReference());
             }
         }
-        addCopiedFields(*this, from, annotations.fields);
+        for (const auto& field : annotations.fields) {
+            fields.list(from, *field);
+            if (&from == this) {
+                appendTo(*entry<PDFObjectArray>(formOf(*this), "/Fields", owner), field->clone(true));
+            } else {
+                fields.unlisted.push_back(field);
+            }
+        }
         page = makeObject<PDFPage>(from.owner, cloned.get(), 0, 0);
     }
     page->setAddOwner(owner);

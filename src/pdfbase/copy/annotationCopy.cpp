@@ -1,13 +1,13 @@
 // What belongs to the annotations of a page is copied with them: popups, replies, and the form fields that
 // show themselves there. References among all these lead to the copies.
 
+#include <algorithm>
 #include <map>
-#include <set>
 
-#include "pdfbase/copy/merging.h"
+#include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/pageCopy.h"
+#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -16,18 +16,24 @@ namespace {
 
 class AnnotationCopies {
 public:
-    AnnotationCopies(PDFDocImpl& source, PDFDocImpl& target) : document_(source) {
-        for (const PDFIndirect* const field : sourceFields(target, source)) {
-            listedFields_.insert(field->getReference());
-        }
-    }
+    AnnotationCopies(PDFDocImpl& document, CopiedFields& fields, int time)
+        : document_(document), fields_(fields), time_(time) {}
 
-    // One that the page holds directly is copied with the page.
-    void add(PDFObject* annotation) {
-        auto* const dictionary = followed<PDFDictionary>(annotation, document_.owner);
-        const auto* const reference = objectAs<PDFIndirect>(annotation);
-        const auto subtype = nameOf(dictionary, "/Subtype", document_.owner);
-        if (subtype == "/Widget") {
+    // False for one that the copy of the page doesn't need. One that the page holds directly is copied with
+    // the page.
+    bool add(PDFSmartPtr<PDFObject>& annotation) {
+        auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
+        const auto* const reference = objectAs<PDFIndirect>(annotation.get());
+        if (dictionary && showsSignature(*dictionary, *document_.owner)) {
+            const auto picture = pictureOfSignature(*dictionary, *document_.owner);
+            if (picture && reference) {
+                addObject(reference->getReference(), *picture);
+            } else {
+                annotation = picture;
+            }
+            return picture != nullptr;
+        }
+        if (nameOf(dictionary, "/Subtype", document_.owner) == "/Widget") {
             addFields(reference);
         } else if (reference && dictionary) {
             copy(reference->getReference(), *dictionary);
@@ -39,27 +45,22 @@ public:
                 copy(named->getReference(), *window);
             }
         }
+        return true;
     }
 
     OwnAnnotations finish(PDFObjectArray& annotations, PDFIndirect& page) {
-        OwnAnnotations result;
         redirect(annotations);
         for (const auto& element : annotations.elements) {
             if (auto* const direct = objectAs<PDFDictionary>(element.get())) {
                 place(*direct, page);
             }
         }
-        for (const auto& [original, copy] : objects_) {
+        for (const auto& copy : result_.objects) {
             auto& dictionary = *objectAs<PDFDictionary>(document_.parseIndirectObj(copy->getReference()));
-            keepOwnKids(dictionary);
             redirect(dictionary);
             place(dictionary, page);
-            result.objects.push_back(copy);
-            if (listedFields_.contains(original)) {
-                result.fields.push_back(copy);
-            }
         }
-        return result;
+        return std::move(result_);
     }
 
 private:
@@ -67,57 +68,81 @@ private:
     // whose they are.
     void addFields(const PDFIndirect* widget) {
         constexpr std::size_t deepestForm = 100;
-        std::vector<const PDFIndirect*> chain;
+        std::vector<IndirectObj> chain;
         while (widget && chain.size() < deepestForm) {
-            chain.push_back(widget);
-            if (listedFields_.contains(widget->getReference())) {
-                for (const PDFIndirect* const field : chain) {
-                    if (auto* const original =
-                            objectAs<PDFDictionary>(document_.parseIndirectObj(field->getReference()))) {
-                        copy(field->getReference(), *original);
-                    }
+            chain.push_back(widget->getReference());
+            if (fields_.isListed(chain.back())) {
+                for (std::size_t i = 0; i < chain.size(); ++i) {
+                    addField(chain[i], i == 0 ? nullptr : &chain[i - 1]);
                 }
                 return;
             }
-            auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(widget->getReference()));
+            auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(chain.back()));
             widget = field ? objectAs<PDFIndirect>(field->getValueOf("/Parent")) : nullptr;
+        }
+    }
+
+    // The copy has only those of the original's kids that were copied, too, and in the same order.
+    void addField(const IndirectObj& reference, const IndirectObj* kid) {
+        auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
+        if (!original) {
+            return;
+        }
+        CopiedFields::Copy& copy = fields_.copyOf(*original, time_);
+        if (!copy.reference) {
+            const PDFSmartPtr<PDFDictionary> field(original->clone(true).get());
+            if (const auto* const kids = entry<PDFObjectArray>(original, "/Kids", document_.owner)) {
+                for (std::size_t i = 0; i < kids->elements.size(); ++i) {
+                    if (const auto* const below = objectAs<PDFIndirect>(kids->elements[i].get())) {
+                        copy.kids.emplace(below->getReference(), i);
+                    }
+                }
+                field->put("/Kids", new PDFObjectArray);
+            }
+            copy.original = original;
+            copy.reference = addObject(reference, *field);
+            if (fields_.isListed(reference)) {
+                result_.fields.push_back(copy.reference);
+            }
+        }
+        copies_.emplace(reference, copy.reference);
+        const auto place = kid ? copy.kids.find(*kid) : copy.kids.end();
+        if (place == copy.kids.end()) {
+            return;
+        }
+        const auto next = std::lower_bound(copy.taken.begin(), copy.taken.end(), place->second);
+        if (next == copy.taken.end() || *next != place->second) {
+            auto* const field =
+                objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
+            insertInto(*entry<PDFObjectArray>(field, "/Kids", document_.owner),
+                       static_cast<std::size_t>(next - copy.taken.begin()),
+                       copies_.at(*kid)->clone(true).get());
+            copy.taken.insert(next, place->second);
         }
     }
 
     // Thousands of objects may be nothing but references to a large one.
     void copy(const IndirectObj& reference, PDFDictionary& original) {
         PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
-        if (!copy) {
-            copy = document_.addObject(original.clone(true).get());
-            objects_.emplace_back(reference, copy);
+        if (copy) {
+            copies_.emplace(reference, copy);
+        } else {
+            copy = addObject(reference, *objectAs<PDFDictionary>(original.clone(true).get()));
         }
-        copies_.emplace(reference, copy);
     }
 
-    void place(PDFDictionary& annotation, PDFIndirect& page) {
+    PDFSmartPtr<PDFIndirect> addObject(const IndirectObj& original, PDFDictionary& copy) {
+        const auto reference = document_.addObject(&copy);
+        result_.objects.push_back(reference);
+        copies_.emplace(original, reference);
+        return reference;
+    }
+
+    static void place(PDFDictionary& annotation, PDFIndirect& page) {
         if (annotation.getValueOf("/P")) {
             annotation.put("/P", page.clone(true));
         }
         annotation.remove("/StructParent");  // the structure names the first one
-        if (hasSignatureDictionary(*document_.owner, annotation)) {
-            annotation.remove("/V");
-        }
-    }
-
-    // A field may show itself on several pages: its copy keeps only the kids that were copied with it.
-    void keepOwnKids(PDFDictionary& field) {
-        const auto* const kids = entry<PDFObjectArray>(&field, "/Kids", document_.owner);
-        if (!kids) {
-            return;
-        }
-        const auto own = makeObject<PDFObjectArray>();
-        for (const auto& kid : kids->elements) {
-            const auto* const reference = objectAs<PDFIndirect>(kid.get());
-            if (reference && copies_.contains(reference->getReference())) {
-                appendTo(*own, kid->clone(true));
-            }
-        }
-        field.put("/Kids", own.get());
     }
 
     PDFSmartPtr<PDFObject> copyNamedBy(PDFObject* value) const {
@@ -156,25 +181,27 @@ private:
     }
 
     PDFDocImpl& document_;
-    std::set<IndirectObj> listedFields_;
+    CopiedFields& fields_;
+    const int time_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by what names the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
-    std::vector<std::pair<IndirectObj, PDFSmartPtr<PDFIndirect>>> objects_;  // each copy once
+    OwnAnnotations result_;
 };
 
 }  // namespace
 
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
-                                  PDFDocImpl& target) {
+                                  CopiedFields& fields, const IndirectObj& original) {
+    const int time = ++fields.timesAgain[original];
     const auto* const annotations = entry<PDFObjectArray>(&copy, "/Annots", source.owner);
     if (!annotations) {
         return {};
     }
-    AnnotationCopies copies(source, target);
+    fields.readForm(source);
+    AnnotationCopies copies(source, fields, time);
     const auto own = makeObject<PDFObjectArray>();
-    for (const auto& annotation : annotations->elements) {
-        if (annotation) {
-            copies.add(annotation.get());
+    for (PDFSmartPtr<PDFObject> annotation : annotations->elements) {
+        if (annotation && copies.add(annotation)) {
             appendTo(*own, annotation->clone(true));
         }
     }

@@ -2,6 +2,7 @@
 // bookmarks do. Programs list files by their own names and find them by those in the name tree, so both
 // differ.
 
+#include <algorithm>
 #include <set>
 
 #include "pdfbase/copy/merging.h"
@@ -94,6 +95,10 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     take(document);
     const std::size_t own = attachments.named.size();
     for (PDFDocImpl* const source : sources) {
+        // The same file has the same attachments, however often it was opened.
+        if (std::find(sources.begin(), sources.end(), copier.equalDocument(*source)) != sources.end()) {
+            continue;
+        }
         take(*source);
         for (const auto& file : associatedFiles(*source)) {
             attachments.associated.push_back({source, file});

@@ -8,27 +8,48 @@
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
-
-namespace {
 
 PDFDictionary* formOf(PDFDocImpl& document) {
     PDFDictionary* const catalog = document.getCatalog();
     return entry<PDFDictionary>(catalog, "/AcroForm", document.owner);
 }
 
-std::vector<PDFIndirect*> topFields(PDFDocImpl& document) {
-    PDFDictionary* const form = formOf(document);
-    const auto* const fields = entry<PDFObjectArray>(form, "/Fields", document.owner);
+namespace {
+
+// A merged page has a picture in the place of such a field.
+bool isSigned(PDFDocImpl& document, PDFObject* value) {
+    auto* const field = followed<PDFDictionary>(value, document.owner);
+    return field && hasSignatureDictionary(*document.owner, *field);
+}
+
+// The unsigned fields that an array names.
+std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, const char* key) {
+    const auto* const fields = entry<PDFObjectArray>(holder, key, document.owner);
     std::vector<PDFIndirect*> references;
     for (std::size_t i = 0; fields && i < fields->elements.size(); ++i) {
-        if (auto* const reference = objectAs<PDFIndirect>(fields->elements[i].get())) {
+        auto* const reference = objectAs<PDFIndirect>(fields->elements[i].get());
+        if (reference && !isSigned(document, reference)) {
             references.push_back(reference);
         }
     }
     return references;
+}
+
+// Null when the field has no others.
+PDFSmartPtr<PDFObjectArray> kidsBesideSignatures(PDFDocImpl& document, const IndirectObj& reference) {
+    auto* const field = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
+    auto* const kids = entry<PDFObjectArray>(field, "/Kids", document.owner);
+    const auto isLeftOut = [&](const auto& kid) { return isSigned(document, kid.get()); };
+    if (!kids || std::none_of(kids->elements.begin(), kids->elements.end(), isLeftOut)) {
+        return nullptr;
+    }
+    const PDFSmartPtr<PDFObjectArray> others(kids->clone(true).get());
+    std::erase_if(others->elements, isLeftOut);
+    return others;
 }
 
 // Hands the fields and everything below them to `visit`, each once, until that gives true.
@@ -42,10 +63,8 @@ bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) 
             return true;
         }
         auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(reference));
-        const auto* const kids = entry<PDFObjectArray>(field, "/Kids", source.owner);
-        for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
-            const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get());
-            if (kid && known.insert(kid->getReference()).second) {
+        for (const PDFIndirect* const kid : fieldsIn(source, field, "/Kids")) {
+            if (known.insert(kid->getReference()).second) {
                 open.push_back(kid->getReference());
             }
         }
@@ -76,16 +95,6 @@ std::string numbered(std::string_view name, std::size_t number) {
         }
     }
     return result;
-}
-
-// The name, or when it is taken the first free one that begins with it.
-std::string takeName(std::set<std::string>& names, std::string_view wanted) {
-    std::string name(wanted);
-    std::size_t number = names.size();
-    while (!names.insert(name).second) {
-        name = numbered(wanted, number++);
-    }
-    return name;
 }
 
 PDFDictionary* fontsOf(PDFDocImpl& document) {
@@ -192,40 +201,24 @@ void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDic
 
 }  // namespace
 
+std::string takeName(std::set<std::string>& names, std::string_view wanted) {
+    std::string name(wanted);
+    std::size_t number = names.size();
+    while (!names.insert(name).second) {
+        name = numbered(wanted, number++);
+    }
+    return name;
+}
+
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source) {
-    std::vector<PDFIndirect*> fields = topFields(source);
+    std::vector<PDFIndirect*> fields = fieldsIn(source, formOf(source), "/Fields");
     if (const auto copied = document.merge.copiedFields.find(&source);
         copied != document.merge.copiedFields.end()) {
-        for (const auto& field : copied->second) {
+        for (const auto& field : copied->second.unlisted) {
             fields.push_back(field.get());
         }
     }
     return fields;
-}
-
-void addCopiedFields(PDFDocImpl& document, PDFDocImpl& source,
-                     const std::vector<PDFSmartPtr<PDFIndirect>>& copies) {
-    const auto fieldAt = [&](const PDFIndirect& reference) {
-        return objectAs<PDFDictionary>(source.parseIndirectObj(reference.getReference()));
-    };
-    std::set<std::string> names;
-    for (const PDFIndirect* const known :
-         copies.empty() ? std::vector<PDFIndirect*>() : sourceFields(document, source)) {
-        if (const auto* const name = entry<PDFString>(fieldAt(*known), "/T", source.owner)) {
-            names.emplace(name->bytes());
-        }
-    }
-    for (const auto& copy : copies) {
-        PDFDictionary* const field = fieldAt(*copy);
-        if (const auto* const name = entry<PDFString>(field, "/T", source.owner)) {
-            field->put("/T", new PDFString(std::string_view(takeName(names, name->bytes()))));
-        }
-        if (&document == &source) {
-            appendTo(*entry<PDFObjectArray>(formOf(document), "/Fields", document.owner), copy->clone(true));
-        } else {
-            document.merge.copiedFields[&source].push_back(copy);
-        }
-    }
 }
 
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
@@ -266,6 +259,9 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         std::map<IndirectObj, std::string> styles;
         std::set<std::string> used;
         anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
+            if (const auto kids = kidsBesideSignatures(*source, part)) {
+                change(part, "/Kids", kids.get());
+            }
             const auto other = changed.find(part);
             auto* const dictionary = other != changed.end()
                                          ? other->second.get()

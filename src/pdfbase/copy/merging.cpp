@@ -94,7 +94,7 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
         }
         for (PDFPage* const page : row.pages) {
             PDFDocImpl& source = *page->getOwner()->getDocImpl();
-            const auto copy = copyPage(*page, document, parent.get(), document.output.checkAnnotation);
+            const auto copy = copyPage(*page, document, parent.get(), copier);
             if (!copy) {
                 throw Failure(Failure::WRITING, "A page of another document can't be copied");
             }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "pdfbase/copy/objectCopier.h"
@@ -31,12 +33,12 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan);
 // The last step: a new document that has many pages of others gets a page tree with branches.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
 
+PDFDictionary* formOf(PDFDocImpl& document);
 // What the form of a source lists, and second copies of that on pages that the document has once more. There
 // may be more fields below them.
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
-// For new copies, which are objects of the source: they get names of their own.
-void addCopiedFields(PDFDocImpl& document, PDFDocImpl& source,
-                     const std::vector<PDFSmartPtr<PDFIndirect>>& copies);
+// The name, or when it is taken the first free one that begins with it.
+std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()
 

@@ -120,6 +120,11 @@ void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocumen
     }
 }
 
+PDFDocImpl* ObjectCopier::equalDocument(const PDFDocImpl& document) const {
+    const auto found = equalDocuments_.find(&document);
+    return found == equalDocuments_.end() ? nullptr : found->second;
+}
+
 void ObjectCopier::replace(const CopyKey& original, PDFObject* replacement) {
     replacements_.insert_or_assign(original, PDFSmartPtr<PDFObject>(replacement));
 }
@@ -203,12 +208,12 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     }
     // What each of the two was given since has the same numbers, too.
     const bool isShared = from.inResources && source.source.xrefEntries.contains(key.reference);
-    const auto equal = isShared ? equalDocuments_.find(&source) : equalDocuments_.end();
-    if (equal == equalDocuments_.end()) {
+    PDFDocImpl* const equal = isShared ? equalDocument(source) : nullptr;
+    if (!equal) {
         addCopy(key, object, source, from.inResources);
         return;
     }
-    const CopyKey shared{key.reference, equal->second, nullptr};
+    const CopyKey shared{key.reference, equal, nullptr};
     if (!has(shared)) {
         addCopy(shared, object, source, true);
     }

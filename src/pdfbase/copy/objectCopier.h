@@ -27,6 +27,8 @@ public:
 
     // Both documents hold the same file: resources are copied once, unless somebody changed them.
     void shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument);
+    // The document given with this one; null when there is none, or either was changed.
+    PDFDocImpl* equalDocument(const PDFDocImpl& document) const;
     // What is written in the place of an object that is added later. Null: it counts as missing.
     void replace(const CopyKey& original, PDFObject* replacement);
 

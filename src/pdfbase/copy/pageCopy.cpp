@@ -1,5 +1,7 @@
 #include "pdfbase/copy/pageCopy.h"
 
+#include "pdfbase/copy/objectCopier.h"
+#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
@@ -48,6 +50,33 @@ bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target)
     return page && target.outline.pageNumbers.find(target, page->getReference(), &source) == 0;
 }
 
+// Null when all of them stay as they are.
+PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, PDFDocument& owner,
+                                            PDFDocImpl& target, ObjectCopier& copier) {
+    PDFDocImpl& source = *owner.getDocImpl();
+    const auto kept = makeObject<PDFObjectArray>();
+    bool isChanged = false;
+    for (PDFSmartPtr<PDFObject> annotation : annotations.elements) {
+        auto* const dictionary = followed<PDFDictionary>(annotation.get(), &owner);
+        if (dictionary && showsSignature(*dictionary, owner)) {
+            isChanged = true;
+            const auto picture = pictureOfSignature(*dictionary, owner);
+            if (picture && objectAs<PDFIndirect>(annotation.get())) {
+                copier.replace(keyOf(annotation.get(), source), picture.get());
+            } else {
+                annotation = picture.get();
+            }
+        } else if (target.output.checkAnnotation && leadsNowhere(annotation.get(), source, target)) {
+            isChanged = true;
+            continue;
+        }
+        if (annotation) {
+            appendTo(*kept, annotation->clone(true));
+        }
+    }
+    return isChanged ? kept : nullptr;
+}
+
 // Thousands of pages may inherit a large value. For other documents it is an object.
 PDFSmartPtr<PDFObject> sharedValue(PDFObject& value, PDFDocImpl& source) {
     const auto [known, isNew] = source.merge.inheritedValues.try_emplace(&value);
@@ -82,24 +111,18 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited) {
     return copy;
 }
 
-PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent, bool checkLinks) {
+PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
+                                    ObjectCopier& copier) {
     const PDFSmartPtr<PDFDictionary> copy = completeCopy(page, true);
     if (!copy) {
         return nullptr;
     }
     copy->put("/Parent", parent->clone(true));
 
-    PDFDocument* const owner = page.getOwner();
-    const auto* const annotations =
-        checkLinks ? entry<PDFObjectArray>(page.getPageDic(), "/Annots", owner) : nullptr;
-    if (annotations) {
-        const auto kept = makeObject<PDFObjectArray>();
-        for (const auto& annotation : annotations->elements) {
-            if (annotation && !leadsNowhere(annotation.get(), *owner->getDocImpl(), target)) {
-                appendTo(*kept, annotation->clone(true));
-            }
-        }
-        copy->put("/Annots", kept.get());
+    const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", page.getOwner());
+    const auto kept = annotations ? keptAnnotations(*annotations, *page.getOwner(), target, copier) : nullptr;
+    if (kept) {
+        copy->put("/Annots", kept);
     }
     return copy;
 }

@@ -7,6 +7,8 @@
 
 namespace PDF_Base {
 
+class CopiedFields;
+class ObjectCopier;
 class PDFDocImpl;
 class PDFPage;
 
@@ -21,10 +23,11 @@ struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> fields;  // among them, those that the form must list
 };
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
-                                  PDFDocImpl& target);
+                                  CopiedFields& fields, const IndirectObj& original);
 
-// The dictionary of a page as another document gets it: with everything that it inherits, below `parent`.
-// With `checkLinks`, links to pages that the target doesn't have are left out.
-PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent, bool checkLinks);
+// The dictionary of a page as another document gets it: with everything that it inherits, below `parent`, and
+// with pictures in the place of signatures. If the target wants that, without links to pages that it lacks.
+PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
+                                    ObjectCopier& copier);
 
 }  // namespace PDF_Base

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "pdfbase/copy/commObject.h"
+#include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/document.h"
@@ -129,8 +130,7 @@ struct MergeState {
     // Second copies of pages and what pages inherit, which belong to the documents that these were added to.
     std::set<IndirectObj> lentObjects;
     std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small ones
-    // The fields on second copies of other documents' pages. No form lists them yet.
-    std::map<const PDFDocImpl*, std::vector<PDFSmartPtr<PDFIndirect>>> copiedFields;
+    std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents whose objects they are
 };
 
 // What callers set, and where the document opens.

@@ -120,7 +120,8 @@ TEST(MergeFiles, JoinsDocumentsAgainAndAgain) {
     EXPECT_EQ(protectionOf(file, ""), "plain");
 }
 
-// An invoice has its data attached. The protection holds for them, too.
+// An invoice has its data attached. The protection holds for them, too. A file that is named twice brings
+// them once.
 TEST(MergeFiles, KeepsAttachedFiles) {
     PdfBuilder invoice = textPages("A", 2);
     invoice.objects[1] =
@@ -129,9 +130,12 @@ TEST(MergeFiles, KeepsAttachedFiles) {
     invoice.objects[91] = streamObject("/Type/EmbeddedFile", "<invoice/>");
     const TemporaryFolder folder;
     writeFile(folder.file("a.pdf"), protectPdf(invoice.build(), "", "o"));
+    invoice.objects[91] = streamObject("/Type/EmbeddedFile", "<another/>");
+    writeFile(folder.file("b.pdf"), invoice.build());
     QmToolkit toolkit;
     toolkit.appendMergeFile(folder.file("a.pdf"), "o", "2");
     toolkit.appendMergeFile(folder.file("a.pdf"), "o", "");
+    toolkit.appendMergeFile(folder.file("b.pdf"), "", "");
     for (const bool optimized : {false, true}) {
         for (const std::string password : {"", "u"}) {
             SCOPED_TRACE(std::to_string(optimized) + password);
@@ -143,11 +147,13 @@ TEST(MergeFiles, KeepsAttachedFiles) {
             expectClean(file, password);
             EXPECT_EQ(file.find("(invoice.xml)") == std::string::npos, !password.empty());
             writeFile(folder.file("out.pdf"), file);
-            for (const char* const name : {"invoice.xml", "invoice (2).xml"}) {
+            const std::pair<const char*, const char*> attached[] = {
+                {"invoice.xml", "<invoice/>"}, {"invoice (2).xml", "<another/>"}, {"invoice (3).xml", ""}};
+            for (const auto& [name, content] : attached) {
                 EXPECT_EQ(runTool({"qpdf", "--password=" + password, std::string("--show-attachment=") + name,
                                    folder.file("out.pdf")})
                               .output,
-                          "<invoice/>");
+                          content);
             }
         }
     }
@@ -285,16 +291,20 @@ TEST(MergeFiles, RefusesAndStaysAsItWas) {
     EXPECT_EQ(countOf(wordsOf(merged(toolkit)), "A1 "), 500);
 }
 
-TEST(MergeFiles, EndsSignaturesButKeepsTheirFields) {
+// What a page shows of a signature stays as a picture: readers may draw over a field that waits for one.
+TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     // The second field hangs below another one, which holds its kind and value.
     PdfBuilder nested = textPages("N", 1);
     nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
-    nested.objects[80] = "<</T(Up)/Kids[81 0 R]>>";
+    nested.objects[80] = "<</T(Up)/Kids[81 0 R 84 0 R]>>";
     nested.objects[81] = "<</T(Sig)/FT/Sig/Parent 80 0 R/V 83 0 R/Kids[82 0 R]>>";
-    nested.objects[82] = "<</Type/Annot/Subtype/Widget/Parent 81 0 R/P 3 0 R/Rect[0 0 9 9]>>";
+    nested.objects[82] =
+        "<</Type/Annot/Subtype/Widget/Parent 81 0 R/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";
     nested.objects[83] =
         "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]/Contents<00>>>";
-    nested.objects[3].insert(nested.objects[3].size() - 2, "/Annots[82 0 R]");
+    nested.objects[84] = "<</T(Free)/FT/Sig/Subtype/Widget/Parent 80 0 R/P 3 0 R/Rect[0 9 9 19]>>";
+    nested.objects[85] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
+    nested.objects[3].insert(nested.objects[3].size() - 2, "/Annots[82 0 R 84 0 R]");
 
     const std::string signedFile = sign(pages("A", 2));
     std::istringstream a(signedFile);
@@ -309,7 +319,10 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirFields) {
     EXPECT_EQ(protectionOf(file, "u"), "R3 P-4 owner user");
     const std::string plainFile = merged(toolkit);
     EXPECT_THAT(plainFile, Not(HasSubstr("/ByteRange")));
-    EXPECT_EQ(countOf(plainFile, "/FT /Sig"), 2);
+    EXPECT_EQ(countOf(plainFile, "/FT /Sig"), 1);
+    EXPECT_EQ(countOf(plainFile, "/T "), 2);
+    const std::string picture = objectWith(plainFile, "/Subtype /Stamp");
+    EXPECT_THAT(picture, testing::AllOf(HasSubstr("/AP"), HasSubstr("/F 68"), HasSubstr("/Rect [0 0 9 9 ]")));
     EXPECT_EQ(a.str(), signedFile);
 
     // So it can be signed anew.

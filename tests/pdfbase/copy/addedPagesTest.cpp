@@ -51,7 +51,8 @@ std::string fieldsOf(PDFDocument& document) {
 
 }  // namespace
 
-// Who deletes the notes of one page leaves those of its copy alone.
+// Who deletes the notes of one page leaves those of its copy alone. The second copies of both pages share the
+// second copy of their field.
 TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     PdfBuilder pdf = textPages("A", 2);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 92 0 R]>>>>";
@@ -62,7 +63,8 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
         "R>>>>";
     pdf.objects[81] = "<</Subtype/Popup/Rect[0 0 9 9]/Parent 80 0 R/P 3 0 R>>";
     pdf.objects[82] = "<</Subtype/Text/Rect[0 0 9 9]/Contents(a reply)/P 3 0 R/IRT 80 0 R>>";
-    pdf.objects[90] = "<</Subtype/Widget/FT/Sig/T(Signature)/Rect[0 0 9 9]/P 3 0 R/V 91 0 R>>";
+    pdf.objects[90] =
+        "<</Subtype/Widget/FT/Sig/T(Signature)/Rect[0 0 9 9]/P 3 0 R/V 91 0 R/F 5/AP<</N 95 0 R>>>>";
     pdf.objects[91] = "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<00>>>";
     pdf.objects[92] = "<</FT/Tx/T(Both pages)/Kids[93 0 R 94 0 R]>>";
     pdf.objects[93] = "<</Subtype/Widget/Parent 92 0 R/Rect[0 0 9 9]/P 3 0 R>>";
@@ -79,20 +81,20 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
         if (!intoItself) {
             addPages(target, from);
         }
+        EXPECT_TRUE(target.addPage(from.getPage(2)));
         EXPECT_TRUE(target.addPage(from.getPage(1)));
-        EXPECT_TRUE(target.addPage(target.getPage(3)));  // the copy
+        EXPECT_TRUE(target.addPage(target.getPage(4)));  // the copy
         std::string file = saved(target, false);
-        EXPECT_EQ(wordsOf(file), "A1 A2 A1 A1 ");
+        EXPECT_EQ(wordsOf(file), "A1 A2 A2 A1 A1 ");
         EXPECT_EQ(countOf(file, "/StructParent"), 2);  // of the first page
         LoadedFile result(file);
         expectOwnAnnotations(result.document);
-        EXPECT_EQ(fieldsOf(result.document),
-                  std::string("Signature 1") + (intoItself ? " signed" : "") +
-                      "\nBoth pages 2\nSignature+0000000002 1\n"
-                      "Both pages+0000000003 1\nSignature+0000000002+0000000004 1\n"
-                      "Both pages+0000000003+0000000005 1\n");
-        ASSERT_TRUE(result.document.getPage(3)->initAnnotation());
-        EXPECT_TRUE(result.document.getPage(3)->eraseAnnotation());
+        EXPECT_EQ(fieldsOf(result.document), std::string(intoItself ? "Signature 1 signed\n" : "") +
+                                                 "Both pages 2\nBoth pages+0000000002 2\n"
+                                                 "Both pages+0000000002+0000000003 1\n");
+        EXPECT_EQ(countOf(file, "/Subtype /Stamp"), intoItself ? 2 : 3);  // pictures of the signature
+        ASSERT_TRUE(result.document.getPage(4)->initAnnotation());
+        EXPECT_TRUE(result.document.getPage(4)->eraseAnnotation());
         file = saved(result.document, false);
         EXPECT_EQ(countOf(file, "(a note)"), 2);
         EXPECT_EQ(countOf(file, "(a reply)"), 2);

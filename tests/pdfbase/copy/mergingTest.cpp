@@ -322,7 +322,7 @@ TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     }
     const std::string file = saved(target, false);
     EXPECT_LT(file.size(), 6 * large.size());
-    EXPECT_EQ(countOf(file, "/F (a"), 2);
+    EXPECT_EQ(countOf(file, "/F (a"), 1);
 }
 
 TEST(Merging, FieldsGetNamesOfTheirOwn) {

@@ -1,0 +1,47 @@
+#include "pdfbase/copy/copiedFields.h"
+
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
+
+namespace PDF_Base {
+
+void CopiedFields::know(PDFDocImpl& document, const PDFIndirect& field) {
+    listed_.insert(field.getReference());
+    auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(field.getReference()));
+    if (const auto* const name = entry<PDFString>(dictionary, "/T", document.owner)) {
+        names_.emplace(name->bytes());
+    }
+}
+
+void CopiedFields::readForm(PDFDocImpl& document) {
+    const auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", document.owner);
+    const std::size_t count = fields ? fields->elements.size() : 0;
+    const bool hasOnlyGrown = fields == form_ && elementsRead_ <= count &&
+                              (elementsRead_ == 0 || fields->elements[elementsRead_ - 1] == lastRead_);
+    if (!hasOnlyGrown) {
+        listed_.clear();
+        names_.clear();
+        elementsRead_ = 0;
+        for (const auto& copy : unlisted) {
+            know(document, *copy);
+        }
+    }
+    for (; elementsRead_ < count; ++elementsRead_) {
+        lastRead_ = fields->elements[elementsRead_];
+        if (const auto* const field = objectAs<PDFIndirect>(lastRead_.get())) {
+            know(document, *field);
+        }
+    }
+    form_ = fields;
+}
+
+void CopiedFields::list(PDFDocImpl& document, const PDFIndirect& copy) {
+    auto* const field = objectAs<PDFDictionary>(document.parseIndirectObj(copy.getReference()));
+    if (const auto* const name = entry<PDFString>(field, "/T", document.owner)) {
+        field->put("/T", new PDFString(std::string_view(takeName(names_, name->bytes()))));
+    }
+    listed_.insert(copy.getReference());
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,54 @@
+#pragma once
+
+// For the library's own sources; not installed.
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "pdfbase/object/array.h"
+#include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class PDFDocImpl;
+
+// The form fields on pages that a document has more than once. The second copies of two pages share the
+// second copy of a field that stands on both, as the pages themselves share the field; third copies likewise.
+//
+// It also knows what the form lists: there may be ten thousands of fields, and as many pages that ask.
+class CopiedFields {
+public:
+    struct Copy {
+        PDFSmartPtr<PDFDictionary> original;
+        PDFSmartPtr<PDFIndirect> reference;
+        std::map<IndirectObj, std::size_t> kids;  // where the original has them
+        std::vector<std::size_t> taken;           // the places of those that were copied
+    };
+    Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
+
+    // Finds out what was added to the form since the last call.
+    void readForm(PDFDocImpl& document);
+    bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
+    // A copy of a listed field gets a name of its own.
+    void list(PDFDocImpl& document, const PDFIndirect& copy);
+
+    std::map<IndirectObj, int> timesAgain;  // how often each page came once more
+    // Copies of another document's fields: its form stays as it is.
+    std::vector<PDFSmartPtr<PDFIndirect>> unlisted;
+
+private:
+    void know(PDFDocImpl& document, const PDFIndirect& field);
+
+    std::map<std::pair<const PDFDictionary*, int>, Copy> copies_;
+    const PDFObjectArray* form_ = nullptr;
+    std::size_t elementsRead_ = 0;
+    PDFSmartPtr<PDFObject> lastRead_;
+    std::set<IndirectObj> listed_;
+    std::set<std::string> names_;
+};
+
+}  // namespace PDF_Base
