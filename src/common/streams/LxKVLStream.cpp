@@ -3,7 +3,11 @@
 // ended.
 #include "common/streams/LxKVLStream.h"
 
+#include <algorithm>
 #include <cstring>
+#include <optional>
+#include <string>
+#include <string_view>
 
 #include "common/base/LxCStr.h"
 #include "common/streams/readSome.h"
@@ -27,13 +31,17 @@ struct OtherName {
     const char* charset;
 };
 constexpr OtherName otherNames[] = {
-    {"windows-31j", "WINDOWS31J"},  {"windows31j", "WINDOWS31J"}, {"shift_jis", "WINDOWS31J"},
-    {"shift-jis", "WINDOWS31J"},    {"euc-jp", "EUC-JP"},         {"iso-2022-jp", "ISO-2022-JP"},
-    {"euc-jp-fix", "EUC-JP-FIX"},   {"koreanksc", "KoreanKSC"},   {"ks_c_5601-1987", "KoreanKSC"},
-    {"korean", "KoreanKSC"},        {"iso-ir-149", "KoreanKSC"},  {"gbk", "ChineseGBK"},
-    {"chinesegbk", "ChineseGBK"},   {"gb2312", "ChineseGBK"},     {"big5", "ChineseBIG5"},
-    {"chinesebig5", "ChineseBIG5"},
+    {"windows-31j", "WINDOWS31J"}, {"windows31j", "WINDOWS31J"},   {"shift_jis", "WINDOWS31J"},
+    {"shift-jis", "WINDOWS31J"},   {"euc-jp", "EUC-JP"},           {"iso-2022-jp", "ISO-2022-JP"},
+    {"euc-jp-fix", "EUC-JP-FIX"},  {"koreanksc", "KoreanKSC"},     {"ks_c_5601-1987", "KoreanKSC"},
+    {"korean", "KoreanKSC"},       {"iso-ir-149", "KoreanKSC"},    {"euc-kr", "KoreanKSC"},
+    {"gbk", "ChineseGBK"},         {"chinesegbk", "ChineseGBK"},   {"gb2312", "ChineseGBK"},
+    {"big5", "ChineseBIG5"},       {"chinesebig5", "ChineseBIG5"},
 };
+
+// The detection gives this name to a text of nothing but ASCII.
+constexpr std::string_view asciiName = "ISO-646IRV";
+constexpr std::size_t sampleSize = 2048;
 
 const char* converterName(const char* charset) {
     for (const OtherName& other : otherNames) {
@@ -55,6 +63,48 @@ std::unique_ptr<CconvContext> openDecoder(const char* charset, bool bigEndian) {
     return isKnown ? std::move(context) : nullptr;
 }
 
+std::string readSample(std::istream& stream) {
+    std::string sample(sampleSize, '\0');
+    if (stream.good()) {
+        stream.read(sample.data(), static_cast<std::streamsize>(sample.size()));
+        sample.resize(static_cast<std::size_t>(stream.gcount()));
+        return sample;
+    }
+    return "";
+}
+
+std::optional<CconvDetectBlock> examine(std::string_view sample) {
+    CconvDetectBlock block{};
+    block.data = sample.data();
+    block.count = static_cast<std::int32_t>(sample.size());
+    if (sample.size() >= sampleSize) {
+        // A character that the sample cuts in two would speak against UTF-8.
+        block.count = CutStr(sample.data(), block.count, block.count, "UTF-8");
+    }
+    return !sample.empty() && cconvChkEncode(&block) == 1 ? std::optional(block) : std::nullopt;
+}
+
+// Many texts begin in English: the first character that isn't ASCII tells more than their beginning. Empty
+// when nothing within the first 4 MiB tells a character set.
+std::string charsetBehindAscii(std::istream& stream) {
+    constexpr int mostSamples = 2048;
+    for (int count = 0; count < mostSamples; ++count) {
+        std::string sample = readSample(stream);
+        const auto isOther = [](char letter) { return (letter & 0x80) != 0 || letter == '\x1B'; };
+        const auto other = std::find_if(sample.begin(), sample.end(), isOther);
+        if (other != sample.end()) {
+            sample.erase(sample.begin(), other);
+            sample += readSample(stream);
+            const auto found = examine(sample);
+            return found && !cconvIsEndianAware(found->charset) ? found->charset : "";
+        }
+        if (sample.size() < sampleSize) {
+            break;
+        }
+    }
+    return "";
+}
+
 }  // namespace
 
 LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : source_(source) {
@@ -63,7 +113,9 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
     if (charset) {
         context_ = openDecoder(charset, bigEndian);
     } else if (LxKVLStream::detectEncoding(source, detected, bigEndian)) {
-        context_ = openDecoder(LxCStr(detected).getCString().c_str(), bigEndian);
+        const std::string name = LxCStr(detected).getCString();
+        // Not all of the text was looked at. UTF-8 reads ASCII, too, and loses nothing of the rest.
+        context_ = openDecoder(name == asciiName ? "UTF-8" : name.c_str(), bigEndian);
     }
     if (context_) {
         raw_ = std::make_unique<char[]>(rawSize);
@@ -110,31 +162,19 @@ std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
 }
 
 bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, bool& bigEndian) {
-    constexpr std::int32_t fewBytes = 128;
-    char sample[2048];
-    std::int32_t count = 0;
-    if (stream->good()) {
-        stream->read(sample, sizeof sample);
-        count = static_cast<std::int32_t>(stream->gcount());
-    }
+    constexpr std::size_t fewBytes = 128;
+    const std::string sample = readSample(*stream);
+    const std::optional<CconvDetectBlock> found = examine(sample);
+    const std::string further = found && found->charset == asciiName ? charsetBehindAscii(*stream) : "";
     stream->clear();
     stream->seekg(0);
-    CconvDetectBlock block{};
-    block.data = sample;
-    block.count = count;
-    if (count == 0 || cconvChkEncode(&block) != 1) {
+    if (!found) {
         return false;
     }
-    charset = UnicodeString(block.charset, -1, US_INV);
-    bigEndian = block.bigEndian != 0;
-    if (count <= fewBytes) {
-        return true;
-    }
+    charset = UnicodeString(further.empty() ? found->charset : further.c_str(), -1, US_INV);
+    bigEndian = found->bigEndian != 0;
     // Bytes that are no text look like one of the character sets here and there, but not from the start.
-    CconvDetectBlock beginning{};
-    beginning.data = sample;
-    beginning.count = fewBytes;
-    return cconvChkEncode(&beginning) != 0;
+    return sample.size() <= fewBytes || examine(std::string_view(sample).substr(0, fewBytes));
 }
 
 bool LxKVLStream::detectEncoding(const char* uri, UnicodeString& charset, bool& bigEndian) {

@@ -14,8 +14,9 @@ namespace TrelCommon {
 
 // Reads text of an old character set, such as Shift_JIS, from another stream and gives it as UTF-16, two
 // bytes a unit, the lower one first. A source that ends in an error gives badbit behind its last character.
-// Without a character set it finds out which one it is, which needs a source that can go back to its start.
-// Bytes that are no character are left out. Not open, and empty, when the character set is unknown or no
+// Without a character set it guesses which one it is, as detectEncoding() does, which needs a source that can
+// go back to its start; a text that begins with nothing but ASCII is read as UTF-8 when no other fits further
+// on. Bytes that are no character are left out. Not open, and empty, when the character set is unknown or no
 // tables of character sets are installed.
 class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
@@ -47,7 +48,9 @@ public:
 
     bool is_open() const { return buffer_.is_open(); }
 
-    // Guesses the character set from the first bytes and leaves the stream at its start. False: no idea.
+    // Guesses the character set and leaves the stream at its start. False: no idea. The guess knows Unicode,
+    // ASCII and Japanese character sets. Chinese and Korean ones have to be named, and what isn't any of
+    // these, such as German in Latin-1, may be taken for one of them.
     static bool detectEncoding(std::istream* stream, icu::UnicodeString& charset, bool& bigEndian);
     static bool detectEncoding(const char* uri, icu::UnicodeString& charset, bool& bigEndian);
 

@@ -214,3 +214,27 @@ TEST(CharsetStreams, FindTheEncodingThemselves) {
     std::istringstream empty;
     EXPECT_FALSE(LxKVLStream(&empty, nullptr).is_open());
 }
+
+TEST(CharsetStreams, LoseNothingBehindALongEnglishBeginning) {
+    const std::string english(5000, 'e');
+    const std::string european = "Größe: 5 m, München, Łódź, 日本";
+    const std::string japanese = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
+    const std::pair<const char*, std::string> cases[] = {{"UTF-8", european},
+                                                         {"UTF-8", japanese},
+                                                         {"EUC-JP", japanese},
+                                                         {"SHIFT_JIS", japanese},
+                                                         {"ISO-2022-JP", japanese}};
+    for (const auto& [name, text] : cases) {
+        SCOPED_TRACE(name + text);
+        std::istringstream source(iconvText("UTF-8", name, english + text));
+        LxKVLStream stream(&source, nullptr);
+        EXPECT_EQ(readAll(stream).substr(2 * english.size()), iconvText("UTF-8", "UTF-16LE", text));
+    }
+    // The first sample ends within a character.
+    for (std::size_t length = 2040; length < 2049; ++length) {
+        const std::string text = "Für " + std::string(length, 'e') + "ü";
+        std::istringstream source(text + "!");
+        LxKVLStream stream(&source, nullptr);
+        EXPECT_TRUE(readAll(stream) == iconvText("UTF-8", "UTF-16LE", text + "!")) << length;
+    }
+}
