@@ -14,8 +14,12 @@ namespace TrelCommon {
 
 // The root of a tree and the maker of its nodes, all of which it must outlive. It loads XML completely, or in
 // pull mode only as far as somebody looks: then what has been processed can be removed, and a document of any
-// length needs little memory. Comments, instructions and the DTD are not loaded. It saves a tree at once or
-// element by element.
+// length needs little memory. Comments, instructions and the DTD don't become nodes. It saves a tree at once
+// or element by element.
+//
+// A document may name other files, with texts that belong into it. They are opened in and below the
+// document's own folder only; getParser()->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, ...) opens all of
+// them or none.
 class TRELCOMMON_EXPORT LxDocument : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocument, LxNode, 0xF6B431AF)

@@ -35,8 +35,15 @@ public:
     };
 
     enum Feature {
-        IGNORE_EXTERNAL_DTD,        // and every other file that the document names: only the input is read
-        IGNORE_UNDEFINED_ENTITIES,  // they are empty and not reported
+        // Decides about all files that the document names, not about its DTD alone. On: only the input is
+        // read. Off:
+        // everything is opened, also from the web and from anywhere on this machine, so only for documents
+        // that
+        // are trusted. Until it is set, files in and below the document's own folder are opened, or below its
+        // base
+        // when it has one. A DTD elsewhere then counts as empty, any other file as missing.
+        IGNORE_EXTERNAL_DTD,
+        IGNORE_UNDEFINED_ENTITIES,          // they are empty and not reported
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace
         IGNORE_EXTERNAL_DTD_ERRORS,         // read on without the external DTD
         IGNORE_UNSUPPORTED_ENCODING,        // read on with the encoding found so far

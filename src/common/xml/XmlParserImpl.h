@@ -2,6 +2,7 @@
 
 // For the library's own sources; not installed.
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -154,6 +155,7 @@ private:
     // Files
     bool openFile(CharacterInput::Entity name, const XmlEntity& entity);
     UnicodeString resolve(const UnicodeString& base, const UnicodeString& address) const;
+    bool mayOpen(const UnicodeString& uri) const;
     void loadExternalSubset(const UnicodeString& systemId);
     void readExternalSubset();
 
@@ -161,6 +163,8 @@ private:
     void report(int code, const UnicodeString& detail = {}, const UnicodeString& secondDetail = {});
 
     bool features_[6] = {};
+    bool mayOpenEverything_ = false;  // the caller has turned IGNORE_EXTERNAL_DTD off
+    std::optional<UnicodeString> ownFolder_;
     ErrorCallback callback_ = nullptr;
     void* userData_ = nullptr;
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <utility>
 
@@ -11,9 +12,9 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/webAddress.h"
 
-// Files that a document names: its DTD and external entities. With IGNORE_EXTERNAL_DTD none is opened, and a
-// document from the web never gets a file of this machine. A DTD is read once in a process; what it declares
-// is kept, with the names, until the process ends.
+// Files that a document names: its DTD and external entities. IGNORE_EXTERNAL_DTD decides which ones are
+// opened, and a document from the web never gets a file of this machine. A DTD is read once in a process;
+// what it declares is kept, with the names, until the process ends.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -38,6 +39,26 @@ KnownSubsets& knownSubsets() {
     return subsets;
 }
 
+// Links and ".." are followed. Empty when the path can't be.
+std::filesystem::path realPath(const LxUri& uri) {
+    std::string path;
+    uri.getLocalPath().toUTF8String(path);
+    std::error_code error;
+    const auto absolute = std::filesystem::absolute(path.empty() ? "." : path, error);
+    const auto real = std::filesystem::weakly_canonical(absolute, error);
+    return error ? std::filesystem::path() : (real / "").parent_path();
+}
+
+bool isBelow(const LxUri& folder, const LxUri& uri) {
+    if (!folder.isFile() || !uri.isFile()) {
+        return uri.toString().startsWith(folder.getBaseString());
+    }
+    const std::filesystem::path above = realPath(folder);
+    const std::filesystem::path path = realPath(uri);
+    return !above.empty() &&
+           std::mismatch(above.begin(), above.end(), path.begin(), path.end()).first == above.end();
+}
+
 }  // namespace
 
 // The address is a URI reference. LxUri takes a plain text for a path, in which "%20" is no blank.
@@ -49,6 +70,10 @@ UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeStr
     return isFromWeb && !isWebAddress(uri) ? UnicodeString() : uri.toString();
 }
 
+bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {
+    return mayOpenEverything_ || (ownFolder_ && isBelow(LxUri(*ownFolder_), LxUri(uri)));
+}
+
 // False when there is nothing to read.
 bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
     if (features_[IGNORE_EXTERNAL_DTD]) {
@@ -58,8 +83,12 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     if (address.isEmpty()) {
         return false;
     }
+    const bool isAllowed = mayOpen(address);
+    if (!isAllowed && name.isParameter) {
+        return false;  // it is a part of the DTD
+    }
     const LxUri uri(address);
-    std::unique_ptr<std::istream> stream(uri.getStream());
+    std::unique_ptr<std::istream> stream(isAllowed ? uri.getStream() : nullptr);
     if (!stream) {
         throwIOError(4099, pushStreamSource, uri.toString());
     }
@@ -90,12 +119,19 @@ void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
         addMathMLEntityMap();
         return;
     }
-    std::shared_ptr<const XmlEntities> subset = knownSubsets().find(uri);
+    if (!mayOpen(uri)) {
+        return;
+    }
+    // What a DTD declares depends on the files that it may open, too.
+    const UnicodeString key = mayOpenEverything_ ? uri : *ownFolder_ + u"\n" + uri;
+    std::shared_ptr<const XmlEntities> subset = knownSubsets().find(key);
     if (!subset) {
         try {
             const LxPtr<XmlParserImpl> parser(new XmlParserImpl);
             parser->isSubset_ = true;
             parser->setInput(uri, {}, {});
+            parser->mayOpenEverything_ = mayOpenEverything_;
+            parser->ownFolder_ = ownFolder_;
             parser->readExternalSubset();
             subset = std::make_shared<const XmlEntities>(std::move(parser->entities_));
         } catch (const LxError&) {
@@ -105,7 +141,7 @@ void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
             throw;
         }
         const LxMutex guard(knownSubsets().lock);
-        if (knownSubsets().entities.emplace(uriText::view(uri), subset).second) {
+        if (knownSubsets().entities.emplace(uriText::view(key), subset).second) {
             LxNameTable::addRefSharedNameTable();
         }
     }

@@ -43,6 +43,9 @@ void XmlParserImpl::setFeature(Feature feature, bool on) {
     if (feature >= 0 && feature < static_cast<int>(std::size(features_))) {
         features_[feature] = on;
     }
+    if (feature == IGNORE_EXTERNAL_DTD) {
+        mayOpenEverything_ = !on;
+    }
 }
 
 bool XmlParserImpl::getFeature(Feature feature) const {
@@ -84,14 +87,15 @@ void XmlParserImpl::setInput(const UnicodeString& location, const UnicodeString&
     if (!stream) {
         throwIOError(4099, setInputSource, uri.toString());
     }
-    start(std::make_unique<ByteInput>(std::move(stream)), encoding,
-          {location, base.isEmpty() ? uri.getBaseString() : base});
+    ownFolder_ = base.isEmpty() ? uri.getBaseString() : base;
+    start(std::make_unique<ByteInput>(std::move(stream)), encoding, {location, *ownFolder_});
 }
 
 void XmlParserImpl::setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) {
     closeStream();
     reset();
     callersStream_ = &input;
+    ownFolder_ = base.isEmpty() ? std::nullopt : std::optional(base);
     start(std::make_unique<ByteInput>(input), encoding, {{}, base});
 }
 

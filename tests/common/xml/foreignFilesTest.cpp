@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <map>
+#include <sstream>
 
 #include "common/xml/LxXmlUtil.h"
 #include "eventList.h"
@@ -19,8 +21,14 @@ using namespace TrelCommon;
 
 namespace {
 
-EventList read(const std::string& location, std::initializer_list<LxXmlParser::Feature> features = {}) {
+enum class Opened { WHAT_IS_BELOW, EVERYTHING };
+
+EventList read(const std::string& location, std::initializer_list<LxXmlParser::Feature> features = {},
+               Opened opened = Opened::WHAT_IS_BELOW) {
     const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+    if (opened == Opened::EVERYTHING) {
+        parser->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, false);
+    }
     for (const auto feature : features) {
         parser->setFeature(feature, true);
     }
@@ -59,7 +67,66 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
     EXPECT_EQ(read(server.address("/b.xml")).events, "<a></a>");
     // Declared by a DTD from the web, for a local document.
     writeFile(folder.file("c.xml"), "<!DOCTYPE a SYSTEM '" + server.address("/b.dtd") + "'><a>&e;</a>");
-    EXPECT_EQ(read(folder.file("c.xml")).events, "<a></a>");
+    EXPECT_EQ(read(folder.file("c.xml"), {}, Opened::EVERYTHING).events, "<a></a>");
+}
+
+TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
+    int requests = 0;
+    LocalHttpServer server([&](const LocalHttpServer::Request&) {
+        ++requests;
+        return LocalHttpServer::Reply{.body = "<!ENTITY e 'web'>"};
+    });
+    TemporaryFolder folder;
+    for (const char* const name : {"own", "own/sub", "ownother"}) {
+        ASSERT_EQ(::mkdir(folder.file(name).c_str(), 0777), 0);
+    }
+    writeFile(folder.file("own/sub/text"), "own");
+    writeFile(folder.file("ownother/text"), "secret");
+    writeFile(folder.file("ownother/a.dtd"), "<!ENTITY e 'secret'>");
+    writeFile(folder.file("own/sub/up.dtd"),
+              "<!ENTITY e SYSTEM 'text'><!ENTITY % p SYSTEM '../../ownother/a.dtd'>%p;");
+    ASSERT_EQ(::symlink("../ownother/text", folder.file("own/link").c_str()), 0);
+
+    const std::string document = folder.file("own/a.xml");
+    const struct {
+        std::string doctype, below, all;
+    } cases[] = {
+        {"[<!ENTITY e SYSTEM 'sub/text'>]", "own", "own"},
+        {"[<!ENTITY e SYSTEM '../own/sub/text'>]", "own", "own"},
+        {"[<!ENTITY e SYSTEM '../ownother/text'>]", "4099 ", "secret"},
+        {"[<!ENTITY e SYSTEM 'sub/../../ownother/text'>]", "4099 ", "secret"},
+        {"[<!ENTITY e SYSTEM 'file://" + folder.file("ownother/text") + "'>]", "4099 ", "secret"},
+        {"[<!ENTITY e SYSTEM 'link'>]", "4099 ", "secret"},
+        {"[<!ENTITY e SYSTEM '" + server.address("/text") + "'>]", "4099 ", "<!ENTITY"},
+        {"SYSTEM 'sub/up.dtd'", "own", "own"},
+        {"SYSTEM '../ownother/a.dtd' [<!ENTITY e 'own'>]", "own", "own"},
+        {"SYSTEM '../ownother/a.dtd'", "", "secret"},
+        {"SYSTEM '" + server.address("/a.dtd") + "' [<!ENTITY f 'f'>]", "", "web"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.doctype);
+        for (const Opened opened :
+             {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {  // nothing stays from the first
+            writeFile(document, "<!DOCTYPE a " + test.doctype + "><a>&e;</a>");
+            const int before = requests;
+            const EventList found = read(document, {LxXmlParser::IGNORE_UNDEFINED_ENTITIES}, opened);
+            const std::string& wanted = opened == Opened::EVERYTHING ? test.all : test.below;
+            if (wanted.starts_with("4099") || wanted.starts_with("<!")) {
+                EXPECT_NE(found.errors, "");
+                EXPECT_EQ(found.events.find("secret"), std::string::npos);
+            } else {
+                EXPECT_EQ(found.events, "<a>" + wanted + "</a>");
+            }
+            EXPECT_TRUE(opened == Opened::EVERYTHING || requests == before);
+        }
+    }
+
+    // A text without a place has no folder that anything could stand in.
+    std::istringstream text("<!DOCTYPE a [<!ENTITY e SYSTEM '" + folder.file("own/sub/text") +
+                            "'>]><a>&e;</a>");
+    const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+    parser->setInput(text, {}, {});
+    EXPECT_THAT(listEvents(*parser).errors, StartsWith("4099 "));
 }
 
 TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
@@ -126,7 +193,7 @@ TEST(ForeignFiles, OfTheWebThatCannotBeFetchedAreErrors) {
     const auto documentWith = [&](const std::string& target) {
         const std::string address = server.address(target);
         writeFile(folder.file("a.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM '" + address + "'>]><a>&e;</a>");
-        return read(folder.file("a.xml"));
+        return read(folder.file("a.xml"), {}, Opened::EVERYTHING);
     };
     EXPECT_EQ(documentWith("/a%20b.txt").events, "<a>text</a>");
     EXPECT_EQ(read(server.address("/page.xml")).events, "<a>text</a>");
