@@ -15,6 +15,13 @@
  *     }
  *
  * Charset names are compared without regard to case. Lengths have 32 bits: a longer text goes in pieces.
+ *
+ * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
+ * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
+ * cconvEnumGroup lists them. No others are known, such as windows-1252 or ISO-8859-2.
+ *
+ * UTF-8 isn't checked: most broken sequences come out as some other character, and none of the results below
+ * tells of them.
  */
 
 #include <stdint.h>
@@ -148,7 +155,8 @@ KVL_EXPORT int cconvTermConvert(CconvContext* context);
 /* Copies the name of the index-th charset into a buffer of 260 bytes; 0 when there is none. */
 KVL_EXPORT int cconvEnumGroup(int index, char* name);
 
-/* Fills the block; 0 with the name "unknown" when nothing fits. */
+/* Fills the block; 0 with the name "unknown" when nothing fits. Unicode, ASCII and Japanese charsets are told
+ * apart; single letters of Latin-1 count as ISO-8859-1, and Chinese and Korean aren't known. */
 KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 
 /* 1 for the charsets whose byte order matters. */

@@ -62,7 +62,8 @@ public:
     PDFDocument(const PDFDocument&) = delete;
     PDFDocument& operator=(const PDFDocument&) = delete;
 
-    // --- loading. A second load starts afresh, settings included.
+    // --- loading. A second load starts afresh, settings included. These are strict, and refuse documents
+    // that other readers show: OpenedDocument (pdfbase/document/openedDocument.h) opens those as well.
 
     void setLoadOption(const int& option);
     // Reads only what a quick look needs: page count and open action.

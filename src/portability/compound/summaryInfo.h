@@ -21,9 +21,17 @@ typedef struct SummaryInfoSettings {
     uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 CR LF */
 } SummaryInfoSettings;
 
-/* What the document is said to be. The kind decides which properties are read. */
+/* The kind of a document decides which properties are read. With a kind that isn't known none is. */
+enum SummaryInfoKind {
+    SUMMARY_DRAWING = 5000,     /* title, author, keywords, subject, comments, manager, company, category */
+    SUMMARY_TEXT = 6000,        /* these, and the time of creation */
+    SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, and last author, revision, and the counts of its parts */
+    SUMMARY_SPREADSHEET = 9003, /* as slides, and the time of creation */
+    SUMMARY_TYPESET = 10002     /* title, author, keywords, subject, comments, both times, application */
+};
+
 typedef struct SummaryInfoDoc {
-    uint16_t kind;
+    uint16_t kind; /* a SummaryInfoKind */
     uint16_t reserved;
     uint16_t codePage; /* of its texts, unless it names one itself; 0: by the language */
 } SummaryInfoDoc;

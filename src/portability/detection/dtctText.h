@@ -37,6 +37,9 @@ extern "C" {
 /*
  * Tells which encodings fit the text of a file, from its first 4 MiB at most: an OR of the above. -1 for an
  * empty file, for what is no file, and for one that cannot be read.
+ *
+ * Only the encodings above are known. A text in any other one is told as one of them, also with DTCT_DECIDED:
+ * German in Latin-1 counts as Korean.
  */
 KVL_EXPORT int32_t dtctText(const char* path);
 
