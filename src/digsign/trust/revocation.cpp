@@ -76,34 +76,37 @@ struct IssuerLists {
     const std::string& servers;
     bool isOtherKey = false;  // with which he may sign separate lists for other certificates
 
-    // What `judge` makes of the first list that is of use. One that was kept and is of none is fetched anew.
+    // What `judge` makes of the first list that is of use. Each address gives those that were kept; only when
+    // they are of none its server is asked, which may be behind the one that has sent them.
     template <typename Judge>
-    ListVerdict firstVerdict(std::map<std::string, RevocationList>& known,
+    ListVerdict firstVerdict(std::map<std::string, std::vector<RevocationList>>& known,
                              const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
                              Judge&& judge) const {
-        ListVerdict verdict = ListVerdict::useless;
-        for (std::size_t index = 0; index < addresses.size() && verdict == ListVerdict::useless; ++index) {
-            const std::string& address = addresses[index];
-            RevocationList& list = known[address + derOf(&issuer)];
-            if (!list.head && !list.isFetched) {
-                list = cache.find(address, issuer);
-            }
-            verdict = judge(list);
-            if (verdict != ListVerdict::useless || list.isFetched) {
-                continue;
-            }
-            if (std::string content = fetchList(address, allowLdap, limits); !content.empty()) {
-                list = readList(std::move(content), issuer);
-                list.isFetched = true;
-                if (RevocationList newer = cache.keep(address, list, issuer); newer.head) {
-                    newer.isFetched = true;
-                    verdict = judge(newer);
-                    list = verdict == ListVerdict::useless ? std::move(list) : std::move(newer);
-                }
+        const auto askEach = [&](const std::vector<RevocationList>& newestFirst) {
+            ListVerdict verdict = ListVerdict::useless;
+            for (const RevocationList& list : newestFirst) {
                 verdict = verdict == ListVerdict::useless ? judge(list) : verdict;
             }
+            return verdict;
+        };
+        for (const std::string& address : addresses) {
+            std::vector<RevocationList>& lists = known[address + derOf(&issuer)];
+            if (lists.empty()) {
+                lists.push_back(cache.find(address, issuer));
+            }
+            ListVerdict verdict = askEach(lists);
+            if (verdict == ListVerdict::useless && !lists.front().isFetched) {
+                if (std::string sent = fetchList(address, allowLdap, limits); !sent.empty()) {
+                    lists = cache.keep(address, readList(std::move(sent), issuer), issuer);
+                    lists.front().isFetched = true;
+                    verdict = askEach(lists);
+                }
+            }
+            if (verdict != ListVerdict::useless) {
+                return verdict;
+            }
         }
-        return verdict;
+        return ListVerdict::useless;
     }
 
     ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,

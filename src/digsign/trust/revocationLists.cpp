@@ -316,28 +316,32 @@ RevocationList ListCache::find(const std::string& address, const X509& issuer) c
     return list.head && !isOutdated(*list.head) ? std::move(list) : RevocationList();
 }
 
-RevocationList ListCache::keep(const std::string& address, const RevocationList& sent,
-                               const X509& issuer) const {
+std::vector<RevocationList> ListCache::keep(const std::string& address, RevocationList sent,
+                                            const X509& issuer) const {
+    RevocationList stored;
+    bool stays = false;
     const auto made = madeAt(*sent.content);
-    if (folder_.empty() || !made || *made > std::time(nullptr) + clockTolerance) {
-        return {};
-    }
-    const std::string path = fileFor(address);
-    std::ifstream stored(path, std::ios::binary);
-    const bool isStored = stored.is_open();
-    std::string last(std::istreambuf_iterator<char>(stored), {});
-    if (isStored && (!sent.head || *made < madeAt(last))) {
-        RevocationList kept = readList(std::move(last), issuer);
-        if (kept.head && !isOutdated(*kept.head)) {
-            return sent.head ? std::move(kept) : RevocationList();
+    if (!folder_.empty() && made && *made <= std::time(nullptr) + clockTolerance) {
+        const std::string path = fileFor(address);
+        std::ifstream file(path, std::ios::binary);
+        const bool isStored = file.is_open();
+        std::string content(std::istreambuf_iterator<char>(file), {});
+        if (isStored && content != *sent.content) {
+            stored = readList(std::move(content), issuer);
+        }
+        stays = stored.head && (sent.head ? *made < madeAt(*stored.content) : !isOutdated(*stored.head));
+        if (!stays && (isStored || use_ == Use::all)) {
+            quillmark::FileReplacement replacement(path);
+            replacement.stream().write(sent.content->data(), std::ssize(*sent.content));
+            static_cast<void>(replacement.commit());  // a failure only costs another request
         }
     }
-    if (isStored || use_ == Use::all) {
-        quillmark::FileReplacement file(path);
-        file.stream().write(sent.content->data(), std::ssize(*sent.content));
-        static_cast<void>(file.commit());  // a failure only costs another request
+    std::vector<RevocationList> lists;
+    lists.push_back(std::move(sent));
+    if (stored.head && lists.front().head) {
+        lists.insert(stays ? lists.begin() : lists.end(), std::move(stored));
     }
-    return {};
+    return lists;
 }
 
 void ListCache::expire(const std::string& address) const {

@@ -22,7 +22,7 @@ struct RevocationList {
     std::unique_ptr<const std::string> content = nullptr;  // in DER
     quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
     std::vector<Entry> entries = {};         // of his own certificates, by serial number; within `content`
-    bool isFetched = false;                  // just now, rather than kept from before
+    bool isFetched = false;                  // just now, or newer than what was
 };
 
 // A folder with the lists of the last hours, each in a file named after its address. Without a folder there
@@ -36,9 +36,10 @@ public:
     // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    // Puts what a server has sent in the place of an older list. A newer one stays, and is given back. So
-    // does one that the issuer has signed when this isn't from him, but perhaps from his other key.
-    RevocationList keep(const std::string& address, const RevocationList& sent, const X509& issuer) const;
+    // Puts what a server has sent in the place of an older list, and gives both, the newer one first. What
+    // isn't from this issuer, but perhaps from his other key, leaves his own list until that is outdated.
+    std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
+                                     const X509& issuer) const;
     // The kept list isn't found any more, but no older one replaces it.
     void expire(const std::string& address) const;
 

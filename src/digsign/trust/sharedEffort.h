@@ -46,8 +46,9 @@ struct SharedEffort {
         quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
         std::string reply;
     };
-    std::map<std::string, Answer> answers;                    // by the responder's address and the question
-    std::map<std::string, RevocationList> lists, deltaLists;  // by their address and the issuer
+    std::map<std::string, Answer> answers;  // by the responder's address and the question
+    // By their address and the issuer, the newest first.
+    std::map<std::string, std::vector<RevocationList>> lists, deltaLists;
 
 private:
     std::optional<std::vector<quillmark::X509Owner>> own_;
