@@ -26,7 +26,7 @@ using BasicOwner = CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free>;
 using IdOwner = CryptoOwner<OCSP_CERTID, OCSP_CERTID_free>;
 
 constexpr long toleranceWithoutNonce = 5 * 60;
-constexpr long oldestWithoutNonce = 24 * 60 * 60;
+constexpr long day = 24 * 60 * 60;
 
 le::Bytes encode(const OCSP_REQUEST& request) {
     unsigned char* encoded = nullptr;
@@ -101,14 +101,15 @@ bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALI
             !(date && *made >= *date));
 }
 
-// Most public servers make their answers in advance, without the nonce of anybody's question.
+// Most public servers make their answers in advance, without the nonce of anybody's question, and large
+// authorities for a week.
 bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
            ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
     constexpr int sameNonce = 1, otherNonce = 0;
     const int nonce = OCSP_check_nonce(request, answer);
     return (nonce == sameNonce && !isOfAnotherTime(thisUpdate, nextUpdate, date)) ||
-           (nonce != otherNonce &&
-            OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce, oldestWithoutNonce) == 1);
+           (nonce != otherNonce && OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce,
+                                                       nextUpdate ? 10 * day : day) == 1);
 }
 
 std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {

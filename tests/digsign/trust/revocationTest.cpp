@@ -728,17 +728,26 @@ TEST(Revocation, ServersAreAskedOnceInAVerification) {
     EXPECT_EQ(server.server.requests().size(), 1u);
 }
 
-TEST(Revocation, AnswersWithoutNonceMustBeRecent) {
+// Large authorities make them for a week.
+TEST(Revocation, AnswersWithoutNonceCountUntilTheirEnd) {
     Responder responder;
     responder.sendsNonce = false;
     const TestIdentity identity = issueWith({responder.access()});
+    constexpr long hour = 3600, day = 24 * hour;
     const struct {
         long madeBefore, validFor;
         Verdict verdict;
     } cases[] = {
-        {0, 3600, goodByOcsp},      {7200, 3600, notChecked},           {3600 + 240, 3600, goodByOcsp},
-        {-3600, 7200, notChecked},  {48 * 3600, 72 * 3600, notChecked}, {23 * 3600, 0, goodByOcsp},
-        {25 * 3600, 0, notChecked},
+        {0, hour, goodByOcsp},
+        {2 * hour, hour, notChecked},
+        {hour + 240, hour, goodByOcsp},
+        {-hour, 2 * hour, notChecked},
+        {6 * day, 7 * day, goodByOcsp},
+        {8 * day, 7 * day, notChecked},
+        {10 * day - hour, 30 * day, goodByOcsp},
+        {10 * day + hour, 30 * day, notChecked},
+        {23 * hour, 0, goodByOcsp},
+        {25 * hour, 0, notChecked},
     };
     for (const auto& [madeBefore, validFor, verdict] : cases) {
         responder.madeBefore = madeBefore;
