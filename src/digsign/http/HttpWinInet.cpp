@@ -122,6 +122,7 @@ bool postByWinInet(const char* url, const std::string& headers, const Bytes& bod
 
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
                         std::string* failure, const quillmark::HttpLimits& limits) {
+    const auto start = std::chrono::steady_clock::now();
     HttpWinInet client(limits);
     const bool isAddress = client.open(url) >= 0;
     if (isAddress && client.request(body, response, headers) >= 0 && !response.empty()) {
@@ -132,7 +133,9 @@ bool postByAnyTransport(const char* url, const std::string& headers, const Bytes
                    : client.failureText().empty() ? "The server's answer is empty."
                                                   : client.failureText();
     }
-    return postBySocket(url, headers, body, response, limits);
+    // After a time-out a second try would take as long again.
+    return std::chrono::steady_clock::now() - start < limits.connect &&
+           postBySocket(url, headers, body, response, limits);
 }
 
 }  // namespace le

@@ -71,7 +71,8 @@ PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers,
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
                                    Bytes& response,
                                    const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
-// By the first transport that gets a reply. `failure` receives an English sentence when none does.
+// By the first transport that gets a reply; the second one is for servers that refuse the first at once.
+// `failure` receives an English sentence when none does.
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
                         std::string* failure = nullptr,
                         const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);

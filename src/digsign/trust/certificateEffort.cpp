@@ -55,15 +55,19 @@ std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits 
     constexpr int parts = 3;
     const TimeAllowance::Use time(servers);
     const auto most = std::chrono::duration_cast<milliseconds>(time.left()) / parts;
-    if (most <= milliseconds::zero() || silentServers.contains(address)) {
+    const std::string server = quillmark::serverOf(address);
+    if (most <= milliseconds::zero() || useless.contains(address) || useless.contains(server)) {
         return {};
     }
     for (milliseconds* limit : {&limits.connect, &limits.idle, &limits.whole}) {
         *limit = std::min(*limit, most);
     }
+    const auto start = std::chrono::steady_clock::now();
     std::string answer = exchange(limits);
     if (answer.empty()) {
-        silentServers.insert(address);
+        const bool isSilent =
+            std::chrono::steady_clock::now() - start >= std::min(most, serverLimits().list.connect);
+        useless.insert(isSilent ? server : address);
     }
     return answer;
 }

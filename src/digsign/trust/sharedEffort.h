@@ -27,8 +27,9 @@ struct SharedEffort {
     // That of this thread. There must be a CertificateEffort.
     static SharedEffort& current();
 
-    // The answer of a server; empty when there is none or no time for it. One that didn't answer isn't asked
-    // again, and nobody gets so much of the common time that the next ones have none.
+    // The answer of a server; empty when there is none or no time for it. One that kept us waiting in vain
+    // isn't asked again, and no address that has given nothing. Nobody gets so much of the common time that
+    // the next ones have none.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
     // All that the user's stores hold, read once.
@@ -39,7 +40,7 @@ struct SharedEffort {
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
     // How much of revocation lists may still be read; a list that begins within it is read whole.
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
-    std::set<std::string> silentServers;
+    std::set<std::string> useless;  // servers and addresses
 
     // What has come in, so that it is fetched and read once for all signatures.
     struct Answer {

@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <list>
 #include <sstream>
 #include <thread>
 
@@ -379,20 +380,22 @@ TEST(Revocation, BadServersEndInTime) {
         const PDF_DigSign::CertificateEffort effort;  // in which nobody is asked twice
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(identity), notChecked);
+        EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
     }
-    // A thousand addresses take no longer than a few, and leave no time for other certificates.
+    // Many servers take no longer than a few, and leave no time for other certificates.
     ListServer good{.content = {.body = list}};
     const TestIdentity other = issueWith({lists(good.point())});
+    std::list<ListServer> silent(30);
     std::string many = server.point();
-    for (int i = 0; i < 1000; ++i) {
-        many += "," + server.point("/" + std::to_string(i));
+    for (ListServer& one : silent) {
+        one.content = {.silent = true};
+        many += "," + one.point();
     }
     limits.limits.list = limits.old.list;  // only the common time is short
     const PDF_DigSign::CertificateEffort effort;
     EXPECT_EQ(check(other), goodByList);
     EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
-    EXPECT_LT(server.server.requests().size(), before + 200);
     EXPECT_EQ(check(issueWith({lists(good.point("/later"))})), notChecked);
     EXPECT_EQ(good.server.requests().size(), 1u);
     EXPECT_EQ(check(other), goodByList);  // is known by now
