@@ -173,10 +173,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     if (result == 0 && command == Command::sign) {
         reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
     }
-    if (const std::string hidden = command == Command::client ? "" : unreadableInKeyStore();
-        !hidden.empty()) {
-        reporter.warnOfResult("Certificates don't count, since this can't be read: " + hidden);
-    }
+    reporter.warnOfResult(command == Command::client ? "" : keyStoreObstacle());
     if (result < 0 || reporter.hasFailed()) {
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);

@@ -26,9 +26,9 @@ enum class StoreKind {
 // Whether a file at the path would be one of a store, or takes the place of one that a store reads.
 bool belongsToKeyStore(const std::string& path);
 
-// The first folder or file of the stores that the user may not read, so that it counts for nothing; empty
-// when there is none.
-std::string unreadableInKeyStore();
+// An English sentence that names the first folder or file of the stores that the user may not read, so that
+// its certificates count for nothing; empty when there is none.
+std::string keyStoreObstacle();
 
 // One of the user's three certificate stores, a folder of files each. Private keys are used here and never
 // handed out.

@@ -121,19 +121,22 @@ bool belongsToKeyStore(const std::string& path) {
     return fs::equivalent(systemRootsFile(), path, error);
 }
 
-std::string unreadableInKeyStore() {
+std::string keyStoreObstacle() {
+    const auto sentenceOn = [](const std::string& path) {
+        return "Certificates don't count, since this can't be read: " + path;
+    };
     for (const StoreKind kind : allStores) {
         const std::string folder = storeFolder(kind);
         if (folder.empty()) {
             continue;
         }
         if (!isReadableFolder(folder)) {
-            return folder;
+            return sentenceOn(folder);
         }
         for (const std::string& name : namesIn(folder)) {
             const std::string path = folder + '/' + name;
             if (access(path.c_str(), R_OK) != 0 && errno == EACCES) {
-                return path;
+                return sentenceOn(path);
             }
         }
     }

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/keystore/keyStore.h"
 #include "signmodule/api/WynModule.h"
 #include "signmodule/records/resultMessages.h"
 #include "signmodule/settings/moduleSettings.h"
@@ -72,6 +73,9 @@ WynVerifyResult WynModuleImpl::setErrorMessage(WynVerifyResult result) {
 
 WynCertResult WynModuleImpl::setErrorMessage(WynCertResult result) {
     errorMessage_ = messageOf(result);
+    if (result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED) {
+        errorReason_ = quillmark::keyStoreObstacle();
+    }
     return result;
 }
 

@@ -177,9 +177,11 @@ private:
     [[nodiscard]] WynErrCode write(WynErrCode whenOutputFails, const std::istream& input,
                                    std::ostream& output, Work&& work);
 
+    CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags);
+
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","
-    std::string crlCacheFolder_;                // empty: no cache
+    std::string crlCacheFolder_;                // empty: nobody needed it yet
     std::string settingPath_;                   // empty: the user's own file
     bool defaultFileIsUnread_ = false;
     std::optional<std::string> knownFile_;  // what the settings file held when it was read or written last

@@ -1,3 +1,4 @@
+#include "platform/keystore/keyStore.h"
 #include "signmodule/api/recordResult.h"
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/verification.h"
@@ -5,6 +6,7 @@
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/records/textConversion.h"
 #include "signmodule/settings/moduleSettings.h"
+#include "signmodule/settings/settingsFile.h"
 
 // The operations on documents: each hands its arguments, and what it needs of the module's state, to its
 // worker.
@@ -17,17 +19,6 @@ const char* orNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
-CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags, const std::string& cacheFolder,
-                            const std::string& servers) {
-    constexpr unsigned int known =
-        WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE | WYN_VERIFY_NO_LDAP;
-    unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
-    if (used != 0 && (used & known) == 0) {
-        used = ModuleSettings().vrfyFlag;  // something was to be checked
-    }
-    return {used, orNull(cacheFolder), orNull(servers)};
-}
-
 // Whether the password for users is that of the setting with this name.
 bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
     WynOutputInfo stored;
@@ -37,24 +28,36 @@ bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutput
 
 }  // namespace
 
+CertificateChecks WynModuleImpl::checksFor(unsigned int flags, unsigned int storedFlags) {
+    constexpr unsigned int known =
+        WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE | WYN_VERIFY_NO_LDAP;
+    unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
+    if (used != 0 && (used & known) == 0) {
+        used = ModuleSettings().vrfyFlag;  // something was to be checked
+    }
+    if ((used & WYN_VERIFY_CACHE) && crlCacheFolder_.empty()) {  // no settings were loaded
+        crlCacheFolder_ = findSettingsPaths().cacheFolder;
+    }
+    return {used, orNull(crlCacheFolder_), orNull(dirServerList_)};
+}
+
 WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                                     const WynOutputInfo& outputInfo, int fieldCount,
                                     const WynSigField* fields, const WynWString* fieldName,
                                     const WynSignInfo* signInfo, const WynCertInfo* certInfo,
                                     unsigned int flags) {
     return write(WYN_ERROR_SIGN_OUTPUT, input, output, [&] {
-        return signing::sign(
-            {.input = input,
-             .output = output,
-             .outputInfo = outputInfo,
-             .fieldCount = fieldCount,
-             .fields = fields,
-             .fieldName = fieldName,
-             .signInfo = signInfo,
-             .certInfo = certInfo,
-             .checks = checksFor(flags, settings_->signFlag, crlCacheFolder_, dirServerList_),
-             .isPasswordStored = isPasswordStored(outputInfo, settings_->output)},
-            errorReason_, warning_);
+        return signing::sign({.input = input,
+                              .output = output,
+                              .outputInfo = outputInfo,
+                              .fieldCount = fieldCount,
+                              .fields = fields,
+                              .fieldName = fieldName,
+                              .signInfo = signInfo,
+                              .certInfo = certInfo,
+                              .checks = checksFor(flags, settings_->signFlag),
+                              .isPasswordStored = isPasswordStored(outputInfo, settings_->output)},
+                             errorReason_, warning_);
     });
 }
 
@@ -242,9 +245,8 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
                                       const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report =
-            PdfDigSigSub::examine({input, password, key, &errorReason_},
-                                  checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        report = PdfDigSigSub::examine({input, password, key, &errorReason_},
+                                       checksFor(flags, settings_->vrfyFlag));
         return report.code;
     });
     return report;
@@ -263,27 +265,28 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
 WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags, const char* password,
                                          const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        return verification::allVerify(
-            {input, password, key, &errorReason_},
-            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        const WynVerifyResult result = verification::allVerify({input, password, key, &errorReason_},
+                                                               checksFor(flags, settings_->vrfyFlag));
+        if (result == WYN_VERIFY_INVALID) {
+            errorReason_ = quillmark::keyStoreObstacle();
+        }
+        return result;
     });
 }
 
 WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::signatureCertVerify(
-            {input, password, key, &errorReason_}, version,
-            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        return verification::signatureCertVerify({input, password, key, &errorReason_}, version,
+                                                 checksFor(flags, settings_->vrfyFlag));
     });
 }
 
 WynCertResult WynModuleImpl::timestampCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::timestampCertVerify(
-            {input, password, key, &errorReason_}, version,
-            checksFor(flags, settings_->vrfyFlag, crlCacheFolder_, dirServerList_));
+        return verification::timestampCertVerify({input, password, key, &errorReason_}, version,
+                                                 checksFor(flags, settings_->vrfyFlag));
     });
 }
 

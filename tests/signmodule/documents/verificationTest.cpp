@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <map>
 
+#include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/documents/documents.h"
+#include "support/localHttpServer.h"
 #include "support/runTool.h"
 
 using namespace PdfDigSigSub;
@@ -134,6 +137,47 @@ TEST_F(VerifyDocuments, LookAtEverySignature) {
         std::string broken = add(once, job).bytes;
         broken.replace(broken.find(name, once.size()), std::strlen(name), replacement);
         EXPECT_EQ(verifyAll(broken), WYN_VERIFY_ERROR) << name;
+    }
+}
+
+// Nobody is trusted then, and the verdict alone would tell of a forgery.
+TEST_F(VerifyDocuments, TellWhichStoreCantBeRead) {
+    const std::string file = sign(plain), store = stores.folder.file("ROOT");
+    const auto reason = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(); };
+    const auto judgeSigner = [&] {
+        std::istringstream input(file);
+        return module.signatureCertVerify(input, 1, WYN_VERIFY_TRUST, nullptr, nullptr);
+    };
+    EXPECT_EQ(verifyAll(file, WYN_VERIFY_TRUST), WYN_VERIFY_VALID);
+    EXPECT_EQ(reason(), "");
+    std::filesystem::remove_all(store);
+    EXPECT_EQ(verifyAll(file, WYN_VERIFY_TRUST), WYN_VERIFY_INVALID);
+    EXPECT_EQ(judgeSigner(), WYN_CERT_NO_CHAIN);
+    EXPECT_EQ(reason(), "");
+    writeFile(store, "no folder");
+    EXPECT_EQ(verifyAll(file, WYN_VERIFY_TRUST), WYN_VERIFY_INVALID);
+    EXPECT_THAT(reason(), HasSubstr(store));
+    EXPECT_EQ(judgeSigner(), WYN_CERT_NO_CHAIN);
+    EXPECT_THAT(reason(), HasSubstr(store));
+}
+
+TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
+    const TemporaryFolder home;
+    const EnvironmentVariable config("XDG_CONFIG_HOME", home.file("config"));
+    LocalHttpServer server(
+        [](const auto&) { return LocalHttpServer::Reply{.body = makeCrl(TestPki::intermediate(), {})}; });
+    const std::string file =
+        sign(plain, u"Signature",
+             issueCertificate({.subject = {{"CN", "Listed"}},
+                               .issuer = &TestPki::intermediate(),
+                               .extensions = {{"crlDistributionPoints", "URI:" + server.address()}}}));
+    constexpr unsigned checked = WYN_VERIFY_CRL | WYN_VERIFY_TRUST;
+    for (const auto& [flags, requests] : {std::pair(checked, 1u),
+                                          {checked, 2u},
+                                          {checked | WYN_VERIFY_CACHE, 3u},
+                                          {checked | WYN_VERIFY_CACHE, 3u}}) {
+        EXPECT_EQ(verifyAll(file, flags), WYN_VERIFY_VALID);
+        EXPECT_EQ(server.requests().size(), requests);
     }
 }
 
