@@ -1,11 +1,9 @@
 #include "digsign/trust/certificateEffort.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 
 #include "digsign/trust/sharedEffort.h"
-#include "platform/keystore/keyStore.h"
 
 namespace PDF_DigSign {
 
@@ -39,15 +37,8 @@ SharedEffort& SharedEffort::current() {
     return *ofThread;
 }
 
-const std::vector<quillmark::X509Owner>& SharedEffort::ownCertificates() {
-    using quillmark::StoreKind;
-    if (!own_) {
-        own_.emplace();
-        for (const StoreKind kind : {StoreKind::trustedRoots, StoreKind::personal, StoreKind::addressBook}) {
-            std::ranges::move(quillmark::KeyStore(kind).listOwn(), std::back_inserter(*own_));
-        }
-    }
-    return *own_;
+const quillmark::OwnCertificates& SharedEffort::ownCertificates() {
+    return own_ ? *own_ : own_.emplace();
 }
 
 std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits limits,

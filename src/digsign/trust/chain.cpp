@@ -133,15 +133,6 @@ public:
     }
 
 private:
-    static void takeNamed(const std::vector<X509Owner>& certificates, const X509_NAME& subject,
-                          std::vector<X509Owner>& found) {
-        for (const X509Owner& certificate : certificates) {
-            if (X509_NAME_cmp(X509_get_subject_name(certificate.get()), &subject) == 0) {
-                found.push_back(quillmark::shared(certificate.get()));
-            }
-        }
-    }
-
     void take(X509* certificate) {
         if (certificate) {
             candidates_.push_back(quillmark::shared(certificate));
@@ -173,8 +164,12 @@ private:
     // Roots first: others may have certified the same authority, and taken that back.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
-        takeNamed(candidates_, name, issuers);
-        takeNamed(own_, name, issuers);
+        for (const X509Owner& candidate : candidates_) {
+            if (X509_NAME_cmp(X509_get_subject_name(candidate.get()), &name) == 0) {
+                issuers.push_back(quillmark::shared(candidate.get()));
+            }
+        }
+        std::ranges::move(own_.named(name), std::back_inserter(issuers));
         std::ranges::move(roots_.findSystemRoots(name), std::back_inserter(issuers));
         for (const PDFCert& avoided : avoided_) {
             std::erase_if(issuers, [&](const X509Owner& issuer) {
@@ -248,7 +243,7 @@ private:
 
     const std::vector<PDFCert>& avoided_;
     const KeyStore roots_{StoreKind::trustedRoots};
-    const std::vector<X509Owner>& own_ = SharedEffort::current().ownCertificates();  // before time counts
+    const quillmark::OwnCertificates& own_ = SharedEffort::current().ownCertificates();  // before time counts
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;

@@ -57,9 +57,9 @@ PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
 std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
     constexpr int byConstraints = 1;
     std::vector<PDFCert> found;
-    for (const quillmark::X509Owner& other : SharedEffort::current().ownCertificates()) {
-        if (X509_NAME_cmp(X509_get_subject_name(other.get()), X509_get_subject_name(&issuer)) == 0 &&
-            X509_check_ca(other.get()) == byConstraints && isValidAt(*other, std::time(nullptr)) &&
+    for (const quillmark::X509Owner& other :
+         SharedEffort::current().ownCertificates().named(*X509_get_subject_name(&issuer))) {
+        if (X509_check_ca(other.get()) == byConstraints && isValidAt(*other, std::time(nullptr)) &&
             EVP_PKEY_eq(X509_get0_pubkey(other.get()), X509_get0_pubkey(&certificate)) != 1 &&
             isStrong(*other) && isSignedBy(*other, x509(certifier))) {
             PDFCertImpl::of(found.emplace_back()).certificate = quillmark::shared(other.get());

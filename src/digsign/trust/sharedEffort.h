@@ -14,6 +14,7 @@
 #include "digsign/http/httpLimits.h"
 #include "digsign/trust/revocationLists.h"
 #include "platform/cryptoObjects.h"
+#include "platform/keystore/ownCertificates.h"
 #include "platform/timeAllowance.h"
 
 // What a CertificateEffort counts; for the library's own sources.
@@ -32,8 +33,7 @@ struct SharedEffort {
     // the next ones have none.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
-    // All that the user's stores hold, read once.
-    const std::vector<quillmark::X509Owner>& ownCertificates();
+    const quillmark::OwnCertificates& ownCertificates();  // as they were when somebody asked first
 
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
@@ -52,7 +52,7 @@ struct SharedEffort {
     std::map<std::string, std::vector<RevocationList>> lists, deltaLists;
 
 private:
-    std::optional<std::vector<quillmark::X509Owner>> own_;
+    std::optional<quillmark::OwnCertificates> own_;
 };
 
 }  // namespace PDF_DigSign

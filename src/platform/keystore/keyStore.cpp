@@ -117,16 +117,6 @@ bool KeyStore::contains(const X509& certificate) const {
             std::ranges::any_of(systemRootsNamed(*X509_get_subject_name(&certificate)), isSame));
 }
 
-std::vector<X509Owner> KeyStore::listOwn() const {
-    std::vector<X509Owner> found;
-    for (const Fingerprint& fingerprint : listCertificateFiles(folder_)) {
-        if (X509Owner certificate = readCertificateFile(folder_, fingerprint)) {
-            found.push_back(std::move(certificate));
-        }
-    }
-    return found;
-}
-
 std::vector<X509Owner> KeyStore::findSystemRoots(const X509_NAME& subject) const {
     return kind_ == StoreKind::trustedRoots ? systemRootsNamed(subject) : std::vector<X509Owner>();
 }

@@ -49,7 +49,6 @@ public:
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint
 
-    std::vector<X509Owner> listOwn() const;  // without what the system trusts, in any order
     // What the system trusts and whose subject is exactly this name.
     std::vector<X509Owner> findSystemRoots(const X509_NAME& subject) const;
 

@@ -10,9 +10,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <iostream>
+#include <fstream>
+#include <iterator>
 
 #include "platform/decodingCost.h"
+#include "platform/digest.h"
 #include "platform/fileReplacement.h"
 #include "platform/hexText.h"
 #include "platform/keystore/systemRoots.h"
@@ -165,6 +167,21 @@ X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fing
     X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
     // A file under a wrong name would be found and never found again.
     return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
+}
+
+std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint) {
+    std::ifstream file(folder.empty() ? "" : pathOf(folder, fingerprint, certificateEnding),
+                       std::ios::binary);
+    std::string encoding(std::istreambuf_iterator<char>(file), {});
+    const auto digest =
+        digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(encoding.data()), encoding.size()});
+    if (std::ranges::equal(digest, fingerprint)) {
+        return encoding;
+    }
+    const X509Owner certificate = readCertificateFile(folder, fingerprint);  // with something behind it
+    encoding.resize(certificate ? static_cast<std::size_t>(i2d_X509(certificate.get(), nullptr)) : 0);
+    auto* at = reinterpret_cast<unsigned char*>(encoding.data());
+    return certificate && i2d_X509(certificate.get(), &at) > 0 ? encoding : std::string();
 }
 
 bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint) {

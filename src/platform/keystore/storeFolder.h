@@ -16,6 +16,8 @@ bool isReadableFolder(const std::string& folder);  // also true when there is no
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
 // Null without a folder.
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
+// The same in DER, without decoding it where that isn't needed. Empty without one.
+std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint);
 bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 

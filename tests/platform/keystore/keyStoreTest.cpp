@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <openssl/rsa.h>
+#include <unistd.h>
 
 #include <filesystem>
 
 #include "platform/hexText.h"
+#include "platform/keystore/fileState.h"
+#include "platform/keystore/ownCertificates.h"
 #include "platform/keystore/storeKey.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -104,6 +107,36 @@ TEST_F(KeyStoreTest, TrustsTheSystemsRoots) {
     EXPECT_TRUE(store.contains(*TestPki::secondSigner().certificate));
     EXPECT_FALSE(store.contains(systemRoot));
     EXPECT_EQ(store.list().size(), 2u);
+}
+
+// A server runs for months, while its administrator adds and removes certificates.
+TEST_F(KeyStoreTest, KeepsDecodedCertificatesUntilAFolderChanges) {
+    const auto found = [&] {
+        std::vector<X509Owner> named = OwnCertificates().named(*X509_get_subject_name(&certificate));
+        return named.empty() ? nullptr : std::move(named.front());
+    };
+    stores.put("ROOT", TestPki::root());
+    EXPECT_EQ(found(), nullptr);
+    // The folder doesn't change when its file gets its content.
+    const std::string path = file("ROOT", certificate, ".crt");
+    writeFile(path, "");
+    const auto settle = [&] {
+        while (!isSettled(stateOf(folder.file("ROOT")))) {
+            usleep(100'000);
+        }
+    };
+    settle();
+    EXPECT_EQ(found(), nullptr);
+    writeFile(path, TestPki::signer().certificateDer());
+    const X509Owner first = found();
+    ASSERT_NE(first, nullptr);
+    EXPECT_EQ(found(), first);  // not read again
+    stores.put("ROOT", TestPki::secondSigner());
+    EXPECT_NE(found(), first);
+    settle();
+    EXPECT_NE(found(), nullptr);
+    std::filesystem::remove(path);
+    EXPECT_EQ(found(), nullptr);
 }
 
 TEST_F(KeyStoreTest, IsEmptyWithoutAPlace) {

@@ -1,0 +1,59 @@
+#include "platform/keystore/ownCertificates.h"
+
+#include <algorithm>
+#include <iterator>
+#include <mutex>
+
+#include "platform/cryptoStartup.h"
+#include "platform/keystore/encodedCertificates.h"
+#include "platform/keystore/fileState.h"
+#include "platform/keystore/storeFolder.h"
+
+namespace quillmark {
+
+namespace {
+
+constexpr std::array kinds = {StoreKind::trustedRoots, StoreKind::personal, StoreKind::addressBook};
+
+struct KeptStore {
+    FileState state;
+    std::shared_ptr<EncodedCertificates> certificates;  // null: to be read
+
+    void update(const std::string& folder) {
+        FileState present = stateOf(folder);
+        if (certificates && present == state) {
+            return;
+        }
+        certificates = std::make_shared<EncodedCertificates>();
+        // A file may still be written, or become readable, without a change of the folder.
+        bool isComplete = isSettled(present);
+        for (const Fingerprint& fingerprint : listCertificateFiles(folder)) {
+            isComplete &= certificates->add(readCertificateEncoding(folder, fingerprint));
+        }
+        state = isComplete ? std::move(present) : FileState();
+    }
+};
+
+}  // namespace
+
+OwnCertificates::OwnCertificates() {
+    static std::mutex mutex;
+    static std::array<KeptStore, kinds.size()> kept;
+
+    startCrypto();
+    const std::lock_guard lock(mutex);
+    for (std::size_t index = 0; index < kinds.size(); ++index) {
+        kept[index].update(storeFolder(kinds[index]));
+        stores_[index] = kept[index].certificates;
+    }
+}
+
+std::vector<X509Owner> OwnCertificates::named(const X509_NAME& subject) const {
+    std::vector<X509Owner> found;
+    for (const auto& store : stores_) {
+        std::ranges::move(store->named(subject), std::back_inserter(found));
+    }
+    return found;
+}
+
+}  // namespace quillmark
