@@ -92,8 +92,8 @@ SignatureNames namesFor(DUMMY_SIGN_TYPE mode, const qm_DigsignInfo& info) {
         names.type = "/DocTimeStamp";
         names.subFilter = "/ETSI.RFC3161";
     }
-    if (info.timeStampServer.type == TIMESTAMP_PFU) {
-        names.filter = "/PFUP.TimeStamp";
+    if (const auto* const kind = timeStampKind(info.timeStampServer.type); kind && kind->filter) {
+        names.filter = kind->filter;
     }
     return names;
 }

@@ -45,7 +45,7 @@ bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std:
         return false;
     }
     const Bytes given(bytes, bytes + length), none;
-    const bool isDigest = server_->isRfc3161();
+    const bool isDigest = timeStampKind(server_->type)->digestSize > 0;
     const bool isStamped =
         requester->LeImplementts(reply, isDigest ? none : given, isDigest ? given : none, nonce);
     server_->failure = requester->failure();

@@ -1,28 +1,58 @@
 #include "operations/signing/timeStampServer.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "digsign/timestamps/PDFAmanoTimeStamp.h"
 #include "digsign/timestamps/PDFPfuTimeStamp.h"
 #include "digsign/timestamps/PDFStdTimeStamp.h"
 
 namespace QMPlexaCP {
 
-std::shared_ptr<const PDF_Base::TimeStamp> connect(const qm_TimeStamp& server) {
-    switch (server.type) {
-        case TIMESTAMP_RFC3161_SHA1:
-        case TIMESTAMP_RFC3161_SHA512:
-            if (server.url.empty()) {
-                return nullptr;
-            }
-            return std::make_shared<PDF_DigSign::PDFStdTimeStamp>(server.url, server.userId, server.password,
-                                                                  server.type);
-        case TIMESTAMP_PFU:
-            return std::make_shared<PDF_DigSign::PDFPfuTimeStamp>(server.userId, server.password);
-        case TIMESTAMP_AMANO:
-            return std::make_shared<PDF_DigSign::PDFAmanoTimeStamp>(server.url, server.userId,
-                                                                    server.password);
-        default:
-            return nullptr;
-    }
+namespace {
+
+using Connection = std::shared_ptr<const PDF_Base::TimeStamp>;
+
+Connection toStandard(const qm_TimeStamp& server) {
+    return server.url.empty() ? nullptr
+                              : std::make_shared<PDF_DigSign::PDFStdTimeStamp>(server.url, server.userId,
+                                                                               server.password, server.type);
+}
+
+Connection toPfu(const qm_TimeStamp& server) {
+    return std::make_shared<PDF_DigSign::PDFPfuTimeStamp>(server.userId, server.password);
+}
+
+Connection toAmano(const qm_TimeStamp& server) {
+    return std::make_shared<PDF_DigSign::PDFAmanoTimeStamp>(server.url, server.userId, server.password);
+}
+
+// Users choose them by `timeStampTypes` in signmodule/records/choices.h.
+constexpr TimeStampKind kinds[] = {
+    {.type = TIMESTAMP_RFC3161_SHA1, .needsAddress = true, .digestSize = 20, .connect = toStandard},
+    {.type = TIMESTAMP_RFC3161_SHA512, .needsAddress = true, .digestSize = 64, .connect = toStandard},
+    {.type = TIMESTAMP_PFU,
+     .needsAccount = true,
+     .isForJapanese = true,
+     .filter = "/PFUP.TimeStamp",
+     .connect = toPfu},
+    {.type = TIMESTAMP_AMANO,
+     .needsAddress = true,
+     .needsAccount = true,
+     .isForJapanese = true,
+     .connect = toAmano},
+};
+
+}  // namespace
+
+const TimeStampKind* timeStampKind(int type) {
+    const auto* const found = std::ranges::find(kinds, type, &TimeStampKind::type);
+    return found == std::end(kinds) ? nullptr : found;
+}
+
+Connection connect(const qm_TimeStamp& server) {
+    const TimeStampKind* const kind = timeStampKind(server.type);
+    return kind ? kind->connect(server) : nullptr;
 }
 
 }  // namespace QMPlexaCP

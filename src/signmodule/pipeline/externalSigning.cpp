@@ -7,6 +7,7 @@
 
 #include "common/streams/LxMemStream.h"
 #include "operations/signing/timeStamp.h"
+#include "operations/signing/timeStampServer.h"
 #include "pdfbase/io/heldOutput.h"
 #include "pdfbase/signature/encryptionSignature.h"
 #include "platform/cryptoObjects.h"
@@ -81,23 +82,20 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
 // A token for the signature's value goes into the signature. False when there is none.
 bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
               std::string& warning) {
-    const auto kind = static_cast<QMPlexaCP::DIGSIGN_TIMESTAMP_TYPE>(info.timestampType);
-    const bool isRfc3161 =
-        kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 || kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA512;
+    const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);
     const char* const incomplete = "The settings of the time stamp lack its server or the account there.";
-    if (!isRfc3161 && kind != QMPlexaCP::TIMESTAMP_PFU && kind != QMPlexaCP::TIMESTAMP_AMANO) {
+    if (!kind) {
         reason = incomplete;
         return false;
     }
-    // The length chooses the algorithm.
-    std::vector<unsigned char> digest(kind == QMPlexaCP::TIMESTAMP_RFC3161_SHA1 ? 20 : 64), value;
+    std::vector<unsigned char> digest(kind->digestSize), value;  // the length chooses the algorithm
     if (!signature.getSignatureDigest(digest, value) || value.empty()) {
         return false;
     }
-    const std::vector<unsigned char>& stamped = isRfc3161 ? digest : value;
+    const std::vector<unsigned char>& stamped = kind->digestSize > 0 ? digest : value;
     QMPlexaCP::QmTimeStamp server;
     TrelCommon::LxMemStream token;
-    server.setTimeStampServer(kind, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
+    server.setTimeStampServer(kind->type, narrowOf(info.timestampUrl), narrowOf(info.timestampUserId),
                               narrowOf(info.timestampPasswd));
     const bool isStamped = server.getTimeStampToken(stamped.data(), static_cast<int>(stamped.size()), token);
     warning = server.getWarning();

@@ -7,6 +7,7 @@
 
 #include "digsign/certificates/pkcs12Container.h"
 #include "operations/certificates/windowsStore.h"
+#include "operations/signing/timeStampServer.h"
 #include "operations/toolkit.h"
 #include "platform/cryptoMemory.h"
 #include "platform/hexText.h"
@@ -144,26 +145,15 @@ std::optional<QmDateInfo> signingTimeIn(const std::string& text) {
 }
 
 WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
-    const bool hasUrl = !info.timestampUrl.empty();
-    const bool hasAccount = !info.timestampUserId.empty() && !info.timestampPasswd.empty();
-    bool isComplete = false;
-    switch (info.timestampType) {
-        case TIMESTAMP_NONE:
-            isComplete = true;
-            break;
-        case TIMESTAMP_RFC3161_SHA1:
-        case TIMESTAMP_RFC3161_SHA512:
-            isComplete = hasUrl;
-            break;
-        case TIMESTAMP_PFU:
-            isComplete = hasAccount && quillmark::isJapaneseUser();
-            break;
-        case TIMESTAMP_AMANO:
-            isComplete = hasUrl && hasAccount && quillmark::isJapaneseUser();
-            break;
-        default:  // Nobody would notice that the signature has no time stamp.
-            break;
+    if (info.timestampType == TIMESTAMP_NONE) {
+        return WYN_SUCCESS;
     }
+    const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);
+    const bool isComplete =
+        kind && !(kind->needsAddress && info.timestampUrl.empty()) &&
+        !(kind->needsAccount && (info.timestampUserId.empty() || info.timestampPasswd.empty())) &&
+        (!kind->isForJapanese || quillmark::isJapaneseUser());
+    // An unknown one, too, would leave the signature without a time stamp, and nobody would notice.
     return isComplete ? WYN_SUCCESS : WYN_ERROR_TIME_STAMP_SETTINGS;
 }
 
