@@ -2,8 +2,6 @@
 
 #include "forms/fieldDrawing.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <map>
 #include <set>
@@ -11,8 +9,7 @@
 
 #include "contents/contentWriter.h"
 #include "forms/shownValue.h"
-#include "forms/widgetAppearance.h"
-#include "pdfbase/codecs/filterChain.h"
+#include "forms/valueDrawing.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/signatureSearch.h"
@@ -26,9 +23,6 @@ using namespace PDF_Base;
 using icu::UnicodeString;
 
 namespace {
-
-constexpr float smallestText = 4, usualText = 12;
-constexpr float halfOfCapitals = 0.35F;  // of the size: fields in a row have one base line
 
 // --- fonts
 
@@ -62,116 +56,12 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
             weight};
 }
 
-// --- a value inside its widget
-
-// The size that was asked for, or a smaller one in which the text can be seen whole.
-float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
-    const float highest = box.height() / (asked > 0 ? 1.0F : 1.35F);
-    const float width = fonts.widthOf(text, 1, 0, 0);
-    const float size =
-        std::min({asked > 0 ? asked : highest, highest, width > 0 ? box.width() / width : highest});
-    return std::max(size, std::min(smallestText, highest));
-}
-
-void drawLine(PDFContentByte& canvas, const Box& box, const UnicodeString& text, TextFonts& fonts,
-              const TextStyle& style, Alignment alignment) {
-    const TextBlock line = inOneLine(text, fonts, sizeOfLine(text, fonts, box, style.size));
-    const float top = (box.top + box.bottom) / 2 + line.size * (line.ascent() - halfOfCapitals);
-    drawText(canvas, style.color, fonts, box, line, top, alignment);
-}
-
-void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts) {
-    std::vector<UnicodeString> characters;
-    const UnicodeString text = inOneLine(value.texts.front(), fonts, 1).lines.front();
-    for (std::int32_t at = 0; at < text.length(); at = text.moveIndex32(at, 1)) {
-        const UChar32 character = text.char32At(at);
-        if (characters.empty() || (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0) {
-            characters.emplace_back();
-        }
-        characters.back().append(character);
-    }
-    const std::size_t cells = std::max(value.cells, characters.size());
-    const std::size_t free = cells - characters.size();
-    const Box cell{0, box.bottom, box.width() / static_cast<float>(cells), box.top};
-    float size = value.style.size;
-    for (const UnicodeString& character : characters) {
-        size = sizeOfLine(character, fonts, cell, size);
-    }
-    const float middle = (box.bottom + box.top) / 2;
-    float left = box.left + cell.right * static_cast<float>(value.alignment == 1   ? free / 2
-                                                            : value.alignment == 2 ? free
-                                                                                   : 0);
-    canvas.beginText();
-    canvas.setRGBColorFillF(value.style.color.c1, value.style.color.c2, value.style.color.c3);
-    for (const UnicodeString& character : characters) {
-        canvas.setTextMatrix(left + (cell.right - fonts.widthOf(character, size, 0, 0)) / 2,
-                             middle - size * halfOfCapitals);
-        fonts.show(character, size, canvas);
-        left += cell.right;
-    }
-    canvas.endText();
-}
-
-// From the row on that people have scrolled to, unless none of those that they chose would be seen.
-void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
-              Alignment alignment) {
-    TextStyle style = value.style;
-    style.size = style.size > 0 ? style.size : usualText;
-    const float height = style.size * TextBlock::lineDistance;
-    const auto seen = static_cast<std::size_t>(std::max(box.height() / height, 1.0F));
-    const auto firstChosen =
-        static_cast<std::size_t>(std::ranges::find(value.isChosen, true) - value.isChosen.begin());
-    const auto isSeen = [&](std::size_t row) { return row >= value.firstRow && row - value.firstRow < seen; };
-    bool isAnySeen = false;
-    for (std::size_t row = firstChosen; row < value.texts.size(); ++row) {
-        isAnySeen = isAnySeen || (value.isChosen[row] && isSeen(row));
-    }
-    std::size_t row = isAnySeen || firstChosen == value.texts.size() ? value.firstRow : firstChosen;
-    for (float top = box.top; top - height >= box.bottom && row < value.texts.size(); top -= height, ++row) {
-        const Box place{box.left, top - height, box.right, top};
-        if (value.isChosen[row]) {
-            canvas.saveState();
-            canvas.setRGBColorFillF(0.6F, 0.75F, 0.85F);
-            canvas.rectangle(place.left, place.bottom, place.width(), place.height());
-            canvas.fill();
-            canvas.restoreState();
-        }
-        drawLine(canvas, place, value.texts[row], fonts, style, alignment);
-    }
-}
-
-void drawValue(PDFContentByte& canvas, const Box& inner, const ShownValue& value, TextFonts& fonts) {
-    const float margin = std::min(2.0F, std::min(inner.width(), inner.height()) / 10);
-    const Box box = inner.inset(margin);
-    const Alignment alignment = value.alignment == 1   ? Alignment::CENTRED
-                                : value.alignment == 2 ? Alignment::RIGHT
-                                                       : Alignment::LEFT;
-    canvas.beginTextState();
-    if (value.kind == ShownValue::LIST) {
-        drawList(canvas, box, value, fonts, alignment);
-    } else if (value.kind == ShownValue::PARAGRAPHS) {
-        const float size = value.style.size > 0 ? value.style.size : usualText;
-        const TextBlock text = fitText(value.texts, fonts, box.width(), box.height(),
-                                       {std::min(smallestText, size), size, false});
-        const float free = std::max(0.0F, box.height() - text.height());
-        drawText(canvas, value.style.color, fonts, box, text, box.top - std::min(free, text.size / 8),
-                 alignment);
-    } else if (value.texts.front().isEmpty()) {
-        // Nobody has filled it in.
-    } else if (value.kind == ShownValue::COMB) {
-        drawComb(canvas, inner, value, fonts);
-    } else {
-        drawLine(canvas, box, value.texts.front(), fonts, value.style, alignment);
-    }
-    canvas.endTextState();
-}
-
 // --- the widget
 
 // What viewers keep of an old look: all but the text between its marks, such as a border that is written
 // nowhere else. Null when there is no such thing.
 PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place, PDFDocument& document) {
-    constexpr std::size_t longestLook = 1 << 20;
+    constexpr std::size_t longestLook = 1 << 16, longestFrame = 1 << 12;  // thousands may share it
     constexpr std::string_view begin = "/Tx BMC", end = "EMC";
     auto* const look = entry<PDFStream>(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
     const std::vector<float> box =
@@ -183,19 +73,13 @@ PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place,
         std::abs(box[3] - height) > 1) {
         return nullptr;
     }
-    PDFFilter filters;
-    if (!look->isDecodedStream()) {
-        filters.read(look->getParam());
-    }
-    std::vector<std::uint8_t> bytes;  // stays empty when it can't be decoded
-    static_cast<void>(filters.decode(look->bytes(), bytes, longestLook));
-    std::string drawing(bytes.begin(), bytes.end());
+    std::string drawing = contentOf(*look, longestLook);
     const std::size_t from = drawing.find(begin), to = drawing.rfind(end);
     if (from == std::string::npos || to == std::string::npos || to < from) {
         return nullptr;
     }
     drawing.erase(from, to + end.size() - from);
-    if (drawing.find_first_not_of(" \t\r\nqQ") == std::string::npos) {
+    if (drawing.find_first_not_of(" \t\r\nqQ") == std::string::npos || drawing.size() > longestFrame) {
         return nullptr;
     }
     const PDFSmartPtr<PDFDictionary> parameters(look->getParam()->clone(true).get());
@@ -213,7 +97,23 @@ void readFrame(const CBaseField& field, PDFDictionary& widget, PDFDocument& docu
     field.getBorder(frame.border);
 }
 
-void drawField(PDFDictionary& widget, const ShownValue& value, TextFonts& fonts, PDFDocument& document) {
+// The reference to a new look.
+PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFStream* oldFrame, const ShownValue& value,
+                              TextFonts& fonts, PDFDocument& document) {
+    const auto look = makeObject<PDFStream>(makeObject<PDFDictionary>().get());
+    drawWidget(frame, *look, document, [&](PDFContentByte& canvas, const Box& inner) {
+        if (oldFrame) {
+            const PDFName name =
+                canvas.getResources()->addXObject("/Frame", document.addObject(oldFrame).get());
+            canvas.setLiteral(name.text());
+            canvas.setLiteral(" Do\n");
+        }
+        drawValue(canvas, inner, value, fonts);
+    });
+    return document.addObject(look.get());
+}
+
+void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, PDFDocument& document) {
     PDFAcroform dictionary(PDFSmartPtr<PDFDictionary>(&widget), &document);
     const CBaseField field(&dictionary);
     PL_RectangleTD place;
@@ -226,18 +126,23 @@ void drawField(PDFDictionary& widget, const ShownValue& value, TextFonts& fonts,
     if (!old) {
         readFrame(field, widget, document, frame);
     }
-    const auto look = makeObject<PDFStream>(makeObject<PDFDictionary>().get());
-    drawWidget(frame, *look, document, [&](PDFContentByte& canvas, const Box& inner) {
-        if (old) {
-            const PDFName name =
-                canvas.getResources()->addXObject("/Frame", document.addObject(old.get()).get());
-            canvas.setLiteral(name.text());
-            canvas.setLiteral(" Do\n");
-        }
-        drawValue(canvas, inner, value, fonts);
-    });
+    if (value.kind == ShownValue::MARK && !value.isChosen[0] && frame.background.type == COLOR_NONE &&
+        frame.borderColor.type == COLOR_NONE) {
+        return;  // nothing is seen of it
+    }
     const auto looks = makeObject<PDFDictionary>();
-    looks->put("/N", document.addObject(look.get()).get());
+    if (value.kind == ShownValue::MARK) {
+        putName(widget, "/AS", value.isChosen[0] ? value.chosenState : "/Off");
+        const auto states = makeObject<PDFDictionary>();
+        for (const bool isChosen : {false, true}) {
+            value.isChosen[0] = isChosen;
+            states->put(isChosen ? value.chosenState : "/Off",
+                        draw(frame, nullptr, value, fonts, document).get());
+        }
+        looks->put("/N", states.get());
+    } else {
+        looks->put("/N", draw(frame, old.get(), value, fonts, document).get());
+    }
     widget.put("/AP", looks.get());
 }
 

@@ -14,8 +14,8 @@ namespace PDF_Acroform {
 // anew, which shows none of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// Draws the text and choice fields of such a form from their values, and takes its request away. Buttons stay
-// as they are. So does all of a document with a value for which no font is installed.
+// Draws the text and choice fields of such a form from their values, and takes its request away. Buttons keep
+// the looks that they have. So does all of a document with a value for which no font is installed.
 PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

@@ -17,16 +17,29 @@ using icu::UnicodeString;
 
 namespace {
 
-enum FieldFlag : long { MULTILINE = 1 << 12, PASSWORD = 1 << 13, COMBO = 1 << 17, COMB_OF_CELLS = 1 << 24 };
+constexpr std::size_t longestText = 1 << 24;
 
-std::u16string textOfStream(const PDFStream& stream) {
-    PDFFilter filters;
-    if (!stream.isDecodedStream()) {
-        filters.read(stream.getParam());
-    }
-    std::vector<std::uint8_t> bytes;  // stays empty when it can't be decoded
-    static_cast<void>(filters.decode(stream.bytes(), bytes));
-    return PDFString(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size())).text();
+enum FieldFlag : long {
+    MULTILINE = 1 << 12,
+    PASSWORD = 1 << 13,
+    RADIO = 1 << 15,
+    PUSH_BUTTON = 1 << 16,
+    COMBO = 1 << 17,
+    COMB_OF_CELLS = 1 << 24
+};
+
+PDFObject* lookOf(PDFDictionary& widget, PDFDocument& document) {
+    return entry(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
+}
+
+// A button has one for each state.
+bool hasLook(PDFDictionary& widget, PDFDocument& document) {
+    PDFObject* const look = lookOf(widget, document);
+    const auto* const states = objectAs<PDFDictionary>(look);
+    return objectAs<PDFStream>(look) ||
+           (states && std::ranges::any_of(states->entries(), [&](const auto& state) {
+                return followed<PDFStream>(state.second.get(), &document);
+            }));
 }
 
 // One for a text; several for a list of which people have chosen more.
@@ -37,7 +50,7 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     } else if (const auto* const name = objectAs<PDFName>(value); name && !name->text().empty()) {
         texts.emplace_back(name->text().begin() + 1, name->text().end());
     } else if (const auto* const stream = objectAs<PDFStream>(value)) {
-        texts.push_back(textOfStream(*stream));
+        texts.push_back(PDFString(std::string_view(contentOf(*stream, longestText))).text());
     } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
         for (const auto& element : array->elements) {
             const auto* const part = followed<PDFString>(element.get(), &document);
@@ -76,6 +89,16 @@ std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
 
 }  // namespace
 
+std::string contentOf(const PDFStream& stream, std::size_t limit) {
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
+    }
+    std::vector<std::uint8_t> bytes;  // stays empty when it can't be decoded
+    static_cast<void>(filters.decode(stream.bytes(), bytes, limit));
+    return {bytes.begin(), bytes.end()};
+}
+
 // Entries of a widget, of the fields above it, and those that the form has for all.
 class ValueReader::Field {
 public:
@@ -100,9 +123,14 @@ public:
         }
         return textsIn(value, document_);
     }
+    PDFDictionary& widget() const { return widget_; }
+    // With the resources of the widget's look, of the field, or of the form.
     PDFDictionary* font(const std::string& name) const {
-        for (PDFDictionary* const resources : {inheritedEntry<PDFDictionary>(&widget_, "/DR", &document_),
-                                               entry<PDFDictionary>(form_, "/DR", &document_)}) {
+        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
+        for (PDFDictionary* const resources :
+             {look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr,
+              inheritedEntry<PDFDictionary>(&widget_, "/DR", &document_),
+              entry<PDFDictionary>(form_, "/DR", &document_)}) {
             auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
             if (auto* const font = entry<PDFDictionary>(fonts, name, &document_)) {
                 return font;
@@ -119,7 +147,8 @@ private:
 
 bool showsValue(PDFDictionary& widget, PDFDocument& document) {
     const auto* const type = inheritedEntry<PDFName>(&widget, "/FT", &document);
-    return nameOf(&widget, "/Subtype", &document) == "/Widget" && type && (*type == "/Tx" || *type == "/Ch");
+    return nameOf(&widget, "/Subtype", &document) == "/Widget" && type &&
+           (*type == "/Tx" || *type == "/Ch" || (*type == "/Btn" && !hasLook(widget, document)));
 }
 
 ValueReader::ValueReader(PDFDocument& document)
@@ -133,9 +162,11 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
         shown.style = readTextStyle(style->bytes()).value_or(TextStyle());
     }
     shown.font = field.font(shown.style.font);
-    const bool isText = *field.get<PDFName>("/FT") == "/Tx";
-    return (isText ? readText(field, shown) : readChoice(field, shown)) ? std::optional(std::move(shown))
-                                                                        : std::nullopt;
+    const PDFName& type = *field.get<PDFName>("/FT");
+    const bool isRead = type == "/Tx"   ? readText(field, shown)
+                        : type == "/Ch" ? readChoice(field, shown)
+                                        : readButton(field, shown);
+    return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {
@@ -191,6 +222,32 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     } else {
         shown.kind = ShownValue::LIST;
         shown.firstRow = static_cast<std::size_t>(std::max(field.number("/TI"), 0L));
+    }
+    return true;
+}
+
+bool ValueReader::readButton(const Field& field, ShownValue& shown) {
+    const std::u16string caption =
+        textOf(entry<PDFDictionary>(&field.widget(), "/MK", &document_), "/CA", &document_).value_or(u"");
+    if (!take(caption.size())) {
+        return false;
+    }
+    if (field.has(PUSH_BUTTON)) {
+        shown.alignment = 1;
+        shown.texts = {shownText(caption)};
+        return true;
+    }
+    shown.kind = ShownValue::MARK;
+    shown.mark = !caption.empty() ? caption.front() : field.has(RADIO) ? u'l' : u'4';
+    const auto* const value = field.get<PDFName>("/V");
+    const std::string state = nameOf(&field.widget(), "/AS", &document_)
+                                  .value_or(value && !field.has(RADIO) ? value->text() : "/Off");
+    shown.isChosen = {state != "/Off" && state != "/"};
+    shown.chosenState = shown.isChosen[0] ? state : "/Yes";
+    if (const auto* const states = objectAs<PDFDictionary>(lookOf(field.widget(), document_))) {
+        for (const auto& [name, look] : states->entries()) {
+            shown.chosenState = name != "/Off" ? name : shown.chosenState;
+        }
     }
     return true;
 }

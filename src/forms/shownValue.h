@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "forms/textStyle.h"
@@ -14,26 +15,32 @@
 namespace PDF_Base {
 class PDFDictionary;
 class PDFDocument;
+class PDFStream;
 }  // namespace PDF_Base
 
 namespace PDF_Acroform {
 
-// What the widget of a text or choice field is to show of its value. Texts are such as shownText() gives.
+// What the widget of a field is to show of its value. Texts are such as shownText() gives.
 struct ShownValue {
-    enum Kind { LINE, PARAGRAPHS, COMB, LIST };
+    enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
     Kind kind = LINE;
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
-    std::vector<bool> isChosen;             // of each row
+    std::vector<bool> isChosen;             // of each row, or of the button
     std::size_t firstRow = 0;               // that is seen; the others are scrolled away
     std::size_t cells = 0;                  // of a comb, one for each character
+    char16_t mark = 0;                      // of a button that is chosen; a character of ZapfDingbats
+    std::string chosenState;                // the name of the button's look with it
     int alignment = 0;                      // as in /Q: left, centred, right
     TextStyle style;
     PDF_Base::PDFDictionary* font = nullptr;  // the one that the style names; null when the form lacks it
 };
 
-// Whether it is the widget of such a field.
+// Whether it is a text or choice, or a button that viewers draw because it has no look.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
+
+// Decoded; empty when it can't be, or when it is longer.
+std::string contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
 
 // Reads the values of one document.
 class ValueReader {
@@ -48,6 +55,7 @@ private:
 
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
+    bool readButton(const Field& field, ShownValue& shown);
     bool take(std::size_t count) { return (left_ -= static_cast<std::int64_t>(count)) >= 0; }
 
     PDF_Base::PDFDocument& document_;

@@ -80,7 +80,8 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"a choice", "/FT/Ch/Ff 131072/V(DE)/Opt[[(FR)(France)][(DE)(Germany)]]", "Germany"},
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
         {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
-        {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "c"},
+        {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "cd"},
+        {"a button to press", "/FT/Btn/Ff 65536/MK<</CA(Send)>>", "Send"},
     };
     for (const auto& [what, field, shown] : cases) {
         SCOPED_TRACE(what);
@@ -103,6 +104,27 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
             EXPECT_EQ(checkedSignatures(file), "Signature, whole file: valid");
             expectClean(file);
         }
+    }
+}
+
+// A mark can be lost as a text can.
+TEST(Drawing, GivesButtonsALookThatHaveNone) {
+    const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
+    const struct {
+        const char* what;
+        std::string field, color;
+    } cases[] = {{"chosen", "/FT/Btn/V/On" + frame, "0000ff"},
+                 {"not chosen", "/FT/Btn/V/Off" + frame, "00ff00"},
+                 {"names alone", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
+                 {"one of several", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
+                 {"a look", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"}};
+    for (const auto& [what, field, color] : cases) {
+        PdfBuilder pdf = formWith(field);
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 20 20]", "1 0 0 rg 0 0 20 20 re f");
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(colorAt(picture(file, 1), 30, 90), color) << what;
+        expectClean(file);
     }
 }
 
