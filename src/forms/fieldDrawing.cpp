@@ -3,8 +3,10 @@
 #include "forms/fieldDrawing.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
+#include <sstream>
 #include <utility>
 
 #include "contents/contentWriter.h"
@@ -58,11 +60,33 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 
 // --- the widget
 
-// What viewers keep of an old look: all but the text between its marks, such as a border that is written
-// nowhere else. Null when there is no such thing.
+// What a look draws before the text that it marks, such as a border that is written nowhere else. Empty when
+// that is nothing.
+std::string beforeText(const std::string& look) {
+    constexpr std::size_t longest = 1 << 12;  // thousands of fields may share it
+    constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
+                                                         "B*", "b", "b*", "Do", "sh"};
+    const std::size_t end = look.find("/Tx BMC");
+    if (end == std::string::npos || end > longest) {
+        return {};
+    }
+    std::string frame = look.substr(0, end);
+    std::istringstream words(frame);
+    int savedStates = 0;
+    bool isSeen = false;
+    for (std::string word; words >> word && savedStates >= 0;) {
+        savedStates += word == "q" ? 1 : word == "Q" ? -1 : 0;
+        isSeen |= std::ranges::find(paints, word) != paints.end();
+    }
+    for (; savedStates > 0; --savedStates) {
+        frame += " Q";
+    }
+    return isSeen && savedStates == 0 ? frame : std::string();
+}
+
+// The same as a form of its own; null when there is none that fits.
 PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place, PDFDocument& document) {
-    constexpr std::size_t longestLook = 1 << 16, longestFrame = 1 << 12;  // thousands may share it
-    constexpr std::string_view begin = "/Tx BMC", end = "EMC";
+    constexpr std::size_t longestLook = 1 << 16;
     auto* const look = entry<PDFStream>(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
     const std::vector<float> box =
         look ? numbersOf(look->getParam(), "/BBox", &document).value_or(std::vector<float>())
@@ -73,13 +97,8 @@ PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place,
         std::abs(box[3] - height) > 1) {
         return nullptr;
     }
-    std::string drawing = contentOf(*look, longestLook);
-    const std::size_t from = drawing.find(begin), to = drawing.rfind(end);
-    if (from == std::string::npos || to == std::string::npos || to < from) {
-        return nullptr;
-    }
-    drawing.erase(from, to + end.size() - from);
-    if (drawing.find_first_not_of(" \t\r\nqQ") == std::string::npos || drawing.size() > longestFrame) {
+    const std::string drawing = beforeText(contentOf(*look, longestLook));
+    if (drawing.empty()) {
         return nullptr;
     }
     const PDFSmartPtr<PDFDictionary> parameters(look->getParam()->clone(true).get());
@@ -87,14 +106,6 @@ PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place,
         parameters->remove(key);
     }
     return makeObject<PDFStream>(parameters.get(), drawing.data(), static_cast<long>(drawing.size()));
-}
-
-void readFrame(const CBaseField& field, PDFDictionary& widget, PDFDocument& document, WidgetFrame& frame) {
-    field.getBGcolor(frame.background);
-    field.getBCcolor(frame.borderColor);
-    const std::vector<float> border = numbersOf(&widget, "/Border", &document).value_or(std::vector<float>());
-    frame.border.width = border.size() >= 3 ? border[2] : 1;
-    field.getBorder(frame.border);
 }
 
 // The reference to a new look.
@@ -108,23 +119,20 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFStream* oldFrame, con
             canvas.setLiteral(name.text());
             canvas.setLiteral(" Do\n");
         }
-        drawValue(canvas, inner, value, fonts);
+        drawValue(canvas, oldFrame ? inner.inset(frame.border.width) : inner, value, fonts);
     });
     return document.addObject(look.get());
 }
 
 void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, PDFDocument& document) {
     PDFAcroform dictionary(PDFSmartPtr<PDFDictionary>(&widget), &document);
-    const CBaseField field(&dictionary);
-    PL_RectangleTD place;
-    field.getRectangle(place);
-    WidgetFrame frame;
-    frame.width = std::abs(place.x2 - place.x1);
-    frame.height = std::abs(place.y2 - place.y1);
-    field.getRotate(frame.rotation);
+    WidgetFrame frame = frameOf(CBaseField(&dictionary));
     const PDFSmartPtr<PDFStream> old = oldFrame(widget, frame, document);
-    if (!old) {
-        readFrame(field, widget, document, frame);
+    if (old) {
+        const float widest = std::min(frame.width, frame.height) / 4;
+        frame.border.width =
+            frame.borderColor.type == COLOR_NONE ? 0 : std::clamp(frame.border.width, 0.0F, widest);
+        frame.background = frame.borderColor = PL_ColorTD();
     }
     if (value.kind == ShownValue::MARK && !value.isChosen[0] && frame.background.type == COLOR_NONE &&
         frame.borderColor.type == COLOR_NONE) {

@@ -160,6 +160,7 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     shown.alignment = static_cast<int>(field.number("/Q"));
     if (const auto* const style = field.get<PDFString>("/DA")) {
         shown.style = readTextStyle(style->bytes()).value_or(TextStyle());
+        shown.style.size = std::clamp(shown.style.size, 0.0F, 1000.0F);
     }
     shown.font = field.font(shown.style.font);
     const PDFName& type = *field.get<PDFName>("/FT");

@@ -233,15 +233,8 @@ bool CSigField::reachesBeyondPage() const {
 void CSigField::buildAppearance() {
     PDFDocument* const document = getacroform()->getDoc();
     WidgetAppearance looks;
-    PL_RectangleTD rectangle;
-    getRectangle(rectangle);
-    looks.width = std::abs(rectangle.x2 - rectangle.x1);
-    looks.height = std::abs(rectangle.y2 - rectangle.y1);
+    static_cast<WidgetFrame&>(looks) = frameOf(*this);
     looks.rotation = shownRotation();
-    getBGcolor(looks.background);
-    getBCcolor(looks.borderColor);
-    looks.border.width = 1;
-    getBorder(looks.border);
     int flags = 0;
     if (looks.width > 0 && looks.height > 0 && getFflag(flags) && (flags & invisible) != 0) {
         setFflag(flags & ~invisible);

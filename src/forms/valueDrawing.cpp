@@ -20,7 +20,7 @@ constexpr float halfOfCapitals = 0.35F;  // of the size: fields in a row have on
 
 // The size that was asked for, or a smaller one in which the text can be seen whole.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
-    const float highest = box.height() / (asked > 0 ? 1.0F : 1.35F);
+    const float highest = box.height() / (asked > 0 ? 0.92F : 1.5F);
     const float width = fonts.widthOf(text, 1, 0, 0);
     const float size =
         std::min({asked > 0 ? asked : highest, highest, width > 0 ? box.width() / width : highest});
@@ -172,7 +172,8 @@ void drawValue(PDFContentByte& canvas, const Box& inner, const ShownValue& value
     } else if (value.kind == ShownValue::COMB) {
         drawComb(canvas, inner, value, fonts);
     } else {
-        drawLine(canvas, box, value.texts.front(), fonts, value.style, alignment);
+        drawLine(canvas, {box.left, inner.bottom, box.right, inner.top}, value.texts.front(), fonts,
+                 value.style, alignment);
     }
     canvas.endTextState();
 }

@@ -181,6 +181,23 @@ void drawText(PDFContentByte& canvas, const PL_ColorTD& color, TextFonts& fonts,
     canvas.restoreState();
 }
 
+WidgetFrame frameOf(const CBaseField& field) {
+    WidgetFrame frame;
+    PL_RectangleTD place;
+    field.getRectangle(place);
+    frame.width = std::abs(place.x2 - place.x1);
+    frame.height = std::abs(place.y2 - place.y1);
+    field.getRotate(frame.rotation);
+    field.getBGcolor(frame.background);
+    field.getBCcolor(frame.borderColor);
+    const PDFAcroform& widget = *field.getacroform();
+    const std::vector<float> border =  // [horizontal radius, vertical radius, width]
+        numbersOf(widget.getAcroformDic().get(), "/Border", widget.getDoc()).value_or(std::vector<float>());
+    frame.border.width = border.size() >= 3 ? border[2] : 1;
+    field.getBorder(frame.border);
+    return frame;
+}
+
 void drawWidget(const WidgetFrame& frame, PDFStream& form, PDFDocument& document,
                 const std::function<void(PDFContentByte&, const Box&)>& draw) {
     const float w = std::clamp(frame.width, 0.0F, largestSide);

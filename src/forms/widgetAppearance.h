@@ -39,6 +39,8 @@ struct WidgetFrame {
     PDF_Base::PL_BorderTD border;
 };
 
+WidgetFrame frameOf(const CBaseField& field);
+
 // Makes the form XObject for the widget. `draw` gets the place inside the border, and is called only when
 // there is one.
 void drawWidget(const WidgetFrame& frame, PDF_Base::PDFStream& form, PDF_Base::PDFDocument& document,

@@ -92,7 +92,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         pdf.objects[11] = "<</T(above)/FT/Tx/V(Above)/DA(/A 9 Tf 0 g)/Kids[10 0 R]>>";
         pdf.objects[30] =
             streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<<>>",
-                         "0 1 0 rg 0 0 4 20 re f /Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC");
+                         "q 0 1 0 rg 0 0 4 20 re f /Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC Q");
         pdf.objects[40] = streamObject("", "From a stream");
         for (const bool incremental : {true, false}) {
             const std::string file = signedSeen(pdf.build(), incremental);
