@@ -24,7 +24,7 @@ public:
     bool add(PDFSmartPtr<PDFObject>& annotation) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());
-        if (dictionary && showsSignature(*dictionary, *document_.owner)) {
+        if (fields_.signatures.contains(annotation.get(), *document_.owner)) {
             const auto picture = pictureOfSignature(*dictionary, *document_.owner);
             if (picture && reference) {
                 addObject(reference->getReference(), *picture);

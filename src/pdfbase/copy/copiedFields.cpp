@@ -8,6 +8,7 @@ namespace PDF_Base {
 
 void CopiedFields::know(PDFDocImpl& document, const PDFIndirect& field) {
     listed_.insert(field.getReference());
+    signatures.readField(document, field.getReference());
     auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(field.getReference()));
     if (const auto* const name = entry<PDFString>(dictionary, "/T", document.owner)) {
         names_.emplace(name->bytes());

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
@@ -39,6 +40,7 @@ public:
     std::map<IndirectObj, int> timesAgain;  // how often each page came once more
     // Copies of another document's fields: its form stays as it is.
     std::vector<PDFSmartPtr<PDFIndirect>> unlisted;
+    SignatureWidgets signatures;
 
 private:
     void know(PDFDocImpl& document, const PDFIndirect& field);

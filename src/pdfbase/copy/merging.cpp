@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "pdfbase/copy/pageCopy.h"
+#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -70,6 +71,7 @@ SourceList sourcesOf(const PDFDocImpl& document) {
 
 void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& changes) {
     const PDFSmartPtr<PDFIndirect> root(needReference(document, "/Pages"));
+    std::map<const PDFDocImpl*, SignatureWidgets> signatures;
     for (const Row& row : foreignRows(document)) {
         PDFSmartPtr<PDFObject> parent(root.get());
         PDFDictionary* node = nullptr;
@@ -94,7 +96,11 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
         }
         for (PDFPage* const page : row.pages) {
             PDFDocImpl& source = *page->getOwner()->getDocImpl();
-            const auto copy = copyPage(*page, document, parent.get(), copier);
+            const auto [widgets, isNew] = signatures.try_emplace(&source);
+            if (isNew) {
+                widgets->second.readForm(source);
+            }
+            const auto copy = copyPage(*page, document, parent.get(), widgets->second, copier);
             if (!copy) {
                 throw Failure(Failure::WRITING, "A page of another document can't be copied");
             }

@@ -52,15 +52,16 @@ bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target)
 
 // Null when all of them stay as they are.
 PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, PDFDocument& owner,
-                                            PDFDocImpl& target, ObjectCopier& copier) {
+                                            PDFDocImpl& target, const SignatureWidgets& signatures,
+                                            ObjectCopier& copier) {
     PDFDocImpl& source = *owner.getDocImpl();
     const auto kept = makeObject<PDFObjectArray>();
     bool isChanged = false;
     for (PDFSmartPtr<PDFObject> annotation : annotations.elements) {
-        auto* const dictionary = followed<PDFDictionary>(annotation.get(), &owner);
-        if (dictionary && showsSignature(*dictionary, owner)) {
+        if (signatures.contains(annotation.get(), owner)) {
             isChanged = true;
-            const auto picture = pictureOfSignature(*dictionary, owner);
+            const auto picture =
+                pictureOfSignature(*followed<PDFDictionary>(annotation.get(), &owner), owner);
             if (picture && objectAs<PDFIndirect>(annotation.get())) {
                 copier.replace(keyOf(annotation.get(), source), picture.get());
             } else {
@@ -112,7 +113,7 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited) {
 }
 
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
-                                    ObjectCopier& copier) {
+                                    const SignatureWidgets& signatures, ObjectCopier& copier) {
     const PDFSmartPtr<PDFDictionary> copy = completeCopy(page, true);
     if (!copy) {
         return nullptr;
@@ -120,7 +121,8 @@ PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject
     copy->put("/Parent", parent->clone(true));
 
     const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", page.getOwner());
-    const auto kept = annotations ? keptAnnotations(*annotations, *page.getOwner(), target, copier) : nullptr;
+    const auto kept =
+        annotations ? keptAnnotations(*annotations, *page.getOwner(), target, signatures, copier) : nullptr;
     if (kept) {
         copy->put("/Annots", kept);
     }

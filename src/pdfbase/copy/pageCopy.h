@@ -11,6 +11,7 @@ class CopiedFields;
 class ObjectCopier;
 class PDFDocImpl;
 class PDFPage;
+class SignatureWidgets;
 
 // A copy of the page's dictionary with everything that it inherits; null when there is none.
 // `sharesInherited`: for a copy that nobody will change, large values aren't repeated.
@@ -28,6 +29,6 @@ OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, P
 // The dictionary of a page as another document gets it: with everything that it inherits, below `parent`, and
 // with pictures in the place of signatures. If the target wants that, without links to pages that it lacks.
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
-                                    ObjectCopier& copier);
+                                    const SignatureWidgets& signatures, ObjectCopier& copier);
 
 }  // namespace PDF_Base

@@ -1,37 +1,77 @@
 #include "pdfbase/copy/signaturePicture.h"
 
-#include <cmath>
+#include <vector>
 
+#include "pdfbase/copy/merging.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
 
-bool showsSignature(PDFDictionary& annotation, PDFDocument& document) {
+void SignatureWidgets::readForm(PDFDocImpl& document) {
+    const auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", document.owner);
+    for (std::size_t i = 0; fields && i < fields->elements.size(); ++i) {
+        if (const auto* const field = objectAs<PDFIndirect>(fields->elements[i].get())) {
+            readField(document, field->getReference());
+        }
+    }
+}
+
+void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field) {
+    struct Part {
+        IndirectObj reference;
+        bool isSigned;  // it, or a field above it
+    };
+    std::vector<Part> open = {{field, false}};
+    while (!open.empty()) {
+        const Part part = open.back();
+        open.pop_back();
+        auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(part.reference));
+        if (!dictionary || !visited_.insert(part.reference).second) {
+            continue;
+        }
+        const bool isSigned = part.isSigned || hasSignatureDictionary(*document.owner, *dictionary);
+        if (isSigned) {
+            found_.insert(part.reference);
+        }
+        const auto* const kids = entry<PDFObjectArray>(dictionary, "/Kids", document.owner);
+        for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
+            if (const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get())) {
+                open.push_back({kid->getReference(), isSigned});
+            }
+        }
+    }
+}
+
+bool SignatureWidgets::contains(PDFObject* annotation, PDFDocument& document) const {
     constexpr int deepestForm = 100;
-    if (nameOf(&annotation, "/Subtype", &document) != "/Widget") {
+    auto* field = followed<PDFDictionary>(annotation, &document);
+    if (nameOf(field, "/Subtype", &document) != "/Widget") {
         return false;
     }
-    PDFDictionary* field = &annotation;
-    for (int level = 0; field && level < deepestForm; ++level) {
-        if (hasSignatureDictionary(document, *field)) {
-            return true;
-        }
+    const auto* const reference = objectAs<PDFIndirect>(annotation);
+    bool isFound = reference && found_.contains(reference->getReference());
+    for (int level = 0; field && !isFound && level < deepestForm; ++level) {
+        isFound = hasSignatureDictionary(document, *field);
         field = entry<PDFDictionary>(field, "/Parent", &document);
     }
-    return false;
+    return isFound;
 }
 
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document) {
     const auto corners = numbersOf(&annotation, "/Rect", &document);
-    PDFObject* const look = entry(entry<PDFDictionary>(&annotation, "/AP", &document), "/N", &document);
-    const bool isSeen = isPresent(look) && corners && corners->size() == 4 &&
+    auto* const looks = entry<PDFDictionary>(&annotation, "/AP", &document);
+    const bool isSeen = isPresent(entry(looks, "/N", &document)) && corners && corners->size() == 4 &&
                         (*corners)[0] != (*corners)[2] && (*corners)[1] != (*corners)[3];
     if (!isSeen) {
         return nullptr;
     }
     const auto picture = makeObject<PDFDictionary>("/Annot");
-    for (const char* const key : {"/Rect", "/AP", "/AS", "/P", "/OC"}) {
+    const auto look = makeObject<PDFDictionary>();
+    look->put("/N", looks->getValueOf("/N")->clone(true));
+    picture->put("/AP", look);
+    for (const char* const key : {"/Rect", "/AS", "/P", "/OC"}) {
         if (PDFObject* const value = annotation.getValueOf(key)) {
             picture->put(key, value->clone(true));
         }

@@ -291,6 +291,20 @@ TEST(MergeFiles, RefusesAndStaysAsItWas) {
     EXPECT_EQ(countOf(wordsOf(merged(toolkit)), "A1 "), 500);
 }
 
+TEST(MergeFiles, TellsWhyAnInputCantBeRead) {
+    std::stringstream a(pages("A", 3));
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    a.str("");
+    try {
+        merged(toolkit);
+        ADD_FAILURE();
+    } catch (const QmToolException& error) {
+        EXPECT_EQ(error.getErrorCode(), 1000);
+        EXPECT_NE(error.getReason(), "");
+    }
+}
+
 // What a page shows of a signature stays as a picture: readers may draw over a field that waits for one.
 TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     // The second field hangs below another one, which holds its kind and value.
@@ -299,7 +313,7 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     nested.objects[80] = "<</T(Up)/Kids[81 0 R 84 0 R]>>";
     nested.objects[81] = "<</T(Sig)/FT/Sig/Parent 80 0 R/V 83 0 R/Kids[82 0 R]>>";
     nested.objects[82] =
-        "<</Type/Annot/Subtype/Widget/Parent 81 0 R/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";
+        "<</Type/Annot/Subtype/Widget/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";  // doesn't name its field
     nested.objects[83] =
         "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]/Contents<00>>>";
     nested.objects[84] = "<</T(Free)/FT/Sig/Subtype/Widget/Parent 80 0 R/P 3 0 R/Rect[0 9 9 19]>>";
