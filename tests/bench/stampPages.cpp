@@ -3,7 +3,7 @@
 #include <fstream>
 #include <iostream>
 
-#include "editing/stamp/waterMark.h"
+#include "editing/watermark/waterMark.h"
 
 int main(int count, char** arguments) {
     if (count != 4) {

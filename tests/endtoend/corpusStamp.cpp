@@ -7,7 +7,7 @@
 #include <string>
 
 #include "comparedPages.h"
-#include "editing/stamp/waterMark.h"
+#include "editing/watermark/waterMark.h"
 #include "pdfbase/document/document.h"
 #include "support/temporaryFolder.h"
 

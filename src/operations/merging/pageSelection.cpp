@@ -1,6 +1,6 @@
 // A merge takes pages in the order of the list, also repeatedly, and refuses what lies behind the last one.
-// The list of a watermark (editing/stamp/pageSelection.cpp) is a set that is cut at the end of the document:
-// two rules, two readers.
+// The list of a watermark (editing/watermark/pageSelection.cpp) is a set that is cut at the end of the
+// document: two rules, two readers.
 #include <charconv>
 #include <string_view>
 

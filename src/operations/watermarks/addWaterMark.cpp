@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "editing/stamp/waterMark.h"
+#include "editing/watermark/waterMark.h"
 #include "operations/documentFrame.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/outputSettings.h"

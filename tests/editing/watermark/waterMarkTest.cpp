@@ -1,4 +1,4 @@
-#include "editing/stamp/waterMark.h"
+#include "editing/stamp/waterMark.h"  // the path that programs outside have
 
 #include <gmock/gmock.h>
 

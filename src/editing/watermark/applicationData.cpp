@@ -1,4 +1,4 @@
-#include "editing/stamp/applicationData.h"
+#include "editing/watermark/applicationData.h"
 
 #include <ctime>
 

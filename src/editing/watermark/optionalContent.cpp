@@ -1,4 +1,4 @@
-#include "editing/stamp/optionalContent.h"
+#include "editing/watermark/optionalContent.h"
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"

@@ -1,7 +1,7 @@
 // The mark is read when it is given. The first output draws it into one form and places that on the pages;
 // everything is measured before, so that no page changes when one of them has no room.
 
-#include "editing/stamp/waterMark.h"
+#include "editing/watermark/waterMark.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,10 +15,10 @@
 #include "contents/mark.h"
 #include "contents/pageContents.h"
 #include "editing/guard/callerRecords.h"
-#include "editing/stamp/applicationData.h"
-#include "editing/stamp/optionalContent.h"
-#include "editing/stamp/pageSelection.h"
-#include "editing/stamp/stampForm.h"
+#include "editing/watermark/applicationData.h"
+#include "editing/watermark/optionalContent.h"
+#include "editing/watermark/pageSelection.h"
+#include "editing/watermark/stampForm.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/outputRequest.h"
@@ -262,11 +262,11 @@ CWaterMark::Area CWaterMark::areaOn(int number) const {
     return {page, number, geometry, box};
 }
 
-void CWaterMark::markPages() {
-    PDFDocument& document = sources_->document->document();
+// The pages to mark, each once; a page may be in the document twice.
+std::vector<CWaterMark::Area> CWaterMark::areasToMark() const {
     std::vector<Area> areas;
-    std::set<const PDFDictionary*> known;  // a page may be in the document twice
-    for (const int number : selectedPages(pages_, document.getPageNum())) {
+    std::set<const PDFDictionary*> known;
+    for (const int number : selectedPages(pages_, sources_->document->document().getPageNum())) {
         Area area = areaOn(number);
         if (known.insert(area.page->getPageDic()).second) {
             areas.push_back(std::move(area));
@@ -282,36 +282,39 @@ void CWaterMark::markPages() {
     if (block_ == IN_RECTANGLE && std::none_of(areas.begin(), areas.end(), canBeSeen)) {
         throw Failure(Failure::DRAWING, "The place of the mark is outside the page");
     }
-    if (sources_->document->version() < lowestVersion) {
-        document.setVersion(headerOf(lowestVersion));  // decides how pictures are stored
-    }
+    return areas;
+}
 
-    if (sources_->markFile) {
-        PDFPage* const page =
-            sources_->markFile->isOpen() ? sources_->markFile->document().getPage(1) : nullptr;
-        sources_->mark = std::make_unique<Mark>(&document, page);
-    }
+// The mark at the scale that was asked for.
+Size CWaterMark::sizeOfMark() const {
+    const float scale = static_cast<float>(scale_ < 1 ? 100 : scale_) / 100;
+    return {sources_->mark->width() * scale, sources_->mark->height() * scale};
+}
+
+std::unique_ptr<DrawnForm> CWaterMark::drawMark(const std::vector<Area>& areas) const {
+    PDFDocument& document = sources_->document->document();
     Mark& mark = *sources_->mark;
     mark.paintInkOnly(Color(ink_[0], ink_[1], ink_[2]));
     // Some archives take no document in which anything is transparent, and a seal is hardly so.
     const bool isOpaque = std::isnan(opacity_) || (opacity_ >= 0.9F && archivePart(document) == 1);
     const float opacity = isOpaque ? 1 : std::clamp(opacity_, 0.0F, 1.0F);
-    const float scale = static_cast<float>(scale_ < 1 ? 100 : scale_) / 100;
-    const Size size{mark.width() * scale, mark.height() * scale};
-    std::unique_ptr<DrawnForm> form;
-    if (isTiled_) {
-        Size largest;
-        for (const Area& area : areas) {
-            largest.width = std::max(largest.width, area.box.urx - area.box.llx);
-            largest.height = std::max(largest.height, area.box.ury - area.box.lly);
-        }
-        const bool hasOwnSize = tileWidth_ > 0 && tileHeight_ > 0;
-        form = makeTiles(document, mark, opacity, hasOwnSize ? Size{tileWidth_, tileHeight_} : size, largest);
-    } else {
-        form = makeStamp(document, mark, opacity);
+    if (!isTiled_) {
+        return makeStamp(document, mark, opacity);
     }
-    const auto reference = makeObject<PDFIndirect>(form->getIndirectReference());
-    auto& entries = *objectAs<PDFStream>(document.parseIndirectObj(reference.get()))->getParam();
+    Size largest;
+    for (const Area& area : areas) {
+        largest.width = std::max(largest.width, area.box.urx - area.box.llx);
+        largest.height = std::max(largest.height, area.box.ury - area.box.lly);
+    }
+    const bool hasOwnSize = tileWidth_ > 0 && tileHeight_ > 0;
+    return makeTiles(document, mark, opacity, hasOwnSize ? Size{tileWidth_, tileHeight_} : sizeOfMark(),
+                     largest);
+}
+
+// Who sees the mark, and what applications leave with it.
+void CWaterMark::describeMark(PDFIndirect& form) const {
+    PDFDocument& document = sources_->document->document();
+    PDFDictionary& entries = *objectAs<PDFStream>(document.parseIndirectObj(&form))->getParam();
     if (!isViewed_ || !isPrinted_) {
         entries.put("/OC", addOptionalContent(document, isViewed_, isPrinted_).get());
     }
@@ -321,6 +324,40 @@ void CWaterMark::markPages() {
     if (!settings_->catalogData.application.empty() && document.getCatalog()) {
         putApplicationData(*document.getCatalog(), settings_->catalogData, document);
     }
+}
+
+// On a canvas in the coordinates of the page's reader.
+void CWaterMark::placeMark(PDFContents& canvas, DrawnForm& form, const Rectangle& box) const {
+    if (isTiled_) {
+        canvas.rectangle(box.llx, box.lly, box.urx - box.llx, box.ury - box.lly);
+        canvas.clip();
+        canvas.newPath();
+        canvas.addTemplate(&form, box.llx, box.lly);
+    } else if (block_ == STRETCHED) {
+        canvas.addTemplate(&form, box);
+    } else if (block_ == FITTED || block_ == IN_RECTANGLE) {
+        canvas.addTemplate(&form, sources_->mark->fittedInto(box));
+    } else {
+        const Size size = sizeOfMark();
+        const float x = (box.llx + box.urx - size.width) / 2;
+        const float y = (box.lly + box.ury - size.height) / 2;
+        canvas.addTemplate(&form, Rectangle(x, y, x + size.width, y + size.height, 0));
+    }
+}
+
+void CWaterMark::markPages() {
+    PDFDocument& document = sources_->document->document();
+    const std::vector<Area> areas = areasToMark();
+    if (sources_->document->version() < lowestVersion) {
+        document.setVersion(headerOf(lowestVersion));  // decides how pictures are stored
+    }
+    if (const auto& file = sources_->markFile) {
+        PDFPage* const page = file->isOpen() ? file->document().getPage(1) : nullptr;
+        sources_->mark = std::make_unique<Mark>(&document, page);
+    }
+    const std::unique_ptr<DrawnForm> form = drawMark(areas);
+    const auto reference = makeObject<PDFIndirect>(form->getIndirectReference());
+    describeMark(*reference);
 
     const PDFName name(unknownName());
     for (const Area& area : areas) {
@@ -332,21 +369,7 @@ void CWaterMark::markPages() {
         const auto& [a, b, c, d, e, f] = area.geometry.toPageMatrix();
         canvas.concatCTM(static_cast<float>(a), static_cast<float>(b), static_cast<float>(c),
                          static_cast<float>(d), static_cast<float>(e), static_cast<float>(f));
-        const Rectangle& box = area.box;
-        if (isTiled_) {
-            canvas.rectangle(box.llx, box.lly, box.urx - box.llx, box.ury - box.lly);
-            canvas.clip();
-            canvas.newPath();
-            canvas.addTemplate(form.get(), box.llx, box.lly);
-        } else if (block_ == STRETCHED) {
-            canvas.addTemplate(form.get(), box);
-        } else if (block_ == FITTED || block_ == IN_RECTANGLE) {
-            canvas.addTemplate(form.get(), mark.fittedInto(box));
-        } else {
-            const float x = (box.llx + box.urx - size.width) / 2;
-            const float y = (box.lly + box.ury - size.height) / 2;
-            canvas.addTemplate(form.get(), Rectangle(x, y, x + size.width, y + size.height, 0));
-        }
+        placeMark(canvas, *form, area.box);
         canvas.outputContents(order_ == ABOVE_CONTENTS ? PDFContents::IN_FRONT : PDFContents::BEHIND);
     }
 }

@@ -1,11 +1,11 @@
-#include "editing/stamp/pageSelection.h"
+#include "editing/watermark/pageSelection.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <string>
 
-#include "editing/stamp/waterMark.h"
+#include "editing/watermark/waterMark.h"
 
 namespace PDFWaterMark {
 

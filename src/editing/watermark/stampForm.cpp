@@ -1,4 +1,4 @@
-#include "editing/stamp/stampForm.h"
+#include "editing/watermark/stampForm.h"
 
 #include "contents/mark.h"
 #include "pdfbase/document/document.h"

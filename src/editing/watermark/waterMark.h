@@ -6,18 +6,25 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
-#include "editing/stamp/export.h"
+#include "editing/watermark/export.h"
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/sourceSummary.h"
 #include "pdfcommon/viewSettings.h"
 
 namespace PDF_Base {
+class DrawnForm;
 class OpenedDocument;
+class PDFContents;
+class PDFIndirect;
+class Rectangle;
 struct OutputRequest;
 }  // namespace PDF_Base
 
 namespace PDFWaterMark {
+
+struct Size;
 
 // Only tells pictures from PDF files: the picture itself shows its format.
 enum ImageType : std::int32_t { PDF_FILE = 0x2000 };
@@ -132,7 +139,14 @@ private:
     template <typename Step>
     bool tryTo(Step&& step);
     void markPages();
+    // Its steps.
     Area areaOn(int page) const;
+    std::vector<Area> areasToMark() const;
+    Size sizeOfMark() const;
+    std::unique_ptr<PDF_Base::DrawnForm> drawMark(const std::vector<Area>& areas) const;
+    void describeMark(PDF_Base::PDFIndirect& form) const;
+    void placeMark(PDF_Base::PDFContents& canvas, PDF_Base::DrawnForm& form,
+                   const PDF_Base::Rectangle& box) const;
     PDF_Base::OpenedDocument* fileOf(PDFType which) const;
 
     std::unique_ptr<Sources> sources_;    // null before InitPDF()
