@@ -22,10 +22,9 @@ PDFSmartPtr<PDFIndirect> addOptionalContent(PDFDocument& document, bool isViewed
 
     auto& properties = neededEntry(*catalog, "/OCProperties", &document);
     auto& defaults = neededEntry(properties, "/D", &document);
-    // Some viewers only know whether it is on.
     for (PDFObjectArray* const groups :
          {&neededEntry<PDFObjectArray>(properties, "/OCGs", &document),
-          &neededEntry<PDFObjectArray>(defaults, isViewed ? "/ON" : "/OFF", &document)}) {
+          &neededEntry<PDFObjectArray>(defaults, isViewed || isPrinted ? "/ON" : "/OFF", &document)}) {
         appendTo(*groups, reference->clone(true).get());
     }
     for (const char* const event : {"/View", "/Print"}) {

@@ -100,6 +100,7 @@ public:
     // Repeats the mark over its area, from the lower left on.
     void SetBgTiling(const bool& isTiled) { isTiled_ = isTiled; }
     void setPatternSize(const float& width, const float& height);  // of a tile; else that of the mark
+    // On the screen, and on paper. Viewers that can't tell the two apart show a mark that either wants.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }
     void SetPrint(const bool& isPrinted) { isPrinted_ = isPrinted; }
     // Pictures of two colours, one of them white, let the page show through the white. This colour takes the

@@ -70,6 +70,7 @@ public:
     void setTilingPatternSize(float width, float height);
     void setScale(int percent);
     void setTransparence(float opacity);  // 1 is opaque
+    // On the screen, and on paper. Viewers that can't tell the two apart show a mark that either wants.
     void setViewWaterMark(bool isViewed);
     void setPrintWaterMark(bool isPrinted);
     // A text that an application leaves in the mark, under its name and a key.

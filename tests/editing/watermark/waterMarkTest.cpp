@@ -288,20 +288,22 @@ TEST(WaterMark, CanBeForTheScreenOrForPrintOnly) {
     PdfBuilder pdf = pages(1);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[9 0 R]/D<</OFF[9 0 R]>>>>>>";
     pdf.objects[9] = "<</Type/OCG/Name(Other)>>";
-    for (const bool isPrinted : {true, false}) {
+    constexpr struct { bool isViewed, isPrinted; } cases[] = {{true, false}, {false, true}, {false, false}};
+    for (const auto& [isViewed, isPrinted] : cases) {
         const Stamped result = stamp(pdf.build(), [&](CWaterMark& it) {
-            it.SetView(!isPrinted);
+            it.SetView(isViewed);
             it.SetPrint(isPrinted);
         });
         ASSERT_TRUE(result.isDone);
-        EXPECT_EQ(colorAt(picture(result.bytes, 1), 92, 47), isPrinted ? white : green);
+        // This reader shows and prints the same.
+        EXPECT_EQ(colorAt(picture(result.bytes, 1), 92, 47), isViewed || isPrinted ? green : white);
         const TemporaryFolder folder;
         writeFile(folder.file("in.pdf"), result.bytes);
         const std::string json = runTool({"qpdf", "--json", folder.file("in.pdf")}).output;
         EXPECT_THAT(json,
                     testing::HasSubstr(isPrinted ? R"("/PrintState": "/ON")" : R"("/PrintState": "/OFF")"));
         EXPECT_THAT(json,
-                    testing::HasSubstr(isPrinted ? R"("/ViewState": "/OFF")" : R"("/ViewState": "/ON")"));
+                    testing::HasSubstr(isViewed ? R"("/ViewState": "/ON")" : R"("/ViewState": "/OFF")"));
         EXPECT_THAT(json, testing::HasSubstr("u:Other"));
     }
 }
