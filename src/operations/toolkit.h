@@ -351,7 +351,8 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     void editPDF(std::istream& input, const unsigned char* password, int length, std::ostream& output,
                  const QmEditItem& edits, const QmFileInfo& settings);
-    // Which texts of the last list the pages don't show whole, as an English sentence; mostly empty.
+    // Which edits of the last list wrote texts with characters that no installed font has, as an English
+    // sentence; mostly empty.
     std::string getEditWarning() const;
 
 private:

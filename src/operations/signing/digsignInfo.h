@@ -87,7 +87,7 @@ public:
     int getRotate() const;
     void setRotate(int degrees);
     LINK_HIGHLIGHT_MODE_TYPE getHighlight() const;
-    void setHighlight(LINK_HIGHLIGHT_MODE_TYPE mode);
+    void setHighlight(LINK_HIGHLIGHT_MODE_TYPE mode);  // no effect: kept, but not written
     void getBackColor(float& red, float& green, float& blue) const;
     void setBackColor(float red, float green, float blue);
     void getBorderColor(float& red, float& green, float& blue) const;

@@ -124,9 +124,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     WynWString name;
     int linearizeFlags = 0;  // bit 0: optimise for the web
     int userAccessFlag = WYN_PERMIT_NOTHING;
-    int encryptionType = 0;  // 0 none, 1 passwords, 2 certificates
-    int encryptionLength = 0;
-    int revision = 0;
+    int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
+    int encryptionLength = 0;  // no effect: kept with the settings
+    int revision = 0;          // no effect: kept with the settings
     // Narrow texts, with what counts of a password: WYN_PASSWORD_BYTES letters when PDF writes each with one
     // byte, else as many bytes. A character of UTF-8 that these end in stays whole: without its first bytes
     // the password that was set wouldn't open the document.

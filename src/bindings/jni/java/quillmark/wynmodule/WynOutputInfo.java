@@ -33,12 +33,12 @@ public class WynOutputInfo extends NativeObject {
 
     public native void setEncryptionType(int encryptionType);
 
-    /** Kept with the settings; the protection suits the document. */
+    /** No effect: kept with the settings. The protection suits the document. */
     public native int getEncryptionLength();
 
     public native void setEncryptionLength(int encryptionLength);
 
-    /** Kept with the settings. */
+    /** No effect: kept with the settings. */
     public native int getRevision();
 
     public native void setRevision(int revision);
