@@ -137,13 +137,13 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
 
 FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted) {
     const bool hasFile = embeddedStream(specificationOf(annotation), annotation.getDoc()) != nullptr;
-    std::istream* source = wanted.contentLength2 > 0 ? wanted.contentStream2.get() : nullptr;
+    std::istream* source = wanted.contentStream2.get();  // also of an empty file
     std::int64_t length = wanted.contentLength2;
-    if (!source && !hasFile && wanted.contentLength > 0) {
+    if (!source && !hasFile) {
         source = wanted.contentStream.get();
         length = wanted.contentLength;
     }
-    if (!source) {
+    if (!source || length < 0) {
         return {};
     }
     FileChange change;

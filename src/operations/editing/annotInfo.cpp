@@ -7,6 +7,7 @@
 #include "operations/editing/descriptionRecords.h"
 #include "operations/values/dateRecord.h"
 #include "pdfbase/io/copyStream.h"
+#include "platform/paths.h"
 
 namespace QMPlexaCP {
 
@@ -128,6 +129,16 @@ void qm_AnnotInfo::standFor(PDF_Base::CAnnotsOperation& annotation) {
     foundType = annotation.getAnnotsType();
     const PDF_Base::PDFIndirect* const indirect = annotation.getAnnot()->getIndirect();
     reference = indirect ? indirect->getReference() : PDF_Base::IndirectObj();
+}
+
+void qm_AnnotInfo::attach(const CallerPath& path) {
+    content = std::make_shared<InputDocument>(path);
+    const bool isNamedByPath =
+        file.mask == PdfCommon::OLFileSpecTD::FILE_NAME && file.fileName == nameOfContent;
+    if (file.mask == 0 || isNamedByPath) {
+        put(ATTACHED_FILE, quillmark::pathToUtf16(path).value_or(u""), FILE_SYSTEM_ANY);
+        nameOfContent = file.fileName;
+    }
 }
 
 bool qm_AnnotInfo::setFileOf(PDF_Base::CAnnotsOperation& to) {
@@ -332,22 +343,18 @@ void QmAnnotInfo::setLinkHighlight(LINK_HIGHLIGHT_MODE_TYPE mode) {
 
 namespace {
 
-template <typename Input>
-int attach(qm_AnnotInfo& record, Input& input) {
-    record.content = std::make_shared<InputDocument>(input);
+int attach(qm_AnnotInfo& record, const CallerPath& path) {
+    record.attach(path);
     return 0;
 }
 
 template <typename Output>
 int writeContent(const qm_AnnotInfo& record, Output& output) {
     const PdfCommon::AnnotFAttach& file = record.file;
-    if (file.contentLength == 0) {
-        return 0;
+    if (!file.contentStream) {
+        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // none, or a damaged one
     }
     try {
-        if (!file.contentStream) {
-            return QM_ERROR_OUTLINE;  // damaged
-        }
         OutputDocument target(output);
         if (!PDF_Base::copyAll(*file.contentStream, target.stream())) {
             return QM_ERROR_OUTLINE;
@@ -374,7 +381,8 @@ int QmAnnotInfo::readAttachedFileW(const char16_t* path) {
     return attach(*getAnnotInfo(), path);
 }
 int QmAnnotInfo::readAttachedFile(std::istream& input) {
-    return attach(*getAnnotInfo(), input);
+    getAnnotInfo()->content = std::make_shared<InputDocument>(input);
+    return 0;
 }
 
 int QmAnnotInfo::writeAttachedFile(const std::string& path) const {

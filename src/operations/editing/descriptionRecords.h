@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "editing/annot/annotsOperation.h"
+#include "operations/documentFrame.h"
 #include "operations/editing/annotInfo.h"
 #include "operations/editing/outlineInfo.h"
 #include "operations/inputFile.h"
@@ -34,6 +35,7 @@ struct qm_LinkInfo {
 
     virtual ~qm_LinkInfo() = default;
     virtual Place find(Text which, FILE_SYSTEM_CODE_TYPE code);
+    void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code);
     // For a setter: the description now has a target of one of our kinds.
     PdfCommon::LinkTarget& ownTarget();
     // What is written: the file is the one of the present kind.
@@ -62,6 +64,8 @@ struct qm_AnnotInfo : qm_LinkInfo {
     // Each false when there is no annotation of the four kinds. What was read replaces everything.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
+    // The file gets the name that it has there, unless the caller says another one.
+    void attach(const CallerPath& path);
 
     // The annotation that this stands for, if any: the open document's, and how another editor of the same
     // file finds it. One without a number is the `position`-th on its page, from 1.
@@ -77,6 +81,7 @@ struct qm_AnnotInfo : qm_LinkInfo {
     PdfCommon::StampAnnot stamp;
     PdfCommon::AnnotFAttach file;
     std::shared_ptr<InputDocument> content;  // to attach
+    std::string nameOfContent;               // that its path has given
     PdfCommon::HighlightMode highlight = PdfCommon::HIGHLIGHT_NONE;
     PdfCommon::LinkAnnot::Action otherAction;  // when the target is none of our kinds
 

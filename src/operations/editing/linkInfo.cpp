@@ -95,6 +95,18 @@ qm_LinkInfo::Place qm_LinkInfo::find(Text which, FILE_SYSTEM_CODE_TYPE code) {
     }
 }
 
+void qm_LinkInfo::put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code) {
+    const Place place = find(which, code);
+    if (place.wide) {
+        *place.wide = text;
+    } else if (place.narrow) {
+        *place.narrow = utf16ToNarrow(ruled(text, place.rule));
+    }
+    if (place.file) {
+        place.file->mask |= place.bit;
+    }
+}
+
 LinkTarget& qm_LinkInfo::ownTarget() {
     if (target.action.kind == PdfCommon::ACTION_OTHER) {
         target.action.kind = PdfCommon::ACTION_GOTO;
@@ -143,15 +155,7 @@ void QmLinkInfo::put(Text which, const std::string& text, FILE_SYSTEM_CODE_TYPE 
 }
 
 void QmLinkInfo::put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code) {
-    const qm_LinkInfo::Place place = record_->find(which, code);
-    if (place.wide) {
-        *place.wide = text;
-    } else if (place.narrow) {
-        *place.narrow = utf16ToNarrow(ruled(text, place.rule));
-    }
-    if (place.file) {
-        place.file->mask |= place.bit;
-    }
+    record_->put(which, text, code);
 }
 
 // --- values

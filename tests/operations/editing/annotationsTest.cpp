@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "openToolkit.h"
+#include "support/environmentVariable.h"
 #include "support/pdfBuilder.h"
 #include "support/shownPages.h"
 
@@ -179,6 +180,31 @@ TEST(Annotations, HaveFiles) {
     EXPECT_EQ(info.getAttachedFileName(FILE_SYSTEM_ANY) + info.getAttachedFileIconName(), "a.binPushPin");
     EXPECT_EQ(info.writeAttachedFile("/dev/full"), 161);
     EXPECT_EQ(info.writeAttachedFile(folder.file("none/b.bin")), 161);
+
+    // A path alone names the file, the next one names the next. An empty file is one, too.
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    writeFile(folder.file("契約.txt"), "text");
+    writeFile(folder.file("empty"), "");
+    OpenToolkit named(twoPages());
+    QmAnnotInfo file = described(ANNOT_TYPE_FILE_ATTACHMENT);
+    file.readAttachedFile(folder.file("契約.txt"));
+    ASSERT_TRUE(named.toolkit.createAnnot(1, file));
+    file.readAttachedFile(folder.file("empty").c_str());
+    ASSERT_TRUE(named.toolkit.createAnnot(1, file));
+    file.setAttachedFileName("own name", FILE_SYSTEM_ANY);
+    file.readAttachedFile(path);
+    ASSERT_TRUE(named.toolkit.createAnnot(1, file));
+    writeFile(folder.file("out.pdf"), named.write());
+    const TemporaryFolder saved;
+    EXPECT_EQ(runTool({"pdfdetach", "-saveall", "-o", saved.path(), folder.file("out.pdf")}).exitCode, 0);
+    EXPECT_EQ(readFile(saved.file("契約.txt")), "text");
+    EXPECT_TRUE(std::ifstream(saved.file("empty")).is_open());
+    EXPECT_EQ(readFile(saved.file("own name")), "content");
+    OpenToolkit read(readFile(folder.file("out.pdf")));
+    ASSERT_TRUE(read.toolkit.enumAnnot(1, file) && read.toolkit.nextAnnot(file));
+    writeFile(folder.file("b.bin"), "old");
+    EXPECT_EQ(file.writeAttachedFile(folder.file("b.bin")), 0);
+    EXPECT_EQ(readFile(folder.file("b.bin")), "");
 
     // One that can't be unpacked.
     PdfBuilder pdf = PdfBuilder::withPages(1);
