@@ -12,6 +12,7 @@
 #include "editing/annot/appearance.h"
 #include "editing/annot/attachedFile.h"
 #include "editing/annot/baseEntries.h"
+#include "editing/annot/borders.h"
 #include "editing/annot/linkAction.h"
 #include "editing/annot/markUpEntries.h"
 #include "pdfbase/object/entries.h"
@@ -205,7 +206,18 @@ bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types
     const AnnotsType type = types.size() == 1           ? *types.begin()
                             : base && isOne(base->type) ? base->type
                                                         : present;
-    return isOne(type) && succeeds([&] { return write(situationFor(type), {}, writeKind); });
+    return isOne(type) && succeeds([&] {
+               const Situation now = situationFor(type);
+               const Look before = lookOf(now.baseBefore, now.markUpBefore);
+               const Look wanted = lookOf(now.base, now.markUp);
+               const bool isSameLook = before == wanted && hasSameBorder(now.baseBefore, now.base);
+               return write(now, {}, [&] {
+                   writeKind();
+                   if (!isSameLook) {
+                       annotation->getAnnotDictionary()->remove("/AP");
+                   }
+               });
+           });
 }
 
 // A picture changes with its name, colour and opacity. One that isn't ours stays, whatever else changes.
@@ -377,6 +389,7 @@ void writeInterior(PDFAnnotation& annotation, const std::array<float, 3>& color)
     const auto before = interiorOf(annotation);
     if (before ? *before != color : color != std::array<float, 3>()) {
         annotation.setIC(color[0], color[1], color[2]);
+        annotation.getAnnotDictionary()->remove("/AP");
     }
 }
 

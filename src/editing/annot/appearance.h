@@ -14,6 +14,8 @@ namespace PDF_Base {
 struct Look {
     std::optional<std::array<float, 3>> color;  // what is not given, or outside 0 to 1, doesn't count
     std::optional<float> opacity;
+
+    bool operator==(const Look&) const = default;
 };
 
 // Width and height of an icon or stamp, 0 for a name without a picture. Names come without their slash.

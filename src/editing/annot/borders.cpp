@@ -136,8 +136,10 @@ void writeBorder(PDFAnnotation& annotation, const AnnotBaseData& wanted) {
 }
 
 bool hasSameBorder(const AnnotBaseData& one, const AnnotBaseData& other) {
-    return (one.mask & borderBits) == (other.mask & borderBits) && one.borderStyle == other.borderStyle &&
-           one.borderWidth == other.borderWidth && one.dashValues == other.dashValues;
+    const std::uint32_t given = one.mask & borderBits;
+    return given == (other.mask & borderBits) &&
+           (given == 0 || (one.borderStyle == other.borderStyle && one.borderWidth == other.borderWidth &&
+                           one.dashValues == other.dashValues));
 }
 
 }  // namespace PDF_Base

@@ -406,6 +406,72 @@ TEST(AnnotationChanges, MarkingsAndFigures) {
     }
 }
 
+// An old picture would go on showing what was there before the change.
+TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
+    using Record = CAnnotsOperation;
+    const struct {
+        const char* what;
+        const char* entries;
+        std::function<bool(Record&, bool)> write;  // the same again, or a change
+    } cases[] = {
+        {"corners", "/Highlight/QuadPoints[1 2 3 4 5 6 7 8]",
+         [](Record& r, bool isChanged) {
+             return r.setTextMarkUpData({{1, 2, 3, 4, 5, 6, 7, isChanged ? 9.0F : 8.0F}});
+         }},
+        {"strokes", "/Ink/InkList[[1 2 3 4]]",
+         [](Record& r, bool isChanged) {
+             return r.setInkData({{{1, 2, 3, isChanged ? 5.0F : 4.0F}}});
+         }},
+        {"start", "/Line/L[1 2 3 4]",
+         [](Record& r, bool isChanged) {
+             return r.setLineData({{isChanged ? 5.0F : 1, 2}, {3, 4}});
+         }},
+        {"end", "/Line/L[1 2 3 4]",
+         [](Record& r, bool isChanged) {
+             return r.setLineData({{1, 2}, {3, isChanged ? 5.0F : 4}});
+         }},
+        {"style of an end", "/Line/L[1 2 3 4]",
+         [](Record& r, bool isChanged) {
+             return r.setLineData({{1, 2}, {3, 4}, {}, isChanged ? LINE_END_CIRCLE : LINE_END_NONE});
+         }},
+        {"interior", "/Square/IC[1 0 0]",
+         [](Record& r, bool isChanged) {
+             return r.setSquareCircleData({{1, isChanged ? 1.0F : 0, 0}});
+         }},
+        {"colour", "/Circle/C[1 0 0]",
+         [](Record& r, bool isChanged) {
+             AnnotBaseData base;
+             r.getBaseData(base);
+             base.color[1] = isChanged ? 1.0F : 0;
+             return r.setBaseData(base) && r.setSquareCircleData({});
+         }},
+        {"border", "/Circle/BS<</W 2>>",
+         [](Record& r, bool isChanged) {
+             AnnotBaseData base;
+             r.getBaseData(base);
+             base.borderWidth = isChanged ? 3.0F : 2;
+             return r.setBaseData(base) && r.setSquareCircleData({});
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        OpenEditor open(
+            withAnnotation(std::string("<</Rect[0 0 9 9]/AP<</N 97 0 R>>/Subtype") + c.entries + ">>"));
+        PDF_Base::PDFDocument* const document = open.editor.getDocument();
+        const PDF_Base::PDFSmartPtr<PDFDictionary> dictionary(PDF_Base::followed<PDFDictionary>(
+            PDF_Base::objectAs<PDF_Base::PDFObjectArray>(document->getPage(1)->getAnnots())
+                ->elements[0]
+                .get(),
+            document));
+        PDF_Base::PDFAnnotation annotation(dictionary, document);
+        CAnnotsOperation operation(&annotation, 1);
+        EXPECT_TRUE(c.write(operation, false));
+        EXPECT_NE(dictionary->getValueOf("/AP"), nullptr);
+        EXPECT_TRUE(c.write(operation, true));
+        EXPECT_EQ(dictionary->getValueOf("/AP"), nullptr);
+    }
+}
+
 // A stamp without the flag that keeps it upright turns with its page, also when it is moved.
 TEST(AnnotationChanges, MovesInTheWayOfTheAnnotation) {
     const struct {
