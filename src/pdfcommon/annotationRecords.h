@@ -82,7 +82,7 @@ struct AnnotBaseData {
     std::vector<float> dashValues;  // ten are written
     DateDic modDate;
     std::u16string contents;
-    std::uint32_t flags = 0;  // as the PDF standard numbers them: 1 hidden ... 4 printed
+    std::uint32_t flags = 4;  // sums of 2 (hidden), 4 (printed), 32 (not on the screen) and others of PDF
 };
 
 // The window in which a viewer shows the text.
@@ -202,7 +202,8 @@ struct LinkAnnot {
 // coordinates of the page.
 
 struct TextMarkUpAnnot {
-    std::array<float, 8> corners = {};  // x and y of each
+    // x and y of the upper left, upper right, lower left and lower right corner of the marked text.
+    std::array<float, 8> corners = {};
 };
 
 struct InkAnnot {

@@ -15,6 +15,7 @@
 #include "editing/annot/borders.h"
 #include "editing/annot/linkAction.h"
 #include "editing/annot/markUpEntries.h"
+#include "pdfbase/annotations/turnedAnnotation.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
 
@@ -139,6 +140,12 @@ struct CAnnotsOperation::State {
         bool becomesNew;  // new, or of another kind
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
+
+        // How a picture that the reader sees upright stands on the page.
+        int uprightTurn(const AnnotBaseData& data) const {
+            const bool isTurning = placementOf(data.type, data.flags) == PageGeometry::TURNING;
+            return isTurning ? geometry.rotation() : 0;
+        }
     };
     Situation situationFor(AnnotsType type) const {
         Situation now;
@@ -149,6 +156,10 @@ struct CAnnotsOperation::State {
         now.base.type = type;
         now.markUp = markUp.value_or(now.markUpBefore);
         now.becomesNew = isNew || now.baseBefore.type != type;
+        const bool isPlaced = now.becomesNew || now.base.rect != now.baseBefore.rect;
+        if (isPlaced && now.geometry.rotation() != 0) {
+            now.base.flags = flagsOnTurnedPage(type, now.base.flags);
+        }
         return now;
     }
 
@@ -230,6 +241,11 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
         name = kind.fallback;
     }
     const bool isStamp = kind.type == ANNOT_STAMP;
+    const std::optional<int> turnBefore = now.becomesNew ? std::nullopt : turnOfPicture(*annotation);
+    // As the reader sees it: a new picture is upright, one that is there keeps its direction.
+    const int seenTurn = turnBefore ? *turnBefore - now.uprightTurn(now.baseBefore) : 0;
+    const int turn = seenTurn + now.uprightTurn(now.base);
+
     const Look before = lookOf(now.baseBefore, now.markUpBefore);
     const Look wanted = lookOf(now.base, now.markUp);
     const bool isSameLook = before.opacity == wanted.opacity && (isStamp || before.color == wanted.color);
@@ -240,19 +256,20 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
         appearance =
             isStamp ? stampAppearance(document, name, wanted) : iconAppearance(document, name, wanted);
     }
-    return write(now,
-                 name.empty() ? PictureSize()
-                 : isStamp    ? stampSize
-                              : iconSize(name),
-                 [&] {
-                     if (!isSameName) {
-                         annotation->setName(("/" + std::string(name)).c_str());
-                     }
-                     if (appearance) {
-                         annotation->setValue("/AP", appearance.get(), true);
-                     }
-                     writeKind();
-                 });
+    PictureSize size = name.empty() ? PictureSize() : isStamp ? stampSize : iconSize(name);
+    if (seenTurn % 180 != 0) {
+        std::swap(size.width, size.height);
+    }
+    return write(now, size, [&] {
+        if (!isSameName) {
+            annotation->setName(("/" + std::string(name)).c_str());
+        }
+        if (appearance) {
+            annotation->setValue("/AP", appearance.get(), true);
+        }
+        turnPictures(*annotation, appearance ? turn : turn - turnBefore.value_or(turn));
+        writeKind();
+    });
 }
 
 CAnnotsOperation::CAnnotsOperation() : state_(std::make_shared<State>()) {}

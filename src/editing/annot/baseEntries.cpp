@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editing/annot/borders.h"
+#include "pdfbase/annotations/turnedAnnotation.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -11,8 +12,6 @@ namespace PDF_Base {
 using namespace PdfCommon;
 
 namespace {
-
-constexpr std::uint32_t noRotate = 16;
 
 std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
     const auto numbers = numbersOf(annotation.getAnnotDictionary().get(), "/C", annotation.getDoc());
@@ -32,16 +31,6 @@ std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
         default:
             return std::nullopt;
     }
-}
-
-// Viewers keep notes upright whatever the flags say, and never turn the active area of a link.
-PageGeometry::Placement placementOf(AnnotsType type, std::uint32_t flags) {
-    const bool isUpright = type == ANNOT_TEXT || (type != ANNOT_LINK && (flags & noRotate));
-    return isUpright ? PageGeometry::UPRIGHT : PageGeometry::TURNING;
-}
-
-bool hasPicture(AnnotsType type) {
-    return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_FILE_ATTACHMENT;
 }
 
 // The picture gives its proportions, the upper left corner stays.
@@ -105,6 +94,7 @@ RectangleAnnot readRectangle(const PDFAnnotation& annotation, const PageGeometry
 AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geometry) {
     AnnotBaseData data;
     annotation.getSubtype(data.type);
+    data.flags = 0;
     annotation.getF(data.flags);
     data.rect = readRectangle(annotation, geometry, placementOf(data.type, data.flags));
     if (const auto color = colorOf(annotation)) {
@@ -130,21 +120,14 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
         annotation.setSubtype(wanted.type);
     }
 
-    // An upright picture stays upright on a turned page, where viewers need to be told.
-    std::uint32_t flags = wanted.flags;
-    if (hasPicture(wanted.type) && geometry.rotation() != 0 &&
-        (change.isNew || placementOf(wanted.type, before.flags) == PageGeometry::UPRIGHT)) {
-        flags |= wanted.type == ANNOT_TEXT ? 0 : noRotate;
-    }
-    const PageGeometry::Placement placement =
-        change.isNew && hasPicture(wanted.type) ? PageGeometry::UPRIGHT : placementOf(wanted.type, flags);
+    const PageGeometry::Placement placement = placementOf(wanted.type, wanted.flags);
     if (change.isNew || wanted.rect != before.rect || placement != placementOf(before.type, before.flags)) {
         const bool isResized = change.isNew || !hasSameSize(wanted.rect, before.rect);
         writeRectangle(annotation, geometry, isResized ? withProportions(wanted.rect, change) : wanted.rect,
                        placement);
     }
-    if (flags != before.flags) {
-        dictionary.put("/F", flags != 0 ? new PDFNumeric(static_cast<long>(flags)) : nullptr);
+    if (wanted.flags != before.flags) {
+        dictionary.put("/F", wanted.flags != 0 ? new PDFNumeric(static_cast<long>(wanted.flags)) : nullptr);
     }
 
     const bool hasColor = isGiven(wanted, AnnotBaseData::COLOR);

@@ -63,7 +63,8 @@ public:
     void setCommColor(float red, float green, float blue);
     void getCommDate(QmDateInfo& date) const;  // of the last change
     void setCommDate(const QmDateInfo& date);
-    int getCommFlag() const;  // as the PDF standard numbers them: 1 hidden ... 4 printed
+    // The sum of 2 (hidden), 4 (printed), 32 (not on the screen) and others of the PDF standard; 4 at first.
+    int getCommFlag() const;
     void setCommFlag(int flags);
     BORDER_STYLE_TYPE getCommBorderStyle() const;
     void setCommBorderStyle(BORDER_STYLE_TYPE style);

@@ -7,7 +7,7 @@
 #include <set>
 #include <string>
 
-#include "pdfbase/annotations/annotation.h"
+#include "pdfbase/annotations/turnedAnnotation.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
@@ -19,14 +19,12 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr unsigned noZoom = 8;
-constexpr unsigned noRotate = 16;
-
-void clearFlag(const PDFAnnotation& annotation, unsigned flag) {
+void letZoom(const PDFAnnotation& annotation) {
+    constexpr unsigned noZoom = 8;
     unsigned flags = 0;
     annotation.getF(flags);
-    if (flags & flag) {
-        setNumber(*annotation.getAnnotDictionary(), "/F", static_cast<int>(flags & ~flag));
+    if (flags & noZoom) {
+        setNumber(*annotation.getAnnotDictionary(), "/F", static_cast<int>(flags & ~noZoom));
     }
 }
 
@@ -140,13 +138,15 @@ private:
 
 void PDFPage::setPDFRotation(const int& value, bool relative) {
     const long wanted = value;
-    if (initAnnotation()) {
-        for (const PDFAnnotation* const annotation : annotations_) {
-            clearFlag(*annotation, noRotate);
-        }
-    }
+    const PageGeometry before(this);
     const auto* const current = getRotation();
     putObject("/Rotate", new PDFNumeric(relative && current ? current->getInt() + wanted : wanted));
+    const PageGeometry after(this);
+    if (before.rotation() != after.rotation() && initAnnotation()) {
+        for (PDFAnnotation* const annotation : annotations_) {
+            turnWithPage(*annotation, before, after);
+        }
+    }
 }
 
 bool PDFPage::changeAllAnnotationSize(float horizontal, float vertical) {
@@ -155,7 +155,7 @@ bool PDFPage::changeAllAnnotationSize(float horizontal, float vertical) {
     for (std::size_t i = 0; array && i < array->elements.size(); ++i) {
         const PDFSmartPtr<PDFDictionary> annotation(followed(array->elements[i].get(), owner_));
         if (annotation && done.insert(annotation.get()).second) {
-            clearFlag(PDFAnnotation(annotation, owner_), noZoom);
+            letZoom(PDFAnnotation(annotation, owner_));
             scalePoints(*annotation, owner_, {horizontal, vertical});
         }
     }

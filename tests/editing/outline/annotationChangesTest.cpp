@@ -472,15 +472,16 @@ TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
     }
 }
 
-// A stamp without the flag that keeps it upright turns with its page, also when it is moved.
-TEST(AnnotationChanges, MovesInTheWayOfTheAnnotation) {
+// A stamp lies on its page and turns with it. One that the flag "NoRotate" kept upright does so when it is
+// moved.
+TEST(AnnotationChanges, MovesStampsOnTurnedPages) {
     const struct {
         const char* flags;
         RectangleAnnot seen;
         const char* moved;
     } cases[] = {
         {"", {20, 602, 100, 572}, "[15.000000 27.000000 45.000000 107.000000]"},
-        {"/F 16", {100, 602, 130, 522}, "[15.000000 27.000000 45.000000 107.000000]"},
+        {"/F 16", {100, 602, 130, 522}, "[15.000000 107.000000 95.000000 137.000000]"},
     };
     for (const auto& c : cases) {
         OpenEditor open(
@@ -493,6 +494,10 @@ TEST(AnnotationChanges, MovesInTheWayOfTheAnnotation) {
         base.rect = {base.rect.left + 7, base.rect.top - 5, base.rect.right + 7, base.rect.bottom - 5};
         EXPECT_TRUE(stamp.setBaseData(base) && stamp.setStampData({"Own"}));
         EXPECT_EQ(entriesOf(stamp)["/Rect"], c.moved) << c.flags;
+        AnnotBaseData after;
+        EXPECT_TRUE(stamp.getBaseData(after));
+        EXPECT_EQ(after.rect, base.rect);
+        EXPECT_EQ(after.flags, 0U);
     }
 }
 

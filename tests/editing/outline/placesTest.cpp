@@ -139,6 +139,9 @@ void showsEverythingInItsPlace() {
             AnnotBaseData base;
             EXPECT_TRUE(operation->getBaseData(base));
             places.push_back(base.rect);
+            // Only notes rely on the flag "NoRotate", which not all viewers obey.
+            const bool isTurnedNote = page % static_cast<int>(rotations.size()) != 1 && places.size() == 1;
+            EXPECT_EQ(base.flags, isTurnedNote ? 4U + 16 : 4U);
             LinkAnnot link;
             EXPECT_TRUE(operation->setBaseData(base));
             EXPECT_TRUE(operation->getAnnotsType() != PdfCommon::ANNOT_LINK ||

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <complex>
+
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
@@ -10,6 +13,7 @@
 #include "pdfbase/page/page.h"
 #include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
+#include "support/shownPages.h"
 
 using namespace PDF_Base;
 using testing::ElementsAre;
@@ -162,9 +166,68 @@ TEST(PageResizing, Rotation) {
         PDFPage* const page = open.document.getPage(1);
         page->setPDFRotation(c.value, c.relative);
         EXPECT_EQ(numberIn(page->getObject("/Rotate", false))->getInt(), c.expected);
-        unsigned flags = 0;
-        (*page->beginAnnotations())->getF(flags);
-        EXPECT_EQ(flags, 14U);
+    }
+}
+
+// Each was seen upright over the words "here"; the page then turns with all that is on it, but notes are
+// upright again.
+TEST(PageResizing, AnnotationsTurnWithTheirWords) {
+    using Point = std::complex<double>;  // from the middle of the page to the right, and down
+    struct Halves {
+        Point red, blue;
+        Point middle() const { return (red + blue) / 2.0; }
+    };
+    const auto middleOf = [](const std::string& picture, const char* color) {
+        Point sum;
+        int count = 0;
+        for (int y = 0; y < 100; ++y) {
+            for (int x = 0; x < 100; ++x) {
+                if (colorAt(picture, x, y) == color) {
+                    sum += Point(x - 49.5, y - 49.5);
+                    ++count;
+                }
+            }
+        }
+        EXPECT_GT(count, 50);
+        return sum / static_cast<double>(std::max(count, 1));
+    };
+    const auto halvesOf = [&](const std::string& picture) {
+        return Halves{middleOf(picture, "ff0000"), middleOf(picture, "0000ff")};
+    };
+    const auto clockwise = [](Point point, int degrees) {
+        for (; degrees > 0; degrees -= 90) {
+            point *= Point(0, 1);
+        }
+        return point;
+    };
+    const struct {
+        const char* annotation;  // its picture has a red left and a blue right half, 20 wide and 10 high
+        bool isNote;
+    } cases[] = {
+        {"/Subtype/Stamp/F 20", false},
+        {"/Subtype/FileAttachment/FS(a)/F 20", false},
+        {"/Subtype/Text/F 4", true},
+    };
+    for (const auto& c : cases) {
+        for (const int before : {0, 90, 180, 270}) {
+            for (const int turn : {90, 180, 270}) {
+                SCOPED_TRACE(c.annotation + std::to_string(before) + " " + std::to_string(turn));
+                PdfBuilder pdf = PdfBuilder::withPages(1);
+                pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Rotate " +
+                                 std::to_string(before) + "/Annots[<<" + c.annotation +
+                                 "/Rect[40 40 60 50]/AP<</N 10 0 R>>>>]>>";
+                pdf.objects[10] = streamObject("/Subtype/Form/BBox[5 5 25 15]/Matrix[1 0 0 1 3 3]",
+                                               "1 0 0 rg 5 5 10 10 re f 0 0 1 rg 15 5 10 10 re f");
+                OpenDocument open(pdf.build());
+                const Halves seen = halvesOf(picture(saved(open.document, false), "72"));
+                open.document.getPage(1)->setPDFRotation(turn, true);
+                const Halves turned = halvesOf(picture(saved(open.document, false), "72"));
+                EXPECT_LT(std::abs(turned.middle() - clockwise(seen.middle(), turn)), 1);
+                EXPECT_LT(std::abs(turned.red -
+                                   (c.isNote ? turned.middle() - Point(5, 0) : clockwise(seen.red, turn))),
+                          1);
+            }
+        }
     }
 }
 
