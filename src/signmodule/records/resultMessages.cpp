@@ -79,7 +79,7 @@ std::string usualReason(WynErrCode code) {
         case WYN_ERROR_TIME_STAMP_SETTINGS:
             return quillmark::isJapaneseUser()
                        ? "The address of the server is missing, or the account there."
-                       : "The address of the server is missing. PFU and Amano serve Japanese systems only.";
+                       : "The address of the server is missing, or the service is for Japanese systems only.";
         case WYN_ERROR_ADD_TIME_STAMP:
             return "The document has no signature that can take a time stamp.";
         case WYN_ERROR_REVOCATION_UNKNOWN: {

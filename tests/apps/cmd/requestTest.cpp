@@ -231,7 +231,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1", "-ts-url", nobody}, "Error(-881) : "},
         {{"-add-ts", "-ts-url", nobody}, "Error(-881) : "},
         {{"-addnew", "-sf", "F1", "-add-ts"}, "Error(-881) : "},
-        {{"-addnew", "-sf", "F1", "-ts-type", "sha2"}, "Reason : The address of the server is missing."},
+        {{"-addnew", "-sf", "F1", "-ts-type", "sha2"}, "Reason : The address of the server is missing, "},
         {{"-makenew", "7d", "F1", "-ts-type", "sha2", "-ts-url", nobody}, "Error(-884) : "},
         {stampFrom(nobody), "Error(-180) : Cannot get the timestamp.\nReason : There is no connection"},
         {stampFrom(failing.address()), "Reason : The server answered with the HTTP status 503.\n"},
