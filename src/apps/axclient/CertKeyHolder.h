@@ -4,13 +4,13 @@
 
 namespace quillmark::client {
 
-// The certificate that signs, with its key when the user's store has one. The key belongs to this
-// certificate, always: both are replaced together or not at all.
+// The certificate that signs, with its key when the user's store has one. The two always belong together:
+// both are replaced, or neither is.
 class CertKeyHolder {
 public:
     enum class Key { wanted, required };
 
-    // False when there is no key and one is required; everything is then as before.
+    // False when the certificate has no key and one is required; the earlier certificate and key then stay.
     [[nodiscard]] bool setCertificate(X509Owner certificate, Key key);
 
     X509* certificate() const { return certificate_.get(); }

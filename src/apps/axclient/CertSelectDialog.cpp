@@ -45,7 +45,7 @@ CertSelectDialog::CertSelectDialog(const CertificateQuestion& question)
     layout->addWidget(label);
     layout->addWidget(list_);
     layout->addWidget(buttons);
-    choose->setDefault(true);  // only now it belongs to the dialog
+    choose->setDefault(true);  // the button must already belong to the dialog
     list_->setFocus();
     resize(QSize(560, 300).expandedTo(sizeHint()));
 }

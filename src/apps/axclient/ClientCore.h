@@ -9,45 +9,46 @@
 
 namespace quillmark::client {
 
-// What stands above the list of certificates. The clients' own dialog is Japanese for everybody.
+// The sentence above the list of certificates. The clients' own dialog is Japanese for everybody.
 struct Prompt {
     std::string english, japanese;
 };
 
-// What both clients do with certificates, keys and messages. Results are the number of bytes written, and
-// codes below 1 for failures; nothing is written beyond a buffer. Texts are UTF-8.
+// What both clients do with certificates, keys and messages. The functions return the number of bytes
+// written, and codes below 1 for failures; nothing is written beyond a buffer. Texts are UTF-8.
 class ClientCore {
 public:
-    // `mode` is 1 in the program that web pages start and 0 in the one for consoles. That one asks for a
-    // certificate when it signs without one, and reads replies of any length.
+    // `mode` is 1 in the program that web pages start and 0 in the one for consoles. The program for consoles
+    // asks for a certificate when it signs without one, and reads replies of any length.
     ClientCore(int mode, ClientUi& ui, Prompt prompt);
 
     // Lets the user choose a certificate of the personal store, in the clients' own dialog when `dialogKind`
-    // is
-    // 1. The result is the length of its DER, which is copied when there is a buffer. 0 cancelled, -1 no
+    // is 1. Returns the length of its DER, which is copied when there is a buffer. 0 cancelled, -1 no
     // certificate, -11 the store cannot be read, -20 no encoding, -21 the buffer is too small, -30 OK on an
-    // empty list, -40 no window, -99 no key for it. After 0 and the codes from -30 on the earlier one stays.
+    // empty list, -40 no window, -99 no key for it. After 0 and the codes from -30 on, the certificate that
+    // was chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
-    int setCertificateData(std::span<const unsigned char> der);  // 1, or -1 when it is none
+    int setCertificateData(std::span<const unsigned char> der);  // 1, or -1 when the data is no certificate
 
-    // A PKCS#7 SignedData over the data, which it contains unless it is detached. `certificate` in DER takes
-    // the place of the chosen one when it isn't empty. The digest is SHA-1 for 0, and SHA-256, SHA-384 and
-    // SHA-512 for 1 to 3. -1 failed, -2 no certificate, -21 the buffer is too small.
+    // Makes a PKCS#7 SignedData over the data, and puts the data into it unless `detached`. `certificate` in
+    // DER takes the place of the chosen one when it isn't empty. The digest is SHA-1 for 0, and SHA-256,
+    // SHA-384 and SHA-512 for 1 to 3. -1 failed, -2 no certificate, -21 the buffer is too small.
     int signData(bool detached, std::span<const unsigned char> data, std::span<unsigned char> output,
                  std::span<const unsigned char> certificate, int digestChoice);
 
-    // The messages to the server. -1 when they don't fit, together with a zero byte.
+    // Write the messages to the server. -1 when a message and the zero byte behind it don't fit.
     int createCertRequest(std::string_view sessionId, std::span<const unsigned char> certificate,
                           std::span<char> output) const;
     int createSignRequest(std::string_view sessionId, std::span<const unsigned char> signedData,
                           std::span<char> output) const;
 
-    // The server's replies; -1 when it refused or the reply is none. What the server wants signed:
+    // Takes from the server's reply what is to be signed. -1 when the server refused, or when this is no such
+    // reply.
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
-    // The address to go on to, ended by a zero. Its length, but 1 with an empty text when the reply names
-    // none: look at the text, never at the number.
+    // Takes from the server's reply the address of the next page, ended by a zero. Returns the length of the
+    // address, but 1 with an empty text when the reply names none: look at the text, never at the number.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
-    // Whatever the reply says about its success, ended by a zero; -1 when it says nothing.
+    // Copies what the reply says about its success, ended by a zero; -1 when it says nothing.
     int getReplyResult(std::string_view reply, std::span<char16_t> text) const;
 
 private:

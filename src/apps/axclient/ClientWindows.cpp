@@ -23,7 +23,7 @@ bool hasDisplay() {
            qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
 }
 
-// The browser has the focus, and its window may cover ours.
+// Brings the next dialog to the front: the browser has the focus, and its window may cover the dialog.
 void raiseNextDialog() {
     QTimer::singleShot(0, [] {
         if (QWidget* dialog = QApplication::activeModalWidget()) {
@@ -33,8 +33,8 @@ void raiseNextDialog() {
     });
 }
 
-// A page opens the question whenever it likes, and to answer it is to sign. Who is typing or clicking
-// elsewhere at that time does nothing here, until he has paused for a second.
+// A web page can open the question at any time, and an answer to it signs. Keys and clicks that were meant
+// for another window therefore have no effect here until the user has paused for a second.
 class Patience : public QObject {
 public:
     Patience() { qApp->installEventFilter(this); }
@@ -95,7 +95,7 @@ ClientWindows::~ClientWindows() = default;
 void ClientWindows::start() {
     if (QCoreApplication::instance() == nullptr) {
         program_ = std::make_unique<certui::WindowedProgram>(words_, name_, unreachable_);
-        // One dialog follows the other.
+        // The program goes on after a dialog is closed, since another one may follow.
         QGuiApplication::setQuitOnLastWindowClosed(false);
     }
 }

@@ -36,10 +36,10 @@ private:
     std::unique_ptr<certui::WindowedProgram> program_;
 };
 
-// Foreign text as it is, in a message box or, when it is long, in a window that scrolls.
+// Shows a text of a stranger as it is, in a message box or, when it is long, in a window that scrolls.
 void showText(QWidget* owner, const std::string& text, const QString& title);
 
-// With places to end a line in long words, such as the names of hosts.
+// The text with places to end a line in long words, such as the names of hosts.
 QString wrappable(const std::string& text);
 
 }  // namespace quillmark::client

@@ -1,5 +1,5 @@
 // The order of the steps is that of runSigning(). Nothing is sent before the user has chosen a certificate,
-// and the chooser names the server that will get it.
+// and the dialog for that names the server that will get it.
 #include "apps/axclient/WynAxSigner.h"
 
 #include <algorithm>
@@ -18,14 +18,14 @@ constexpr std::size_t longestRequest = 102400;
 constexpr std::size_t longestReply = 8192;
 constexpr std::size_t longestAddress = 4095;
 
-// Where scheme, host and port of an address end.
+// The position where scheme, host and port of an address end.
 std::size_t endOfHost(const std::string& address) {
     const std::size_t start = isWebAddress(address) ? address.find("//") + 2 : 0;
     return std::min(address.find_first_of("/?#\\", start), address.size());
 }
 
-// What the user reads is what the request goes to; see post(). Letters of other scripts would look like
-// others.
+// The question shows the user the host to which post() sends the request. Letters of other scripts are
+// escaped: they could look like those of another name.
 Prompt promptFor(const std::string& address) {
     const std::string host = address.substr(0, endOfHost(address));
     const std::string server = serverOf(host);
@@ -49,7 +49,7 @@ int postXml(const std::string& address, std::string_view body, std::span<char> r
     if (address.empty()) {
         return -1;
     }
-    constexpr bool staysWithServer = true;  // the user has approved no other
+    constexpr bool staysWithServer = true;  // the user has agreed to no other server
     le::HttpWinInet client(PDF_DigSign::serverLimits().query, staysWithServer);
     if (const int result = client.open(address); result < 0) {
         return result;
@@ -112,7 +112,7 @@ int WynAxSigner::chooseCertificate(std::span<unsigned char> der) {
 }
 
 std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::string_view request) {
-    // Without a path the query would become a part of the host's name.
+    // Without a path, the query would become a part of the host's name.
     std::string address = link_.server;
     const std::size_t end = endOfHost(address);
     if (address.substr(end, 1) != "/") {
@@ -123,7 +123,8 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
         showError(exchange.name + "の前処理", -1);
         return std::nullopt;
     }
-    // With a user's name the request would go to another host than the one that the user has read first.
+    // An address with a user's name in front of the host looks as if it led to another host: nothing is sent
+    // there.
     const bool hasUserName = address.find('@') < end;
     std::string reply(longestReply, '\0');
     const int length = hasUserName ? -2001 : postXml(address, request, reply);

@@ -16,7 +16,7 @@ class WynAxSigner {
 public:
     WynAxSigner(ClientUi& ui, SigningLink link);
 
-    // Once.
+    // Call this once only.
     void runSigning();
 
 private:
@@ -26,7 +26,7 @@ private:
     void showError(const std::string& step, int code);
     void showRefusal(const Exchange& exchange, int code, std::string_view reply);
 
-    // These tell the user themselves why they failed.
+    // Each of these steps tells the user itself why it failed.
     int chooseCertificate(std::span<unsigned char> der);
     bool fetchTarget(std::span<const unsigned char> certificate);
     std::optional<std::string> sendSignature(
@@ -39,8 +39,8 @@ private:
     ClientCore core_;
 };
 
-// Sends the body and gives the length of the reply. Redirects to another server are a failure. -1 no address,
-// -2 the reply is too long, else a code of digsign/http/httpTransports.h.
+// Sends the body and returns the length of the reply. Redirects to another server are a failure. -1 no
+// address, -2 the reply is too long, else a code of digsign/http/httpTransports.h.
 int postXml(const std::string& address, std::string_view body, std::span<char> reply);
 
 }  // namespace quillmark::client

@@ -1,5 +1,5 @@
-// The two ways to choose. The shared dialog takes only a certificate with a key; the clients' own one takes
-// any, and then signing fails.
+// The two dialogs to choose a certificate. The dialog that all programs share takes only a certificate with a
+// key. The clients' own one takes any certificate; without a key, signing fails later.
 #include "apps/axclient/certificateChoice.h"
 
 #include <algorithm>
@@ -18,7 +18,7 @@ namespace {
 
 using TimeOwner = CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free>;
 
-// The one part of a name by which people know its owner.
+// The part of a name by which people know its owner.
 std::string displayName(const X509_NAME* name) {
     for (const int type :
          {NID_commonName, NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {

@@ -59,14 +59,14 @@ constexpr std::size_t longestCertificate = 8192;
 constexpr std::size_t longestTarget = 10485760;
 constexpr std::size_t longestReply = 24 << 20;
 
-// Nothing when the file can't be read. One that is longer than the limit is left there, with more bytes than
-// that.
+// Nothing when the file can't be read. Of a file that is longer than the limit only the start is read, and
+// the result is longer than the limit, too.
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = SIZE_MAX) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes;
     std::error_code error;
     const std::uintmax_t size = std::filesystem::file_size(path, error);
-    if (!error && size <= std::min<std::uintmax_t>(limit, INT_MAX)) {  // no longer one can be signed
+    if (!error && size <= std::min<std::uintmax_t>(limit, INT_MAX)) {  // a longer file can't be signed
         bytes.reserve(size);
         preferLargePages(bytes.data(), bytes.capacity());
     }
@@ -146,7 +146,7 @@ private:
             std::error_code error;
             return input != option && std::filesystem::equivalent(options_.get(input), path, error);
         };
-        // It may be somebody's only key.
+        // The output must not replace a file of the key store or an input: it may hold somebody's only key.
         if (belongsToKeyStore(path) || isRead("target") || isRead("certfile") || isRead("repfile")) {
             return fail("出力ファイルの書き込みエラー。");
         }
@@ -196,7 +196,7 @@ private:
         const auto target = readFile(options_.get("target"));
         const std::string path = options_.get("certfile");
         const std::string certificate = readFile(path, longestCertificate).value_or("");
-        if (options_.has("certfile") && certificate.empty()) {  // nobody else signs in its owner's place
+        if (options_.has("certfile") && certificate.empty()) {  // nobody may sign in that owner's place
             return fail("証明書ファイルのオープンエラー。 " + path);
         }
         if (!target || certificate.size() > longestCertificate) {

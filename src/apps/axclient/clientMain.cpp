@@ -1,4 +1,4 @@
-// WynAxClient: what a browser starts for a link that asks for a signature.
+// WynAxClient: the program that a browser starts for a link that asks for a signature.
 #include <climits>
 #include <cstdlib>
 #include <iostream>

@@ -1,4 +1,4 @@
-// The XML that travels between a client and the server: requests QmWynClientRequest, replies
+// The XML messages between a client and the server: requests are QmWynClientRequest, replies are
 // QmWynClientReply.
 #include <algorithm>
 #include <optional>
@@ -13,7 +13,7 @@ namespace quillmark::client {
 
 namespace {
 
-// Copies a text and a zero. -1 when they don't fit, else the text's length.
+// Copies a text and a zero behind it. Returns the text's length, or -1 when they don't fit.
 template <typename Character>
 int copyText(const std::basic_string<Character>& text, std::span<Character> output) {
     if (text.size() >= output.size()) {
@@ -35,7 +35,7 @@ int createRequest(std::u16string_view type, const char* element, std::string_vie
     return copyText(document.toBytes(), output);
 }
 
-// Nothing unless it is a reply. It is UTF-8 whatever it declares.
+// Nothing when the text is no reply. A reply is UTF-8, whatever encoding it declares.
 std::optional<XmlDocument> readReply(std::string_view reply, int mode) {
     const auto text = decodeText(reply, "UTF-8", Unmappable::refuse);
     auto document = text ? XmlDocument::fromText(*text, {.dropBlankTexts = true, .allowLongTexts = mode == 0})

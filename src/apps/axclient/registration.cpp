@@ -24,8 +24,9 @@ std::string entryOf(const std::string& folder) {
     return folder + "/WynAxClient.desktop";
 }
 
-// The path as the first word of Exec=. Quotes only where they are needed: not everything that opens links
-// understands them. Their backslashes are doubled, since the file's own rules take one away.
+// The path as the first word of Exec=. It stands in quotes only where it needs them: some programs that open
+// links don't understand quotes. The backslashes in front of characters are doubled, since reading the file
+// takes one away.
 std::string commandWord(const std::string& path) {
     std::string word;
     bool needsQuotes = false;
@@ -43,7 +44,8 @@ std::string commandWord(const std::string& path) {
     return needsQuotes ? '"' + word + '"' : word;
 }
 
-// Without this program, desktops look into the files themselves.
+// Tells the desktop that the entry has changed. Where the program for that is missing, desktops read the
+// entries themselves.
 void updateDatabase(std::string folder) {
     std::string name = "update-desktop-database";
     char* const words[] = {name.data(), folder.data(), nullptr};

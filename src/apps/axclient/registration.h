@@ -4,9 +4,9 @@
 
 namespace quillmark::client {
 
-// Makes the program the one that the user's desktop starts for links with the scheme "wynsign", by one file
-// in the user's data folder, or takes that back. The result is empty, or an English sentence that tells the
-// failure.
+// Registers the program as the one that the user's desktop starts for links with the scheme "wynsign", by one
+// file in the user's data folder; unregisterProgram() deletes that file. The result is empty, or an English
+// sentence that tells why it failed.
 std::string registerProgram(const std::string& program);
 std::string unregisterProgram();
 

@@ -7,23 +7,24 @@
 
 namespace quillmark::client {
 
-// What a web page asks for with a link such as "wynsign:?server=https%3A%2F%2Fexample.org%2Fsign&sid=4711".
-// Any page can make one: nothing in it is to be trusted.
+// A web page's request for a signature, made by a link such as
+// "wynsign:?server=https%3A%2F%2Fexample.org%2Fsign&sid=4711". Any page can make one: nothing in it is to be
+// trusted.
 struct SigningLink {
     std::string server;     // address of the server's application
     std::string sessionId;  // by which the server knows the document
-    std::string hash;  // what the page wants signed, in hexadecimal digits; usually the server tells it later
+    std::string hash;       // the digest to sign, in hexadecimal digits; usually the server tells it later
     std::array<unsigned char, 256> digest{};  // the bytes of `hash`
     int digestLength = 0;
     bool isDebug = false;  // shows every message
-    bool isLocal = false;  // tries all without a server
+    bool isLocal = false;  // goes through all steps without a server
     bool wantsOwnDialog = false;
 };
 
-// An address that isn't such a link gives one without values.
+// The result has no values when the address isn't such a link.
 SigningLink readSigningLink(std::string_view address);
 
-// The number of bytes; 0 when there are more than the buffer holds.
+// Returns the number of bytes; 0 when there are more than the buffer holds.
 int hexToBytes(std::string_view digits, std::span<unsigned char> bytes);
 
 }  // namespace quillmark::client

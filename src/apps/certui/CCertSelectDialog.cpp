@@ -57,7 +57,7 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
     layout->addWidget(label);
     layout->addWidget(list_);
     layout->addWidget(buttons);
-    buttons->button(QDialogButtonBox::Ok)->setDefault(true);  // only now it belongs to the dialog
+    buttons->button(QDialogButtonBox::Ok)->setDefault(true);  // the button must already belong to the dialog
     list_->setFocus();
     resize(QSize(560, 300).expandedTo(sizeHint()));
 }

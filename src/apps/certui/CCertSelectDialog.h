@@ -15,23 +15,23 @@ struct CertificateRow {
     QString expires;  // see expirationDate()
 };
 
-// Lets the user choose a certificate. Where the certificates come from, and what there is to tell about one,
-// is the caller's business. An empty list can only be cancelled.
+// Lets the user choose a certificate. The caller says which certificates there are, and gives the details of
+// one that the user wants to see. An empty list can only be cancelled.
 class CCertSelectDialog : public QDialog {
 public:
-    // Gives the text of the view for the certificate at this position.
+    // Gives the details of the certificate at this position, as a text to show.
     using Details = std::function<QString(int position)>;
 
     CCertSelectDialog(const QString& prompt, const std::vector<CertificateRow>& rows, Details details,
                       QWidget* owner = nullptr);
 
-    // After exec() gave Accepted: the position of the chosen row.
+    // The position of the chosen row, after exec() gave Accepted.
     int chosenPosition() const { return chosenPosition_; }
 
 private:
     void accept() override;
     void showDetails();
-    // False, after telling the user, when no row is selected.
+    // Remembers the selected row. When there is none, tells the user and returns false.
     bool takeSelection();
 
     QTreeWidget* list_;

@@ -16,7 +16,7 @@ CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDial
     lines->setObjectName(QStringLiteral("id1041"));
     lines->setAccessibleName(windowTitle());
     lines->setReadOnly(true);
-    // With a cursor, the keys of a keyboard can move through the text, select and copy it.
+    // A cursor lets the keyboard move through the text, select and copy it.
     lines->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     lines->setTabChangesFocus(true);
     lines->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -30,7 +30,7 @@ CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDial
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(lines);
     layout->addWidget(buttons);
-    close->setDefault(true);  // only now it belongs to the dialog
+    close->setDefault(true);  // the button must already belong to the dialog
     close->setFocus();
     resize(QSize(560, 480).expandedTo(sizeHint()));
 }

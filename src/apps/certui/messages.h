@@ -4,8 +4,8 @@
 
 class QWidget;
 
-// Message boxes. Texts are shown as they are, never as markup; "\r\n" ends a line as "\n" does. Without a
-// title they bear that of their owner's window.
+// Message boxes. Texts are shown as they are, never as markup; "\r\n" ends a line as "\n" does. A box without
+// a title of its own has the title of its owner's window.
 namespace quillmark::certui {
 
 void showMessage(QWidget* owner, const QString& text, const QString& title = {});

@@ -9,7 +9,7 @@
 #include "platform/language.h"
 #include "platform/textEncoding.h"
 
-// Nothing refers to the pictures of a static library, so the linker would leave them out.
+// Loads the pictures of this static library: nothing else refers to them, so the linker would leave them out.
 static void loadPictures() {
     Q_INIT_RESOURCE(certui);
 }
@@ -21,7 +21,8 @@ namespace {
 std::function<void()> whenUnreachable;
 QtMessageHandler usualHandler = nullptr;
 
-// The library aborts when it can't reach the display, which would look like a crash.
+// Ends the program with a message when the display can't be reached. The window library would abort, which
+// looks like a crash.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (type == QtFatalMsg) {
         whenUnreachable();

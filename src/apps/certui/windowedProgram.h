@@ -8,12 +8,13 @@
 
 namespace quillmark::certui {
 
-// What a program with windows does first: encoding, language and icon. Its main() makes one and keeps it
+// The first steps of a program with windows: encoding, language and icon. Its main() makes one and keeps it
 // until it returns. Qt gets only the first of the words: it would take some of the others for its own.
 class WindowedProgram {
 public:
-    // `words` is main()'s, `name` that of the program's menu entry. When the display doesn't answer,
-    // `unreachable` tells so, or a line on the error output, and the process ends with exit code 1.
+    // `words` are those of main(), `name` is that of the program in the desktop's menu. When the display
+    // doesn't answer, `unreachable` tells the user so (without it, a line on the error output does), and the
+    // process ends with exit code 1.
     WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});
 
 private:

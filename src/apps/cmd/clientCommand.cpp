@@ -46,7 +46,8 @@ int parseRequest(const Task& task) {
     return type;
 }
 
-// Also takes hexadecimal digits without "0x" when the first is a letter. Codes are negative.
+// The code that a text names. Hexadecimal digits need no "0x" when the first is a letter. Any number that
+// isn't negative is no code, and gives WYN_ERROR_ARGUMENT.
 WynErrCode errorNumber(const std::string& text) {
     const bool startsWithLetter = !text.empty() && text[0] > '@';
     const int number = numberWithBase(startsWithLetter ? "0x" + text : text).value_or(0);

@@ -11,35 +11,35 @@
 
 namespace quillmark::cmd {
 
-// What a command works with. It gives -1 after a printed error or usage, another negative WynErrCode that
-// the module holds the message of, or what its exit code is made of.
+// What a command works with. A command returns -1 after it has printed an error or the usage, another
+// negative WynErrCode for which the module holds the message, or a number from which the exit code is made.
 struct Task {
     const PdfDigSigSub::WynModule& module;
     const CommandLine& options;
     Reporter& reporter;
     std::istream& input;
     std::ostream& output;
-    Terminals terminals = {};  // in place of a file
+    Terminals terminals = {};  // the streams that are a terminal because no file was named
 };
 
 enum class SettingKind { sign, certificate, output, verify };
 
-// Runs before any document is touched.
+// Runs before any document is opened.
 int settingsCommand(PdfDigSigSub::WynModule& module, SettingKind kind, const CommandLine& options,
                     Reporter& reporter);
 int signCommand(const Task& task);
 int verifyCommand(const Task& task);
 int clientCommand(const Task& task);
 
-// Nobody types a document, or reads it on a screen: whoever would have to has forgotten its name. Gives -1
-// after a printed error, otherwise 0.
+// Refuses to read a document from the keyboard, or to write one to the screen: the user has forgotten to name
+// a file. Returns -1 after it has printed an error, otherwise 0.
 int checkTerminals(const Task& task, bool writesFile);
 
-// A code that the program itself found, with the module's message for it.
+// Returns a code that the program itself found, and makes the module hold the message for it.
 int moduleError(const PdfDigSigSub::WynModule& module, int code);
 
-// What opens a protected input: the password of -passwd, and a certificate of the user's store by the setting
-// that -mycert names.
+// The keys that open a protected input: the password of -passwd, and a certificate of the user's store by the
+// setting that -mycert names.
 class InputKeys {
 public:
     explicit InputKeys(const Task& task);  // warns when there is no such setting

@@ -13,7 +13,8 @@ namespace quillmark::cmd {
 
 namespace {
 
-// The mode says no to root, too.
+// Whether files can be made in the folder. root may write everywhere, but a folder whose mode forbids writing
+// to its owner counts as protected for root, too.
 bool isWritableFolder(const std::string& folder) {
     struct stat status {};
     return access(folder.c_str(), W_OK | X_OK) == 0 && stat(folder.c_str(), &status) == 0 &&
@@ -120,7 +121,8 @@ void OutputDocument::discard() {
         return;
     }
     file_.reset();
-    // Never what a link leads to, which may be anybody's, nor the log that the shell opened.
+    // Deletes nothing that a link leads to, since it may belong to anybody, and no file to which the shell
+    // sends the program's output.
     struct stat status {};
     if (lstat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path_, "/dev/stdout") &&
         !isSameFile(path_, "/dev/stderr")) {

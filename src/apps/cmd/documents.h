@@ -12,10 +12,11 @@ namespace quillmark::cmd {
 
 struct ToolError;
 
-// Null, or the error that says why the file cannot be read or written. Neither makes nor changes anything.
+// Null, or the error that says why the file cannot be read or written. The check neither makes nor changes a
+// file.
 const ToolError* checkFileAccess(const std::string& path, bool forInput);
 
-// True when both name the same regular file, by whatever way.
+// True when both paths lead to the same regular file.
 bool isSameFile(const std::string& path, const std::string& other);
 
 // A file that remembers when the system couldn't read it, also when the stream's state is cleared afterwards.
@@ -46,8 +47,8 @@ private:
     std::optional<TemporaryStream> standardInput_;
 };
 
-// The document to make: a file, or what goes to standard output in one piece. Nothing arrives there without a
-// commit().
+// The document to make: a file, or standard output, which gets the document in one piece. Nothing arrives
+// there without a commit().
 class OutputDocument {
 public:
     OutputDocument(const std::string& path, std::ostream& standardOutput);  // an empty path: standard output
@@ -55,10 +56,11 @@ public:
     bool isOpen() const { return !file_ || file_->isOpen(); }
     std::ostream& stream() { return file_ ? file_->stream() : standardOutput_->stream(); }
     [[nodiscard]] bool commit();
-    // What the system says when the file didn't take the document, such as "No space left on device"; or
-    // empty.
+    // What the system says when the file didn't take the document, such as "No space left on device"; empty
+    // when there is nothing to say.
     std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
-    // Also deletes a plain file that was there before, so that nobody takes it for the result.
+    // Drops the result, and deletes a plain file that was there before, so that nobody takes that for the
+    // result.
     void discard();
 
 private:

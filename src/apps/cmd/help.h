@@ -5,11 +5,11 @@
 
 namespace quillmark::cmd {
 
-// `command`, as "-sinfo", stands in front of what the screen says of it.
+// Prints a help screen. `command`, such as "-sinfo", stands in front of the screen's own words.
 void printScreen(const Screen& screen, Reporter& reporter, std::string_view command = {});
 
-// The options of a kind of settings, by the first letter of `value`; false when there is no such screen.
-// For an empty value the sub-commands, and false as well.
+// Prints the options of a kind of settings, which the first letter of `value` chooses; false when there is no
+// such screen. For an empty value it prints the sub-commands, and returns false as well.
 bool signHelp(std::string_view value, Reporter& reporter);
 
 }  // namespace quillmark::cmd

@@ -10,7 +10,8 @@
 #include "platform/textEncoding.h"
 
 int main(int count, char** words) {
-    // A closed one would go to the first file that is opened, and a lost document would count as written.
+    // A closed standard stream is opened on /dev/null. Otherwise the next file to be opened would take its
+    // place, and a document that is lost there would count as written.
     for (const int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
         if (fcntl(standard, F_GETFD) < 0) {
             open("/dev/null", O_RDONLY);
@@ -18,7 +19,7 @@ int main(int count, char** words) {
     }
     std::ios_base::sync_with_stdio(false);
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
-    // Buffers for the streams of a document come and go: don't give their memory back each time.
+    // The buffers of a document's streams come and go: memory isn't given back to the system each time.
     mallopt(M_MMAP_THRESHOLD, 16 << 20);
     mallopt(M_TRIM_THRESHOLD, 16 << 20);
     quillmark::useUtf8WhenUnset();

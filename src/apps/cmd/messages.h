@@ -8,17 +8,17 @@
 
 namespace quillmark::cmd {
 
-// In the user's language and in the encoding of narrow texts.
+// The text in the user's language and in the encoding of narrow texts.
 std::string textFor(const PdfDigSigSub::Text& text);
 
-// Texts of the command line and the console, to and from UTF-16. Never for a path.
+// Convert texts of the command line and the console to and from UTF-16. Never use them for a path.
 std::string toNarrow(std::u16string_view text);
 std::u16string toWide(std::string_view text);
 inline std::string toNarrow(const PdfDigSigSub::WynWString& text) {
     return toNarrow(text.empty() ? std::u16string_view() : std::u16string_view(text.c_str()));
 }
-// A text from a file, which may hold anything, in quotes. Those within it are written \", so that it can't
-// look like several texts.
+// A text from a file, in quotes. Such a text may hold anything: quotes within it are written \", so that it
+// can't look like several texts.
 std::string quoted(const PdfDigSigSub::WynWString& text);
 inline PdfDigSigSub::WynWString toWynWString(std::string_view text) {
     return toWide(text).c_str();

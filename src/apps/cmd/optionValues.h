@@ -10,37 +10,40 @@
 #include "apps/cmd/reporter.h"
 #include "signmodule/records/choices.h"
 
-// Reading the values of options. A word that an option doesn't know changes nothing but is warned about.
+// Functions that read the values of options. A word that an option doesn't know changes nothing, but is
+// warned about.
 namespace quillmark::cmd {
 
-// Any of the separators ends a word; blanks and line ends around words don't belong to them. A separator at
-// the end of the text is followed by an empty word.
+// Splits the text at any of the separators; blanks and line ends around words don't belong to them. A
+// separator at the end of the text is followed by an empty word.
 std::vector<std::string> splitWords(std::string_view text, std::string_view separators = " ");
 
-// The first word and the rest as it stands, as in "<password> <path>". A single word is the rest.
+// The first word and the rest as it stands, as in "<password> <path>". When there is only one word, `word` is
+// empty and `rest` has it.
 struct LeadingWord {
     std::string word;
     std::string rest;
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// Nothing unless all of the text is the number: a part of "300,5" or "1O" is one that nobody meant. For int
-// and float.
+// The number, when all of the text is one, else nothing: a part of "300,5" or "1O" is a number that nobody
+// meant. For int and float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
-// The same with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
+// The same for whole numbers with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
 std::optional<int> numberWithBase(const std::string& text);
 
 // Sets the target when the option is given and its value is one of the words.
 void choose(const CommandLine& options, std::string_view name, std::span<const PdfDigSigSub::Choice> words,
             int& target, Reporter& reporter);
-// The joined bits of an option's words.
+// The bits of all words that the option has, joined.
 unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
                      std::span<const PdfDigSigSub::Choice> words, Reporter& reporter);
 
 inline constexpr std::string_view blanksAndBars = " |";
 
-// Paths reach the module as UTF-16: those that aren't UTF-8 are reported as files that cannot be opened.
+// Stores a path for the module, which wants UTF-16. A path that isn't UTF-8 is reported as a file that cannot
+// be opened.
 int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter);
 
 }  // namespace quillmark::cmd

@@ -1,4 +1,4 @@
-// Scripts compare the texts: they stay as they are, misspellings and blanks at the ends included.
+// The texts of the help stay as they are, misspellings and blanks at the ends included: scripts compare them.
 #include "apps/cmd/options.h"
 
 namespace quillmark::cmd {

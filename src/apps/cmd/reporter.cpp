@@ -13,7 +13,7 @@ constexpr PdfDigSigSub::Text unknownArgumentOption = {"Unknown argument option",
 
 }  // namespace
 
-// Reports before it are shown first, also when both streams end at one terminal.
+// Flushes the reports first, so that the order is right when both streams end at one terminal.
 void Reporter::printError(std::string_view line) {
     output_.flush();
     error_ << line << '\n';
@@ -48,7 +48,7 @@ void Reporter::warnUnknownOption(std::string_view name) {
     printError("Warning : " + textFor(unknownArgument) + " = -" + std::string(name));
 }
 
-// Without the values: they may be passwords.
+// Only the option's name is printed: its values may be passwords.
 void Reporter::warnRepeatedOption(std::string_view name) {
     printError("Warning : " + textFor(repeatedArgument) + " = -" + std::string(name));
 }

@@ -9,12 +9,12 @@
 
 namespace quillmark::cmd {
 
-// The program's own errors. A function that finds one prints it and returns -1, which is passed up unchanged.
+// The program's own errors. A function that finds one prints it and returns -1, which its callers pass on.
 // Scripts compare the texts: they stay as they are, misspellings included.
 struct ToolError {
     int code;
     PdfDigSigSub::Text text;
-    bool isAnswer = false;  // it is what was asked for
+    bool isAnswer = false;  // no failure, but the answer to the user's question
 };
 // clang-format off
 inline constexpr ToolError noDefaultSetting = {-899, {"There are no default settings.", "デフォルト設定がありません。"}, true};
@@ -48,28 +48,28 @@ public:
 
     std::ostream& output() { return output_; }
 
-    // Gives -1. `option`, unless empty, is shown behind the message.
+    // Returns -1. `option`, unless empty, is shown behind the message.
     int printToolError(const ToolError& error, std::string_view option = {});
-    // The module's message of its last operation, and the reason if there is more to say: the module's,
-    // unless a better one is known. Gives 1, or 0 and prints nothing for results of 0 and above and for -1.
+    // Prints the module's message for its last operation, and a reason when there is one: `knownReason`, else
+    // the module's. Returns 1. For results of 0 and above and for -1, prints nothing and returns 0.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code,
                          const std::string& knownReason = {});
     void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
     void warnUnknownOption(std::string_view name);
     void warnRepeatedOption(std::string_view name);
     void warnUnusedOption(std::string_view name);
-    void warnOfResult(std::string_view text);  // nothing for an empty one
+    void warnOfResult(std::string_view text);  // prints nothing for an empty text
     void warn(const PdfDigSigSub::Text& text);
     void warnUnknownValue(std::string_view name, std::string_view value);
 
     void setModuleNameText(std::string_view text) { moduleNameText_ = text; }
     const std::string& moduleNameText() const { return moduleNameText_; }
     static std::string_view noticeText() { return "Signs and verifies PDF documents."; }
-    // The program's name, then the screen.
+    // Prints the program's name, then the screen.
     void printUsage(std::string_view screen);
 
-    bool hasFailed() const { return hasFailed_; }          // an error line went out
-    bool hasAnsweredNo() const { return hasAnsweredNo_; }  // the same, but it is what was asked for
+    bool hasFailed() const { return hasFailed_; }          // an error was printed
+    bool hasAnsweredNo() const { return hasAnsweredNo_; }  // that error was the answer to the user's question
     bool hasUnknownOption() const { return hasUnknownOption_; }
 
 private:

@@ -1,5 +1,5 @@
-// Parse the options, warn of unknown ones, load the settings, open the documents, run one command, and only
-// then let its output through. The exit code is made in one place, exitCode().
+// The steps of a run: parse the options, warn of unknown ones, load the settings, open the documents, run one
+// command, and only then hand out its output. exitCode() alone makes the exit code.
 #include "apps/cmd/run.h"
 
 #include <algorithm>
@@ -24,7 +24,7 @@ namespace {
 
 enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
 
-// The first of them that is given.
+// The first command of this list that is given.
 Command commandOf(const CommandLine& options) {
     constexpr std::array names = {"sinfo", "cinfo", "oinfo", "vinfo", "sign", "verify", "client"};
     for (std::size_t index = 0; index < names.size(); ++index) {
@@ -35,7 +35,8 @@ Command commandOf(const CommandLine& options) {
     return Command::none;
 }
 
-// "-h", "-help" and "--help" alone or behind a command show what the command alone does.
+// Whether the arguments ask for help, which is then taken from them: "-h", "-help" and "--help" alone or
+// behind a command show the same as the command alone.
 bool takesHelpFrom(std::span<const std::string>& arguments) {
     constexpr std::string_view questions[] = {"-h", "-help", "--help"};
     const bool asksForHelp = !arguments.empty() && arguments.size() <= 2 &&
@@ -46,7 +47,7 @@ bool takesHelpFrom(std::span<const std::string>& arguments) {
     return asksForHelp;
 }
 
-// A command with options and nothing to do is a mistake; alone it is a question.
+// A command with options but without an operation is a mistake; a command alone asks for its usage.
 bool lacksOperation(Command command, const CommandLine& options) {
     return (command == Command::sign || command == Command::verify) && options.size() > 1 &&
            !options.has("help");
@@ -78,12 +79,12 @@ struct Streams {
     Terminals terminals;
 };
 
-// A file that the command reads must not become its output, nor go when it fails: it may be somebody's only
-// key.
+// Whether the command reads the file at `outputPath`. Such a file must not be replaced by the output, nor
+// deleted after a failure: it may be somebody's only key.
 bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
     const std::string input = options.get("in");
     std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
-    // The settings may not be there yet.
+    // The settings file may not exist yet: its place is compared, not the file.
     if (std::ranges::find(files, FileReplacement::placeOf(outputPath), FileReplacement::placeOf) !=
         files.end()) {
         return true;
@@ -92,14 +93,14 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
         const std::vector<std::string> values = options.getAll(option);
         files.insert(files.end(), values.begin(), values.end());
     }
-    // A password may stand in front, in the settings by mistake.
+    // A password may stand in front of the path; in the settings only by mistake.
     return isSameFile(input.empty() ? "/dev/stdin" : input, outputPath) ||
            std::ranges::any_of(files, [&](const std::string& file) {
                return isSameFile(file, outputPath) || isSameFile(splitLeadingWord(file).rest, outputPath);
            });
 }
 
-// Before anything is opened. Gives -1 after a printed error, otherwise 0.
+// Runs before anything is opened. Returns -1 after it has printed an error, otherwise 0.
 int checkOutputPaths(Command command, const WynModule& module, const CommandLine& options,
                      Reporter& reporter) {
     std::vector<std::string> paths = {options.get("out")};
@@ -155,7 +156,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
                         .output = outputPath.empty() && standard.terminals.output}};
     int result = -1;
     if (command == Command::sign) {
-        result = signCommand(task);  // which checks the requests itself
+        result = signCommand(task);  // it calls checkRequests() itself
     } else if (command == Command::client) {
         result = checkRequests(options, "client", reporter) == 0 ? clientCommand(task) : -1;
     } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
@@ -166,7 +167,8 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         reporter.printReason("Reading the file failed. The document itself may be sound.");
     }
     const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
-    // Some commands have told of a failure themselves.
+    // After a command that has printed an error, no output is handed out, also when the result isn't
+    // negative.
     if (result >= 0 && !reporter.hasFailed() && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
     }
@@ -178,7 +180,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        if (!task.terminals.input) {  // else no document was named, and an earlier result is still one
+        if (!task.terminals.input) {  // else the user forgot to name the input: an old result stays
             output.discard();
         }
     }
@@ -238,7 +240,7 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     int result = -1;
     try {
         result = runCommand(command, options, reporter, {input, output, terminals});
-    } catch (...) {  // no memory, most likely
+    } catch (...) {  // most likely there is no memory left
         reporter.printToolError(unexpectedFailure);
     }
     if (!output.flush() && !reporter.hasFailed()) {

@@ -7,14 +7,14 @@
 
 namespace quillmark::cmd {
 
-// Which streams end at a person.
+// Which standard streams are a terminal, with a person in front of it.
 struct Terminals {
     bool input = false;
     bool output = false;
 };
 
-// The whole program: one command with these words of the command line, without the program's name. Gives the
-// exit code.
+// Runs the whole program: one command with these words of the command line, without the program's name.
+// Returns the exit code.
 int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
         std::ostream& error, Terminals terminals = {});
 

@@ -90,7 +90,7 @@ void printSignSetting(const WynSignInfo& info, Lines lines) {
     lines.addPassword("ts-passwd", !info.timestampPasswd.empty());
 }
 
-// Three to a line.
+// The texts of the flags, three on each line.
 std::string shownTextsOf(unsigned int flags) {
     if (flags == 0) {
         return shownIn(shownTexts, 0);

@@ -1,5 +1,5 @@
-// The settings are fetched, options change them, and the first sub-command that is given runs. The options
-// that a sub-command doesn't use are not looked at, so that their mistakes don't matter.
+// The order of things: the settings are fetched, options change them, and the first sub-command that is given
+// runs. Options that a sub-command doesn't use are not read, so that mistakes in them don't matter.
 #include <algorithm>
 #include <fstream>
 
@@ -20,7 +20,7 @@ namespace {
 
 constexpr Choice dataTypes[] = {
     {WYN_DATA_PKCS7, "7d"}, {WYN_DATA_PKCS7_SHA1, "7s"}, {WYN_DATA_CADES, "cd"}, {WYN_DATA_TIME_STAMP, "dt"}};
-// The first that is given runs.
+// The sub-commands. When several are given, the first of this list runs.
 constexpr std::string_view operations[] = {"security", "field",  "add",   "addnew", "make",
                                            "makenew",  "target", "embed", "add-ts"};
 constexpr Choice hashTypes[] = {{WYN_HASH_SHA1, "sha1"}, {WYN_HASH_SHA512, "sha2"}};
@@ -56,7 +56,7 @@ int signExistingField(const Task& task, SignSettings& settings) {
     if (name.empty()) {
         return task.reporter.printToolError(noFieldToSign);
     }
-    settings.sign.sigField.name.clear();  // or the module would make that field
+    settings.sign.sigField.name.clear();  // otherwise the module would make a field with this name
     return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, &name, &settings.sign,
                                  &settings.certificate, settings.flags);
 }
@@ -72,7 +72,8 @@ int signNewField(const Task& task, const SignSettings& settings) {
                                  &settings.sign, &settings.certificate, settings.flags);
 }
 
-// "[type] [field]"; a first word that is no type is only the field's name when it stands alone.
+// The option's value is "[type] [field]". A single word that is no type is the field's name; in front of a
+// field's name, such a word is warned about.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
     std::vector<std::string> words = splitWords(task.options.get(option));
@@ -99,7 +100,7 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         return task.reporter.printToolError(noFieldToSign);
     }
     if (isNewField) {
-        // The module makes the field of the setting.
+        // The module makes the field that the setting describes.
         if (task.options.has("sf")) {
             const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
             if (fields.size() != 1 || !(fields.front().name == field)) {
@@ -148,7 +149,7 @@ int addTimeStamp(const Task& task, const SignSettings& settings) {
                                     keys.certificate());
 }
 
-// -add, -addnew, -make and -makenew.
+// Runs -add, -addnew, -make and -makenew.
 int makeSignature(const Task& task, SignSettings& settings, std::string_view operation) {
     const CommandLine& options = task.options;
     Reporter& reporter = task.reporter;

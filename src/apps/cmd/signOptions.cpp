@@ -19,7 +19,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The stored numbers of graphics from a file.
+// The numbers that the settings store for graphics from a file.
 enum Graphic { imageGraphic = 3, pdfGraphic = 4 };
 
 bool isOneOf(std::string_view operation, std::string_view operations) {
@@ -52,7 +52,7 @@ int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& 
     return takePath(path, info.filePath, reporter);
 }
 
-// Fingerprints are also written with blanks or colons between their bytes.
+// Splits "[permissions] <fingerprint>". A fingerprint may itself have blanks or colons between its bytes.
 LeadingWord splitFingerPrint(const std::string& value) {
     const auto isDigit = [](char character) {
         return hexDigitValue(static_cast<unsigned char>(character)) >= 0;
@@ -64,14 +64,14 @@ LeadingWord splitFingerPrint(const std::string& value) {
     return isWhole ? LeadingWord{"", value} : splitLeadingWord(value);
 }
 
-// The same for the same certificate, however it is written.
+// The digits of a fingerprint alone, so that two ways to write it compare equal.
 std::string digitsOf(std::string fingerPrint) {
     std::erase_if(fingerPrint, [](char character) { return character == ' ' || character == ':'; });
     return toLowerCase(std::move(fingerPrint));
 }
 
-// A PDF permission word with the bits that the text asks for and that can be chosen. A word that is no number
-// began a password or a path with blanks: it isn't shown.
+// Takes the bits of a PDF permission word that can be chosen. The text is no number when it is the start of a
+// password or a path with blanks: the error message therefore doesn't show it.
 int takePermissions(const std::string& text, int& permissions, const char* option, Reporter& reporter) {
     const std::optional<int> number = numberWithBase(text);
     if (!number) {
@@ -81,7 +81,8 @@ int takePermissions(const std::string& text, int& permissions, const char* optio
     return 0;
 }
 
-// Whoever is named signs, or nobody does: never the signer of the settings in his place.
+// Takes the signer that the options name. An option without a name is an error: otherwise the signer of the
+// settings would sign.
 int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& reporter) {
     std::string value;
     const bool namesFile = options.has("p12-file");
@@ -109,7 +110,7 @@ int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& repo
     return file.word.empty() ? 0 : takePath(file.rest, signer.filePath, reporter);
 }
 
-// A recipient is "[permissions] <fingerprint or path>".
+// `value` is "[permissions] <fingerprint or path>".
 int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
     const LeadingWord parts = isPath ? splitLeadingWord(value) : splitFingerPrint(value);
     if (!parts.word.empty()) {
@@ -163,7 +164,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
             reporter.warnUnusedOption(option.name);
         }
     }
-    // A script's variable may be empty, and a password that begins like an option isn't taken for one.
+    // An empty value is an error: a script's variable may be empty, and a password that begins with "-" and a
+    // letter counts as the next option.
     for (const char* const name : {"si", "oi", "user-passwd", "owner-passwd"}) {
         if (options.get(name, value) && value.empty()) {
             return reporter.printToolError(wrongValue, name);
@@ -173,7 +175,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.isStrict || !options.get(std::string(option.name), value)) {
             continue;
         }
-        // Where several are taken, they are checks. A signer has no "date", and is only warned of it.
+        // Options that take several words are checks of certificates. The check "date" doesn't exist for a
+        // signer: that is only warned about.
         const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
         const auto choices =
             option.takesSeveral ? std::span<const Choice>(certificateChecks) : option.choices;
@@ -192,7 +195,7 @@ int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& r
     for (const std::string& value : options.getAll("p12-file")) {
         named.emplace("p12-file", value);
     }
-    // With recipients, fingerprints name those who may read the document, too.
+    // When the document is protected for recipients, fingerprints also name those who may read it.
     for (const std::string& value : options.getAll("finger-print")) {
         if (!areRecipientsNamed) {
             named.emplace("finger-print", digitsOf(splitFingerPrint(value).rest));
@@ -208,7 +211,7 @@ int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& r
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter) {
     const WynOutputInfo& output = settings.output;
-    // Other stored numbers would leave the document unprotected, or sign it with SHA-1.
+    // A stored number that isn't known would leave the document unprotected, or sign it with SHA-1.
     const struct {
         const char* option;
         int chosen;
@@ -232,7 +235,7 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
-    // -add-ts alone gets its answer from the module.
+    // For the operation -add-ts, the module itself reports a missing type of time stamp.
     const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
     return wantsStamp && settings.sign.timestampType == 0 ? reporter.printToolError(noTimeStampType) : 0;
 }
@@ -314,7 +317,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(toWynWString(password));
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
-        // A number alone is left over from a password that was forgotten.
+        // A hexadecimal number alone is a permission word without its password.
         if (value.word.empty() && value.rest.starts_with("0x") && numberWithBase(value.rest)) {
             return reporter.printToolError(wrongValue, "owner-passwd");
         }

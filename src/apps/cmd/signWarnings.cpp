@@ -26,7 +26,8 @@ void warnOf(std::span<const Loss> losses, Reporter& reporter) {
     }
 }
 
-// Some readers take what is typed for Latin-1, others for PDFDocEncoding, and where that fails for UTF-8.
+// Whether all readers make the same bytes of the password. Some take what is typed for Latin-1, others for
+// PDFDocEncoding, and where that fails for UTF-8.
 bool isReadAlike(const char* password) {
     const auto latin = encodeText(toWide(password), "ISO-8859-1", Unmappable::refuse);
     return latin && latin->substr(0, PDF_Base::passwordLimit) == PDF_Base::passwordBytes(password);

@@ -6,8 +6,8 @@
 
 namespace quillmark::cmd {
 
-// After a success of this sub-command: what was asked for and isn't in the document, and what readers of the
-// document can't do.
+// Warns, after a success of this sub-command, of what was asked for and isn't in the document, and of readers
+// that can't open the document.
 void warnOfLosses(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 

@@ -1,5 +1,5 @@
-// Each sub-command is a row of a table; the first row whose option is given runs. Verdicts are lines of the
-// report, not results: a bad signature is a successful verification.
+// The sub-commands are the rows of a table; the first row whose option is given runs. The verdicts are lines
+// of the report, not results: finding a bad signature is a successful verification.
 #include <algorithm>
 #include <optional>
 
@@ -144,11 +144,11 @@ const Verification::SubCommand Verification::subCommands[] = {
     {"clear", &Verification::clearSignature, true, true},
 };
 
-// Scripts read the standard output, whatever -out says. Without the report the file there would be empty, and
-// nothing in it would look bad.
+// Writes to the standard output, which scripts read, and also to the file of -out when the command makes no
+// document: an empty file there would look as if nothing were wrong.
 void Verification::print(const std::string& text) {
     if (WatchedFile::isBroken(input_)) {
-        return;  // the document would be blamed for a broken disk
+        return;  // a report would blame the document for a broken disk
     }
     task_.reporter.output() << text;
     if (!task_.options.get("out").empty() && FileReplacement::isHidden(task_.output)) {
@@ -164,7 +164,7 @@ int Verification::run() {
                 const std::optional<int> number = wholeNumber(value);
                 if (!subCommand.takesValue) {
                     task_.reporter.warnUnknownValue(subCommand.option, value);
-                } else if (!number) {  // the verdict on another signature would be taken for the answer
+                } else if (!number) {  // a report on another signature would be taken for the answer
                     return task_.reporter.printToolError(wrongValue,
                                                          std::string(subCommand.option) + " " + value);
                 }
@@ -177,7 +177,7 @@ int Verification::run() {
     return -1;
 }
 
-// Negative after a failure; -1 when there are no fields. Otherwise their number.
+// Returns the number of fields; -1 when there are none, another negative code after a failure.
 int Verification::listFieldsInto(DocumentReport& report) {
     report = module_.listSignatures(input_, keys_.password(), keys_.certificate());
     return report.code < 0         ? report.code
@@ -185,7 +185,8 @@ int Verification::listFieldsInto(DocumentReport& report) {
                                    : static_cast<int>(report.fields.size());
 }
 
-// A certification (with a permission) or a signature, changed later or not.
+// Prints whether the field is certified (then it has a permission) or signed, and whether the document was
+// changed later.
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
@@ -239,11 +240,11 @@ int Verification::clearSignature() {
     return module_.clearDigSig(input_, task_.output, number_, keys_.password(), keys_.certificate());
 }
 
-// Their number. Prints why when there are none.
+// Returns the number of signed versions. Prints why when there are none.
 int Verification::signedVersions() {
     const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
     if (versions == 0) {
-        // A signature that cannot be read is something else than none.
+        // A signature that cannot be read isn't reported as a missing one.
         printVerifyResult(module_.signatureVerify(input_, 1, keys_.password(), keys_.certificate()), 0,
                           false);
     }
@@ -326,7 +327,7 @@ int Verification::verifyAll() {
             printCertResult(signature->timeStampCertificate, signature->version, true);
         }
     }
-    // A signature that cannot be read has no version. Beside a good one it must not go unnoticed.
+    // A signature that cannot be read has no version of the document. It is reported also beside a good one.
     if (report.hasUnreadableSignature || signatures.empty()) {
         printVerifyResult(report.hasUnreadableSignature ? WYN_VERIFY_ERROR : WYN_VERIFY_NONE,
                           static_cast<int>(signatures.size()) + 1, false);

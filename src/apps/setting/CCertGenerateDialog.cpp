@@ -64,12 +64,12 @@ constexpr Choice usages[] = {
     {USAGE_SIGN_AND_ENCRYPT, u"Digital Signature and Encryption", u"電子署名と暗号化"},
 };
 
-// 0 when it isn't from 1 to 2147483647.
+// The number in the field; 0 when it isn't from 1 to 2147483647.
 int positiveNumber(const QLineEdit& field) {
     return std::max(QLocale::c().toInt(field.text().trimmed()), 0);
 }
 
-// Other readers refuse a certificate with anything but two letters, or none.
+// Other programs refuse a certificate whose country isn't two letters. It may also be empty.
 bool isCountry(const QString& text) {
     const auto isLetter = [](QChar character) {
         return character.toLower() >= u'a' && character.toLower() <= u'z';
@@ -114,7 +114,7 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
               text(u"Avoid duplication if possible", u"なるべく重複しない番号"), proposal.serial);
     addNumber("days", text(u"Valid &Days:", u"有効日数(&D):"),
               text(u"Valid Days from today", u"今日からの日数"), proposal.days);
-    for (QLabel* hint : hints) {  // so that the fields end on one line
+    for (QLabel* hint : hints) {  // so that the fields have the same right edge
         hint->setMinimumWidth(std::max(hints[0]->sizeHint().width(), hints[1]->sizeHint().width()));
     }
     layout->addStretch();
@@ -193,7 +193,7 @@ std::optional<QmCertInfo> generateCertificate(QWidget* owner, CertificateProposa
     QmCertInfo stored;
     {
         const BusyCursor busy;
-        // Protects the key on its way into the store.
+        // The password that protects the key on its way into the store.
         std::array<std::byte, 8> secret;
         QmCertInfo made;
         std::stringstream container;
@@ -210,7 +210,7 @@ std::optional<QmCertInfo> generateCertificate(QWidget* owner, CertificateProposa
         warnById(owner, GENERATING_FAILED);
         return std::nullopt;
     }
-    // The largest possible number has no next one.
+    // The next number, unless this is the largest possible one.
     proposal.serial = std::max(proposal.serial, static_cast<int>(proposal.serial + 1U));
     return stored;
 }

@@ -10,7 +10,7 @@ class QLineEdit;
 
 namespace quillmark::setting {
 
-// What the dialog proposes; kept from one certificate to the next while the program runs.
+// The numbers that the dialog proposes; kept from one certificate to the next while the program runs.
 struct CertificateProposal {
     int serial = 1;
     int days = 365;
@@ -34,7 +34,7 @@ private:
 };
 
 // Lets the user describe a certificate, makes it with its key, and puts both into the personal store. Nothing
-// when the user cancels or, after a warning, when that fails.
+// when the user cancels, or when it fails; then the user has been warned.
 std::optional<QMPlexaCP::QmCertInfo> generateCertificate(QWidget* owner, CertificateProposal& proposal);
 
 }  // namespace quillmark::setting

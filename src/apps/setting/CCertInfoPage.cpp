@@ -216,7 +216,7 @@ void CCertInfoPage::changeGraphic() {
     updateControls();
 }
 
-// --- all of it
+// --- the whole setting
 
 void CCertInfoPage::showInfo() {
     certificate_.clear();

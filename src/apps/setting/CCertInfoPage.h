@@ -10,7 +10,7 @@ namespace quillmark::setting {
 class ImprintView;
 class LineLabel;
 
-// Who signs, and what a visible signature looks like.
+// The page for who signs, and for what a visible signature looks like.
 class CCertInfoPage : public NamedPage<PdfDigSigSub::WynCertInfo> {
 public:
     CCertInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);
@@ -33,10 +33,10 @@ private:
     bool isFileShown() const;
     void showGraphic();
     void chooseGraphicFile();
-    // The user pressed one of the three buttons.
+    // Called when the user pressed one of the three buttons.
     void changeGraphic();
 
-    QMPlexaCP::QmCertInfo certificate_;  // of the store; empty when the setting names none that can sign
+    QMPlexaCP::QmCertInfo certificate_;  // from the store; empty when the setting names none that can sign
     CertificateProposal proposal_;
 
     LineLabel* line_;

@@ -21,7 +21,8 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
-// Empty when the file has none. Anything but a file, such as a pipe, could keep the window waiting.
+// Empty when there is no certificate in the file. Only files are read: anything else, such as a pipe, could
+// keep the window waiting.
 QmCertInfo readCertificate(const QString& path) {
     QmCertInfo certificate;
     const auto name = pathFromUtf16(path.toStdU16String());
@@ -47,13 +48,13 @@ void showPassword(QCheckBox& box, QLineEdit& field, const WynWString& password) 
     showText(field, password);
 }
 
-// What is to be stored, or nothing when the user changed nothing.
+// The password to store, or nothing when the user changed nothing.
 std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit& field,
                                           const WynWString& old) {
     if (!box.isChecked()) {
         return old.empty() ? std::nullopt : std::optional<WynWString>(WynWString());
     }
-    // The box may have been off for a while, and the field still has the password.
+    // The user may have switched the box off and on again: the field then still has the password.
     return field.isModified() || old.empty() ? std::optional(toWide(field.text())) : std::nullopt;
 }
 
@@ -93,7 +94,7 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
     list_->setTextElideMode(Qt::ElideNone);
     list_->setMinimumHeight(4 * fontMetrics().lineSpacing());
 
-    // What belongs to a button stands below it, a little to the right.
+    // Adds the parts that belong to a button below it, a little to the right.
     const auto below = [&](QLayout* inside, int stretch) {
         auto* line = new QHBoxLayout;
         line->addSpacing(style()->pixelMetric(QStyle::PM_ExclusiveIndicatorWidth) +

@@ -10,13 +10,14 @@ class QRadioButton;
 
 namespace quillmark::setting {
 
-// How the written document is protected: by passwords, or for the certificates of those who may read it.
+// The page for how the written document is protected: by passwords, or for the certificates of those who may
+// read it.
 class COutputInfoPage : public NamedPage<PdfDigSigSub::WynOutputInfo> {
 public:
     COutputInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);
 
 private:
-    // One of the setting's recipients. It stays as it is also when its certificate can't be found now.
+    // One of the setting's recipients. It is kept as it is stored, also when its certificate can't be found.
     struct Recipient {
         PdfDigSigSub::WynEncryptionCert stored;
         QMPlexaCP::QmCertInfo certificate;

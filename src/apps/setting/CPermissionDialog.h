@@ -10,7 +10,8 @@ namespace quillmark::setting {
 
 // What readers of a document may do with it.
 struct Permissions {
-    // For one recipient only: false when everything is allowed. Nothing for a password's permissions.
+    // Whether this recipient may do less than everything. Nothing when the permissions are those of a
+    // password.
     std::optional<bool> isRestricted;
     int bits;  // PdfDigSigSub::WynPermissions
 };

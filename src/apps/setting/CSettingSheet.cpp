@@ -71,7 +71,7 @@ CSettingSheet::CSettingSheet(const StartOptions& options)
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tabs);
     layout->addWidget(buttons);
-    save->setDefault(true);  // only now it belongs to the dialog
+    save->setDefault(true);  // the button must already belong to the dialog
 }
 
 std::string CSettingSheet::load(const std::string& path) {
@@ -81,7 +81,7 @@ std::string CSettingSheet::load(const std::string& path) {
         }
         certui::warn(this, messageOf(module_));
     }
-    // Also after a failure: these are the settings that a save will change.
+    // Also loads after a failure: a save will change these settings.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
     }
@@ -110,7 +110,7 @@ void CSettingSheet::accept() {
 
 int runSheet(const StartOptions& options) {
     CSettingSheet sheet(options);
-    // Declared later, so that it is gone before the sheet. The window itself isn't ours and stays.
+    // Declared after the sheet, so that it is destroyed before it. The other program's window itself stays.
     const std::unique_ptr<QWindow> owner(options.owner != 0 ? QWindow::fromWinId(options.owner) : nullptr);
     if (owner) {
         sheet.winId();  // makes the window

@@ -15,14 +15,14 @@ namespace quillmark::setting {
 class SettingPage;
 
 // The window of the program: the settings of the signing module in pages. Changes stay in memory until "Save
-// & Quit"; however else the window is closed, they are gone. exec() gives Accepted only when the file is
-// written.
+// & Quit"; they are lost when the window is closed in any other way. exec() gives Accepted only when the file
+// is written.
 class CSettingSheet : public QDialog {
 public:
     explicit CSettingSheet(const StartOptions& options);
 
 private:
-    // Gives the path that was loaded, which is empty for the user's own file.
+    // Returns the path that was loaded, which is empty for the user's own file.
     std::string load(const std::string& path);
     void accept() override;
 
@@ -31,7 +31,7 @@ private:
     std::vector<SettingPage*> pages_;
 };
 
-// Shows the sheet, owned by the window that the options name. Gives the program's exit code: 0 when the
+// Shows the sheet, owned by the window that the options name. Returns the program's exit code: 0 when the
 // settings were saved, otherwise 1.
 int runSheet(const StartOptions& options);
 

@@ -29,7 +29,8 @@ constexpr Corner corners[] = {
     {"y2", u"Y2(&D):", &PdfDigSigSub::WynSigField::by},
 };
 
-// The shortest text that gives the same number again, with a point whatever the user's language is.
+// Shows the shortest text that gives the same number again, with a decimal point whatever the user's language
+// is.
 template <typename Number>
 void showNumber(QLineEdit& field, Number number) {
     std::array<char, 64> digits;

@@ -9,7 +9,8 @@ class QLineEdit;
 
 namespace quillmark::setting {
 
-// The field that is signed, or made for it. OK changes what the dialog was given.
+// The dialog for the field that is signed, or made for the signature. OK changes the field that the dialog
+// was given.
 class CSigFieldDialog : public QDialog {
 public:
     // The place on the page can be changed only when the signature has one.

@@ -20,7 +20,8 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-// A type of signature is a number for its purpose and digest; what a certification permits is another.
+// What a signature is for. The setting stores purpose and digest as one number, and the permission of a
+// certification as another.
 enum Purpose { FIELD_ONLY = 0, APPROVAL = 1, CERTIFICATION = 2 };
 constexpr int defaultPermission = 2;
 
@@ -38,7 +39,7 @@ int numberOfType(bool certifies, int digest) {
     return found == std::end(signatureTypes) ? 1 : found->number;
 }
 
-// Without a text there is none.
+// A choice without a text gets no entry.
 void addEntry(QComboBox& box, const PdfDigSigSub::Choice& choice, int value) {
     const std::string_view shown = isJapaneseUser() ? choice.window.japanese : choice.window.english;
     if (!shown.empty()) {
@@ -168,7 +169,7 @@ void CSignInfoPage::takeTypes() {
     const int digest = takeChoice(*digest_, 0);
     const int type = takeChoice(*type_, -1);
     if (type < 0) {
-        // The permission has no entry, or the whole type hasn't.
+        // The box shows a number in place of an entry, since it has none for the stored type or permission.
         if (signatureType(info_.signType).certifies) {
             info_.signType = numberOfType(true, digest);
         }

@@ -4,7 +4,7 @@
 
 namespace quillmark::setting {
 
-// What kind of signature is made, what is written into it, and where its time stamp comes from.
+// The page for the kind of signature, for what is written into it, and for the source of its time stamp.
 class CSignInfoPage : public NamedPage<PdfDigSigSub::WynSignInfo> {
 public:
     CSignInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);

@@ -9,7 +9,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The second of each group decides about the third and fourth.
+// The second box of each group switches the third and fourth on and off.
 constexpr BitBox signBoxes[] = {
     {"signTrust", WYN_VERIFY_TRUST, u"&Confirm Trusted Root Certificate",
      u"信頼されたルート証明書を確認する(&C)"},

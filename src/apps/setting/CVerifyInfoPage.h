@@ -4,7 +4,7 @@
 
 namespace quillmark::setting {
 
-// How certificates are checked, when signing and when verifying. There is one such setting.
+// The page for how certificates are checked, when signing and when verifying. There is only one such setting.
 class CVerifyInfoPage : public SettingPage {
 public:
     explicit CVerifyInfoPage(PdfDigSigSub::WynModuleImpl& module);

@@ -18,12 +18,12 @@ constexpr int margin = 2;
 constexpr int pictureSide = side - 2 * margin;
 constexpr int decodedMegabytes = 128;  // a hostile picture may claim any size
 
-// The picture of the file so large that it fills the square, or a null picture.
+// The picture of the file, made large enough to fill the square, or a null picture.
 QImage readPicture(const QString& path, int square) {
     QImageReader::setAllocationLimit(decodedMegabytes);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);  // as the signature shows photographs
+    reader.setAutoTransform(true);  // turned as the signature shows photographs
     const QByteArray format = reader.format();
     if (format != "bmp" && format != "gif" && format != "jpeg" && format != "png") {
         return {};
@@ -62,7 +62,7 @@ void ImprintView::showNothing() {
 
 void ImprintView::showFile(const QString& path) {
     const QFileInfo file(path);
-    // Anything but a file, such as a pipe, could keep the window waiting.
+    // Only files are read: anything else, such as a pipe, could keep the window waiting.
     if (!file.isFile() || !file.isReadable()) {
         showWords(text(u"No\nImage", u"画像が\nありません"), QColor(0xc0c0c0), QColor(0x303030));
     } else if (isPdfFile(path)) {
@@ -82,7 +82,7 @@ void ImprintView::paintEvent(QPaintEvent*) {
         painter.drawImage(QRectF(QPointF((side - size.width()) / 2, (side - size.height()) / 2), size),
                           picture_);
     }
-    // The words always fit, whatever the size of the user's font.
+    // The font is made so small that the words always fit, whatever the size of the user's font.
     QFont words = font();
     words.setPixelSize(14);
     const int width = QFontMetrics(words).size(0, words_).width();

@@ -11,7 +11,7 @@ public:
     explicit ImprintView(QWidget* parent = nullptr);
 
     void showNothing();  // nothing is chosen
-    // A PDF file, a picture, or one that can't be read.
+    // Shows a PDF file, a picture, or that the file can't be read.
     void showFile(const QString& path);
 
 private:
@@ -22,10 +22,10 @@ private:
     QString words_;
     QColor paper_;
     QColor ink_;
-    QImage picture_;  // may be null: then there is nothing but paper
+    QImage picture_;  // may be null: then only the paper is drawn
 };
 
-// By the end of its name, whatever is in it.
+// Tells by the end of the file's name, not by its contents.
 bool isPdfFile(const QString& path);
 
 }  // namespace quillmark::setting

@@ -15,7 +15,8 @@ using certui::text;
 
 namespace {
 
-// The authority whose certificate isn't in the store, although all below it counts; or nothing.
+// The name of the authority whose certificate isn't in the store, when all certificates below it are good; or
+// nothing.
 QString missingAuthority(const QmCertInfo& certificate) {
     QmCertInfos found;
     certificate.checkChain(found, {}, false, nullptr, nullptr, nullptr, 0, 0);

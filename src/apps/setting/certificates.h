@@ -11,7 +11,7 @@ class QWidget;
 // Certificates as the pages show them, and how the user chooses one.
 namespace quillmark::setting {
 
-// From a narrow text of the certificate classes.
+// Converts a narrow text of the certificate classes.
 QString fromNarrow(const std::string& text);
 
 // The common name, or else the unit or the organisation.
@@ -19,7 +19,7 @@ QString displayName(const QMPlexaCP::QmCertNames& names);
 // "Owner: ... / Issuer: ..."
 QString certificateLine(const QMPlexaCP::QmCertInfo& certificate);
 
-// Nothing when the user cancels.
+// Lets the user choose a certificate of the store. Nothing when the user cancels.
 std::optional<QMPlexaCP::QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt,
                                                        QMPlexaCP::CERT_STORE_TYPE store);
 void showCertificate(QWidget* owner, const QMPlexaCP::QmCertInfo& certificate);

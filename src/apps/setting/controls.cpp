@@ -21,7 +21,7 @@ QWidget& find(const QWidget& page, const char* name) {
     return *page.findChild<QWidget*>(QLatin1String(name));
 }
 
-// How far right of the page's edge a label begins.
+// The distance from the page's left edge to the place where a label begins.
 int insetOf(const QWidget& label, const QWidget& page) {
     int inset = 0;
     for (const QWidget* parent = label.parentWidget(); parent != nullptr; parent = parent->parentWidget()) {
@@ -101,7 +101,7 @@ void showText(QLineEdit& field, const WynWString& text) {
 }
 
 void takeText(const QLineEdit& field, WynWString& text) {
-    // A field holds one line of limited length.
+    // A field can't show a long text or several lines: the stored text stays unless the user changed it.
     if (field.isModified()) {
         text = toWide(field.text());
     }

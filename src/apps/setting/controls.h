@@ -13,9 +13,9 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 
-// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find
-// it. Showing a value and taking it back changes nothing that the user left alone, even if the control can't
-// show it as it is.
+// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find it. To
+// show a value and take it back changes nothing that the user left alone, even if the control can't show the
+// value as it is.
 namespace quillmark::setting {
 
 QString toQString(const PdfDigSigSub::WynWString& text);
@@ -37,7 +37,7 @@ struct Choice {
 
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
-// A value without an entry is shown as a number in place of one, and is what takeChoice() leaves alone.
+// Shows a value. One that has no entry is shown as a number, and takeChoice() then returns the stored value.
 void showChoice(QComboBox& box, int value);
 void showNoChoice(QComboBox& box, int number);
 int takeChoice(const QComboBox& box, int stored);
@@ -66,7 +66,8 @@ QLabel* makeLabel(const QString& text);
 // A remark that is as wide as the window allows.
 QLabel* makeNote(std::u16string_view english, std::u16string_view japanese);
 
-// Rows of a label and its fields, the first of which takes the free width. The label's letter leads there.
+// Rows of a label and its fields, the first of which takes the free width. The underlined letter of the label
+// leads to the first field.
 class Form : public QGridLayout {
 public:
     explicit Form(QWidget* parent = nullptr) : QGridLayout(parent) { setColumnStretch(1, 1); }
@@ -74,9 +75,10 @@ public:
     void addWide(QWidget* widget) { addWidget(widget, rowCount(), 0, 1, 2); }
 };
 
-// Gives all labels of the forms in a page one column, also across its groups. Call it when all are there.
+// Gives the labels of all forms in a page the same column, also in different groups. Call it when all labels
+// are there.
 void alignForms(QWidget& page);
-// The order in which the Tab key goes through a page.
+// Sets the order in which the Tab key goes through a page.
 void orderByTab(const QWidget& page, std::initializer_list<const char*> names);
 
 void enable(const QWidget& page, std::initializer_list<const char*> names, bool isEnabled);

@@ -7,7 +7,7 @@
 
 namespace quillmark::setting {
 
-// OK, which is the default and is given back, and Cancel at the end of a dialog.
+// Adds the buttons OK and Cancel at the end of a dialog. Returns the button OK, which is the default.
 inline QPushButton* addDialogButtons(QDialog& dialog, QBoxLayout& layout) {
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
@@ -16,7 +16,7 @@ inline QPushButton* addDialogButtons(QDialog& dialog, QBoxLayout& layout) {
     QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, [&dialog] { dialog.accept(); });
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     layout.addWidget(buttons);
-    ok->setDefault(true);  // only now it belongs to the dialog
+    ok->setDefault(true);  // the button must already belong to the dialog
     return ok;
 }
 

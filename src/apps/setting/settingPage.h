@@ -14,10 +14,11 @@
 
 namespace quillmark::setting {
 
-// A page of the sheet. It reads its settings when it is first seen; one that nobody opened changes nothing.
+// A page of the sheet. It reads its settings when it is first seen; a page that nobody opened changes
+// nothing.
 class SettingPage : public QWidget {
 public:
-    // Hands what the page shows to the module.
+    // Gives the values that the page shows to the module.
     void storeSetting() {
         if (isInitialised_) {
             store();
@@ -71,13 +72,14 @@ inline constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kindOf<PdfDigSigSub:
     &PdfDigSigSub::WynModuleImpl::setOutputSelectName, &PdfDigSigSub::WynModuleImpl::getOutputInfo,
     &PdfDigSigSub::WynModuleImpl::setOutputInfo,       &PdfDigSigSub::WynModuleImpl::delOutputInfo};
 
-// A page of settings that have names. It edits a copy of one of them, and gives it back before it shows
-// another. A page of a kind adds its controls and says how they show and take the values.
+// A page for one of the kinds of settings that have names. It edits a copy of one setting, and gives it back
+// before it shows another. A class for each kind adds the controls, and says how they show and take the
+// values.
 template <typename Info>
 class NamedPage : public SettingPage {
 protected:
-    // The label is that of the list of names. `position` in the list of names is shown first; -1 for the
-    // selected one.
+    // The texts are the label of the list of names. `position` in that list is shown first; -1 for the
+    // selected setting.
     NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
               std::u16string_view japanese)
         : module_(module), position_(position) {
@@ -90,7 +92,8 @@ protected:
         form_->addFields(certui::text(english, japanese), {list_, add, remove_});
         page_ = new QVBoxLayout(this);
         page_->addLayout(form_);
-        // activated and clicked: only the user's own choices, not what the page shows.
+        // The signals activated and clicked come only from the user's own choices, not when the page shows a
+        // value.
         connect(list_, &QComboBox::activated, this, [this](int chosen) {
             if (chosen != position_) {
                 store();
@@ -101,9 +104,9 @@ protected:
         connect(remove_, &QPushButton::clicked, this, [this] { deleteSetting(); });
     }
 
-    // --- what a kind adds
-    virtual void showInfo() = 0;  // info_ in the controls
-    virtual void takeInfo() = 0;  // the controls in info_
+    // --- what the class for a kind of settings adds
+    virtual void showInfo() = 0;  // shows info_ in the controls
+    virtual void takeInfo() = 0;  // takes info_ from the controls
     virtual void updateControls() = 0;
     virtual void afterAdding() {}
 

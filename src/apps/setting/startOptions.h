@@ -6,7 +6,7 @@
 
 namespace quillmark::setting {
 
-// What the command line says. Positions count from 0; -1 means the setting that is selected in the file.
+// What the command line asks for. Positions count from 0; -1 means the setting that is selected in the file.
 struct StartOptions {
     std::uint32_t owner = 0;        // a window of another program; 0 is none
     std::string settingsFile = {};  // empty: the user's own
@@ -14,10 +14,10 @@ struct StartOptions {
     int signPosition = -1;
     int certPosition = -1;
     int outputPosition = -1;
-    bool isSecurityOff = false;  // no page for the security settings
+    bool isSecurityOff = false;  // hides the page for the security settings
 };
 
-// The words behind the program's name. Unknown options are ignored.
+// Takes the words behind the program's name. Unknown options are ignored.
 StartOptions readStartOptions(std::span<const std::string> words);
 
 }  // namespace quillmark::setting
