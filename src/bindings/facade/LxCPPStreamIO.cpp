@@ -6,7 +6,8 @@
 
 namespace PdfDigSig {
 
-// Streams don't tell an error from their end, but the length does.
+// A read that gives fewer bytes than are left is a failure: the stream itself doesn't tell an error from its
+// end.
 int LxCPPStreamIO::read(char* buffer, int size) {
     const int broken = size + 1;
     try {

@@ -8,7 +8,7 @@
 namespace PdfDigSig {
 
 // A stream of the application for the module: an input from its beginning to its end, or an output. Streams
-// fail silently as a rule, and keep back what they are given: finish() tells whether everything arrived. No
+// usually fail silently, and keep back what they are given: finish() tells whether everything arrived. No
 // exception of the stream gets out.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
@@ -24,7 +24,7 @@ public:
 private:
     std::istream* input_ = nullptr;
     std::ostream* output_ = nullptr;
-    std::streamoff left_ = -1;  // of the input; below 0 until it was begun
+    std::streamoff left_ = -1;  // how much of the input is left; below 0 until the reading has begun
 };
 
 }  // namespace PdfDigSig

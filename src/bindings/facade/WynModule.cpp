@@ -8,7 +8,8 @@
 #include "platform/textEncoding.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 
-// Callbacks cross the border, no standard streams: those of the module's library are others.
+// The module gets callbacks in place of streams, because its library has another standard library with other
+// streams.
 
 namespace PdfDigSig {
 
@@ -17,7 +18,7 @@ using PdfDigSigSub::WynModuleLxNN;
 
 namespace {
 
-// Before anybody sets a password.
+// The encoding of narrow texts is chosen when the library is loaded, before anybody sets a password.
 [[maybe_unused]] const bool encodingChosen = (quillmark::useUtf8WhenUnset(), true);
 
 WynModuleLxNN* newModule() {
@@ -30,13 +31,13 @@ WynModuleLxNN* newModule() {
 
 constexpr WynErrCode notInitialized = WYN_ERROR_NOT_INITIALIZED;
 
-// What operations give without a module.
+// The result of an operation when there is no module.
 template <typename Result>
-constexpr Result withoutModule = Result(1);  // an error, as verdicts count
+constexpr Result withoutModule = Result(1);  // the number for an error in all kinds of verdicts
 template <>
 constexpr WynErrCode withoutModule<WynErrCode> = notInitialized;
 
-// Operations that read a document, and those that write one, too.
+// inspect() runs an operation that reads a document, write() one that also writes a document.
 template <typename Result, typename... Parameters, typename... Arguments>
 Result inspect(const WynModuleLxNN* module,
                Result (WynModuleLxNN::*operation)(LxNNStreamIO*, Parameters...) const, std::istream& input,
@@ -51,7 +52,8 @@ Result inspect(const WynModuleLxNN* module,
 template <typename Operation, typename... Arguments>
 WynErrCode write(const WynModuleLxNN* module, Operation operation, std::istream& input, std::ostream& output,
                  Arguments&&... arguments) {
-    // Into the stream that it comes from, the result would be mixed with the document.
+    // When input and output are the same stream, nothing is written: the result would be mixed with the
+    // document.
     std::ostream nowhere(nullptr);
     LxCPPStreamIO callback(input.rdbuf() == output.rdbuf() ? nowhere : output);
     const WynErrCode result =

@@ -14,9 +14,10 @@ namespace PdfDigSig {
 // PdfDigSigSub::WynModule for programs with another compiler or standard library: signs, time-stamps,
 // inspects and verifies PDF documents. `signmodule/api/WynModule.h` tells what each operation does.
 //
-// Inputs are read whole, wherever they stand, and must be seekable and smaller than 2 GB. Streams that fail
-// or throw make the operation fail; nothing is thrown. Without memory for the module every operation fails,
-// with WYN_ERROR_NOT_INITIALIZED as a rule. One module serves one thread.
+// Inputs are read from the beginning to the end, whatever their position, and must be seekable and smaller
+// than 2 GB. Streams that fail or throw make the operation fail; nothing is thrown. When there was no memory
+// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. One module serves one
+// thread.
 class WYNMODULE10H_EXPORT WynModule {
 public:
     WynModule();

@@ -5,8 +5,8 @@
 #include "signmodule/records/resultCodes.h"
 #include "signmodule/records/settingValues.h"
 
-// The records that operations take and fill are the module's own: they have no standard members, and every
-// compiler sees the same layout.
+// The records that operations take and fill are those of the module itself: they have no members of standard
+// types, so that every compiler sees the same layout.
 namespace PdfDigSig {
 
 using PdfDigSigSub::WynCertAltNames;
@@ -25,7 +25,7 @@ using enum PdfDigSigSub::WynPermissions;
 
 }  // namespace PdfDigSig
 
-// Programs know these without a namespace.
+// Names that programs use without a namespace.
 using PdfDigSigSub::WynCertResult;
 using PdfDigSigSub::WynErrCode;
 using PdfDigSigSub::WynHashType;

@@ -1,4 +1,4 @@
-// The natives of WynClientXml. Those of overloaded methods have names with the types of their parameters.
+// The native methods of WynClientXml. The name of an overloaded method ends with the types of its parameters.
 #include "bindings/jni/natives.h"
 #include "quillmark_wynmodule_WynClientXml.h"
 
@@ -7,8 +7,7 @@ using namespace quillmark::jni;
 
 namespace {
 
-// Calls the work with the module's object and the streams, and gives back what it returns: a text or a
-// number.
+// Calls the work with the module's object and the streams, and returns its result: a text or a number.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {

@@ -65,7 +65,8 @@ const char* bindingMessage(jint code) {
 }
 
 void throwModuleException(JNIEnv* env, jint code) {
-    // Whatever fails here leaves an error of the virtual machine's own, and no call may follow that.
+    // Does nothing when an exception is pending: the virtual machine allows no call then. A failure below
+    // leaves such an exception, too.
     if (env->ExceptionCheck()) {
         return;
     }

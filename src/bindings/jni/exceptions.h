@@ -5,11 +5,11 @@
 #include <type_traits>
 #include <utility>
 
-// How the natives fail: by a WynModuleException in Java. What an operation on a document results in is
+// How the native methods fail: by a WynModuleException in Java. The result of an operation on a document is
 // returned as a number instead.
 namespace quillmark::jni {
 
-// What the natives raise.
+// The codes of the exceptions that the native methods throw.
 enum BindingError : jint {
     noObjectMade = -1000,
     internalError = -2000,
@@ -17,18 +17,18 @@ enum BindingError : jint {
     noTextMade = -2004,
 };
 
-// The English text of a code. The list ends with what natives have ever raised: for results of the module's
-// operations, newer ones as well, programs ask WynModule.getErrorMessage().
+// The English text of a code. The list has only the codes that native methods throw or have thrown: for the
+// results of the module's operations, programs ask WynModule.getErrorMessage().
 const char* bindingMessage(jint code);
 
-// Leaves a WynModuleException pending, or the virtual machine's own error when there is one already.
+// Leaves a WynModuleException pending, or the virtual machine's own error when one is pending already.
 void throwModuleException(JNIEnv* env, jint code);
 
-// Ends a native whose Java exception is pending.
+// Thrown in C++ to end a native method when a Java exception is pending.
 struct PendingException {};
 
-// The frame of every native: runs its work and gives back the result. No C++ exception gets into the virtual
-// machine; it becomes a WynModuleException, and the result 0, null or nothing.
+// Every native method runs its work in here, and returns the result. No C++ exception gets into the virtual
+// machine: it becomes a WynModuleException, and the result is 0, null or nothing.
 template <typename Work>
 std::invoke_result_t<Work> guarded(JNIEnv* env, Work&& work) {
     try {

@@ -22,7 +22,7 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
 
 using Owner = std::unique_ptr<std::shared_ptr<void>>;
 
-// Guards the step from the field to the object against a thread that closes it.
+// Guards the time between reading the field and holding the native object: another thread could close it.
 std::mutex fieldMutex;
 
 }  // namespace

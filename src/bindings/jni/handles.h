@@ -10,7 +10,7 @@
 #include "signmodule/callback/WynModuleLxNN.h"
 
 // A Java object of the binding owns one native object: the field m_obj has the address of a shared pointer to
-// it. Values only cross as copies.
+// it. Values are copied between Java and the module.
 namespace quillmark::jni {
 
 // The corners of a field; the module has no type for them.
@@ -21,7 +21,7 @@ struct Rectangle {
     jfloat by = 0;
 };
 
-// The type of the object that is allocated, where it isn't the one that is asked for.
+// The type of the native object that is really made: for some types a class that is derived from them.
 template <typename Native>
 struct Stored {
     using type = Native;
@@ -35,7 +35,7 @@ struct Stored<PdfDigSigSub::WynModule> {
     using type = PdfDigSigSub::WynModuleLxNN;
 };
 
-// Null when there is no memory for it.
+// Null when there is no memory for the object.
 template <typename Native>
 std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
     try {
@@ -45,19 +45,20 @@ std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
     }
 }
 
-// Gives the Java object another native one, or none, and hands back the one that it had.
+// Gives the Java object another native object, or none, and returns the one that it had.
 std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_ptr<void> native);
 
 // Never null: throws PendingException when the object is null or closed.
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
-// Whoever uses the object holds it, since a Java stream or another thread may close it meanwhile.
+// The native object of a Java object. The caller holds it, since a Java stream or another thread may close
+// the Java object meanwhile.
 template <typename Native>
 std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
     return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));
 }
 
-// Null for a null object.
+// The native object of a Java object; null for null.
 template <typename Native>
 std::shared_ptr<Native> optionalNative(JNIEnv* env, jobject object) {
     return object ? nativeOf<Native>(env, object) : nullptr;
@@ -89,7 +90,7 @@ inline constexpr const char* javaClass<Rectangle> = "quillmark/wynmodule/WynRect
 template <>
 inline constexpr const char* javaClass<PdfDigSigSub::WynCertNames> = "quillmark/wynmodule/WynCertNames";
 
-// A Java object with a copy of the value, in place of the native object that its constructor made.
+// A new Java object with a copy of the value, which replaces the native object that the constructor made.
 template <typename Native>
 jobject wrap(JNIEnv* env, const Native& value) {
     static_assert(javaClass<Native> != nullptr);

@@ -6,9 +6,9 @@
 
 namespace quillmark::jni {
 
-// A java.io.InputStream and a java.io.OutputStream for the module, during one native call. Exceptions of
-// theirs are cleared and become a failure of the operation: once a stream has thrown, it is not asked again,
-// so that no document with a gap comes about. A null input is empty, a null output drops everything.
+// A java.io.InputStream and a java.io.OutputStream for the module, during one native call. An exception that
+// they throw is cleared and becomes a failure of the operation. After it the stream isn't used again, so that
+// no document with a gap is made. A null input is empty, a null output drops everything.
 class LxJavaStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     LxJavaStreamIO(JNIEnv* env, jobject input, jobject output);
@@ -20,7 +20,7 @@ public:
     bool isWritable() override { return output_ != nullptr; }
     int read(char* buffer, int size) override;
     int write(const char* data, int size) override;
-    // Has the output pass on what it keeps. False when that failed, or anything before.
+    // Makes the output pass on the bytes that it keeps. False when that failed, or anything before.
     [[nodiscard]] bool finish();
 
 private:
@@ -34,7 +34,7 @@ private:
     jmethodID read_ = nullptr;
     jmethodID write_ = nullptr;
     jmethodID flush_ = nullptr;
-    jbyteArray block_ = nullptr;  // for reading; what was written may be kept by its stream
+    jbyteArray block_ = nullptr;  // only for reading: a stream may keep the array that it was given to write
     int blockSize_ = 0;
     bool inputBroken_ = false;
     bool outputBroken_ = false;

@@ -1,4 +1,4 @@
-// The natives of WynModule, and what happens when the virtual machine loads the library.
+// The native methods of WynModule, and what happens when the virtual machine loads the library.
 #include "bindings/jni/natives.h"
 #include "platform/textEncoding.h"
 #include "quillmark_wynmodule_WynModule.h"
@@ -9,7 +9,7 @@ using namespace quillmark::jni;
 
 namespace {
 
-// What an operation on a document gets besides its own arguments.
+// The arguments that all operations on a document get, besides their own.
 struct Document {
     const WynModuleLxNN& module;
     LxNNStreamIO* streams;  // input and output in one
@@ -17,7 +17,7 @@ struct Document {
     const WynCertInfo* key;
 };
 
-// Takes the common arguments apart and calls the work with them.
+// Converts these common arguments, and calls the work with them.
 template <typename Work>
 auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                 Work work) {
@@ -35,7 +35,8 @@ auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstr
     });
 }
 
-// Operations whose own arguments are numbers: some read, some write.
+// inspect() runs an operation that reads a document, extract() one that also writes. Their own arguments are
+// numbers.
 template <typename Operation, typename... Numbers>
 jint inspect(JNIEnv* env, jobject object, jobject input, jstring password, jobject key, Operation operation,
              Numbers... numbers) {
@@ -74,7 +75,7 @@ jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names,
     });
 }
 
-// A value of the settings, found by its name when there is one. The result is for getErrorMessage().
+// Java objects for values of the settings. A failure isn't thrown: getErrorMessage() tells it.
 template <typename Value>
 jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {

@@ -6,7 +6,7 @@
 #include "bindings/jni/properties.h"
 #include "bindings/jni/texts.h"
 
-// Definitions that many natives share. The generated headers declare each of them, so that one with a wrong
+// Macros for native methods that are alike. The generated headers declare each native method, so that a wrong
 // signature doesn't compile.
 
 #define QUILLMARK_NATIVE(Class, method) JNICALL Java_quillmark_wynmodule_##Class##_##method
@@ -31,7 +31,7 @@
         intProperty(env, object, value, IntProperty::Class##Name, false);               \
     }
 
-// A value inside another one: the getter gives a copy, the setter takes one.
+// A value inside another one: the getter returns a copy, the setter takes one.
 #define QUILLMARK_VALUE(Class, Name, member, Value)                                                 \
     jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                      \
         return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); });       \
@@ -40,7 +40,7 @@
         guarded(env, [&] { nativeOf<Class>(env, object)->member = *nativeOf<Value>(env, value); }); \
     }
 
-// An object without memory for its native one has none.
+// When there is no memory for the native object, the Java object has none.
 #define QUILLMARK_INIT(Class, Native)                                            \
     void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {           \
         guarded(env, [&] { exchangeNative(env, object, newNative<Native>()); }); \
@@ -50,7 +50,7 @@
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
         guarded(env, [&] { exchangeNative(env, object, nullptr); });           \
     }
-// Throws the second time.
+// Here a second call of terminateSub() throws an exception.
 #define QUILLMARK_STRICT_LIFETIME(Class, Native)                               \
     QUILLMARK_INIT(Class, Native)                                              \
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \

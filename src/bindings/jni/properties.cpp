@@ -15,12 +15,12 @@ namespace {
 
 struct TextAccess {
     WynWString (*get)(JNIEnv* env, jobject object);
-    void (*set)(JNIEnv* env, jobject object, const WynWString& text);  // null for what Java only reads
+    void (*set)(JNIEnv* env, jobject object, const WynWString& text);  // null when Java only reads the text
 };
 
 struct IntAccess {
     jint (*get)(JNIEnv* env, jobject object);
-    void (*set)(JNIEnv* env, jobject object, jint value);  // the same
+    void (*set)(JNIEnv* env, jobject object, jint value);  // null when Java only reads the number
 };
 
 template <typename Native, WynWString Native::*member>

@@ -2,8 +2,8 @@
 
 #include <jni.h>
 
-// The properties of the binding's classes that are plain texts and numbers, each with a place in a table. The
-// natives named get... and set... are one call each.
+// The properties of the binding's classes that are plain texts and numbers, each with a place in a table.
+// Their native methods, named get... and set..., are one call each.
 namespace quillmark::jni {
 
 enum class TextProperty {
@@ -64,7 +64,7 @@ enum class IntProperty {
     count
 };
 
-// A getter passes no value. Setting what Java only reads is an error.
+// A getter passes no value. To set a property that Java can only read is an error.
 jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty property, bool isGet);
 jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, bool isGet);
 

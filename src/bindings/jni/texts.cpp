@@ -14,7 +14,7 @@ namespace {
 
 std::u16string unitsOf(JNIEnv* env, jstring text) {
     const jsize length = env->GetStringLength(text);
-    // jchar and char16_t are different types: one isn't read as the other.
+    // The characters are copied, since jchar and char16_t are different types.
     std::vector<jchar> units(static_cast<std::size_t>(length));
     env->GetStringRegion(text, 0, length, units.data());
     return {units.begin(), units.end()};

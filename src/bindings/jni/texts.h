@@ -7,10 +7,10 @@
 
 #include "signmodule/records/wideString.h"
 
-// Texts between Java and the module. One of the module ends at its first zero.
+// Converts texts between Java and the module. A text of the module ends at its first zero.
 namespace quillmark::jni {
 
-// Empty for null.
+// The text for the module; empty for null.
 PdfDigSigSub::WynWString textOf(JNIEnv* env, jstring text);
 
 jstring newJavaString(JNIEnv* env, const char16_t* text);

@@ -1,4 +1,4 @@
-// The natives of the value classes.
+// The native methods of the value classes.
 #include <algorithm>
 #include <stdexcept>
 

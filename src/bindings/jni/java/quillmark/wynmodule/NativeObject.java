@@ -21,7 +21,7 @@ abstract class NativeObject implements AutoCloseable {
     /** Ends the native object. Every later call throws a {@link WynModuleException} with the code -2002. */
     public abstract void terminateSub();
 
-    /** Does the same as {@code terminateSub()}, and nothing the second time. */
+    /** Does the same as {@code terminateSub()}; a second call does nothing. */
     @Override
     public void close() {
         if (m_obj != 0) {

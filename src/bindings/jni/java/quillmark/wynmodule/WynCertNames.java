@@ -1,7 +1,7 @@
 package quillmark.wynmodule;
 
 /**
- * Names and validity of a certificate. Texts that it lacks are empty.
+ * Names and validity of a certificate. Texts that the certificate lacks are empty.
  */
 public class WynCertNames extends NativeObject {
     @Override

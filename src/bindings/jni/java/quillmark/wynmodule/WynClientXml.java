@@ -16,7 +16,7 @@ public class WynClientXml extends NativeObject {
     public native void terminateSub();
 
     /**
-     * 0: the payload is a certificate; 1: signature data, both in DER; 2: a message.
+     * Returns what the payload is. 0: a certificate; 1: signature data, both in DER; 2: a message.
      * Below 0: -699 no request, or of no known type; -698 no session or payload; -697 a damaged message; -696 the
      * payload could not be written.
      */
@@ -24,24 +24,24 @@ public class WynClientXml extends NativeObject {
 
     public native int parseRequest(InputStream request, OutputStream payload);
 
-    /** Of the last request. */
+    /** The session of the last request. */
     public native String getSessionId();
 
-    /** Of the last request, as YYYYMMDDHHMMSSZ; empty when it had none. */
+    /** The time in the last request, as YYYYMMDDHHMMSSZ; empty when the request had none. */
     public native String getDateTime();
 
     /** The reply with the bytes to sign. A failure becomes an error reply. */
     public native String createCertResponse(InputStream target);
 
-    /** Writes the reply as UTF-8, too. */
+    /** Also writes the reply to the stream, as UTF-8. */
     public native String createCertResponse(InputStream target, OutputStream reply);
 
-    /** The reply to a signature; empty: without an address to go to. */
+    /** The reply to a signature. With an empty text it names no page to go to. */
     public native String createSignResponse(String redirect);
 
     public native String createSignResponse(String redirect, OutputStream reply);
 
-    /** With the text of a result of {@link WynModule}. */
+    /** An error reply with the text for a result of {@link WynModule}. */
     public native String createErrorResponse(int code);
 
     public native String createErrorResponse(String message);

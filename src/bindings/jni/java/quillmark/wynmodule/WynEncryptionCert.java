@@ -14,7 +14,7 @@ public class WynEncryptionCert extends NativeObject {
 
     public native void setCertDefine(WynCertDefine certDefine);
 
-    /** False: the recipient may do everything. */
+    /** Whether the permissions of this recipient are restricted. False: the recipient may do everything. */
     public native boolean getUapUse();
 
     public native void setUapUse(boolean uapUse);

@@ -27,7 +27,7 @@ public class WynModule extends NativeObject {
 
     public native String getVersion();
 
-    /** Of the last operation, in the user's language; empty after a success. */
+    /** Why the last operation failed, in the user's language; empty after a success. */
     public native String getErrorMessage();
 
     // --- settings
@@ -43,7 +43,7 @@ public class WynModule extends NativeObject {
     /** The name of the chosen setting. */
     public native String getSignSelectName();
 
-    /** A copy; one with default values when no setting has that name. */
+    /** A copy of the setting; default values when no setting has that name. */
     public native WynSignInfo getSignInfo(String name);
 
     public native WynNamesSet getCertNames();
@@ -86,7 +86,7 @@ public class WynModule extends NativeObject {
                                  int dataType, String signingTime);
 
     /**
-     * The digest for data types 1 and 3, otherwise the signed bytes themselves.
+     * Writes what is to be signed: the digest for data types 1 and 3, otherwise the bytes themselves.
      *
      * @param hashType 0: SHA-1; 1: SHA-512
      * @param version below 0: the newest signature
@@ -97,13 +97,13 @@ public class WynModule extends NativeObject {
     public native int makeEmbed(InputStream input, OutputStream output, InputStream signature, String password,
                                 WynCertInfo key);
 
-    /** To the newest signature, from the server of {@code signInfo}. */
+    /** Adds a time stamp to the newest signature, from the server of {@code signInfo}. */
     public native int addTimeStamp(InputStream input, OutputStream output, WynSignInfo signInfo, String password,
                                    WynCertInfo key);
 
     // --- extract
 
-    /** The value of a signature. A version below 0 is the newest one. */
+    /** The value of a signature. A version below 0 stands for the newest signature. */
     public native int getSignData(InputStream input, OutputStream output, int version, String password,
                                  WynCertInfo key);
 
@@ -132,7 +132,7 @@ public class WynModule extends NativeObject {
     /** 0: not signed; 1: signed; 2: signed and changed later. */
     public native int getDigSigProfile(InputStream input, String password, WynCertInfo key, String unused, int fieldNumber);
 
-    /** A report about the field, an item a line; null after a failure. */
+    /** A report about the field, one item on each line; null after a failure. */
     public native String getDigSigProfileText(InputStream input, String password, WynCertInfo key, int fieldNumber);
 
     /** The number of signatures. */
@@ -141,25 +141,25 @@ public class WynModule extends NativeObject {
     /** The version of the signature in a field, 0 if there is none. */
     public native int getDocVersion(InputStream input, String password, WynCertInfo key, int fieldNumber);
 
-    /** The field of a signature. */
+    /** The number of the field that has this signature. */
     public native int getFieldNum(InputStream input, String password, WynCertInfo key, int version);
 
     /** What a certification permits (1 to 3), 0 for an ordinary signature. */
     public native int getMdpPermission(InputStream input, String password, WynCertInfo key, int version);
 
-    /** Null after a failure. */
+    /** Names of the signer's certificate; null after a failure. */
     public native WynCertNames signatureCertNames(InputStream input, String password, WynCertInfo key, int version);
 
     public native int signatureCertAltNames(InputStream input, int version, WynCertAltNames names, String password,
                                             WynCertInfo key);
 
-    /** Null after a failure. */
+    /** Names of the certificate of the time stamp; null after a failure. */
     public native WynCertNames timestampCertNames(InputStream input, String password, WynCertInfo key, int version);
 
     public native int timestampCertAltNames(InputStream input, int version, WynCertAltNames names, String password,
                                             WynCertInfo key);
 
-    /** Of a certificate file instead of a document. */
+    /** The names in a certificate file instead of a document. */
     public native int getCertImageNames(InputStream certificate, WynCertNames names, WynCertAltNames altNames);
 
     // --- verify
@@ -171,14 +171,14 @@ public class WynModule extends NativeObject {
      */
     public native int signatureVerify(InputStream input, String password, WynCertInfo key, int version);
 
-    /** The same of its time stamp. */
+    /** The same for the signature's time stamp. */
     public native int timestampVerify(InputStream input, String password, WynCertInfo key, int version);
 
-    /** The same of every signature and time stamp, and of their certificates. */
+    /** The same for all signatures and time stamps together, and for their certificates. */
     public native int allVerify(InputStream input, String password, WynCertInfo key, int flags);
 
     /**
-     * Whether the signer is who he says.
+     * Whether the signer's certificate is valid.
      * 0: no signature; 1: an error; 2, 7: revoked, says a list or a server; 3: out of date; 4: the chain is incomplete;
      * 5: its root is not trusted; 6: valid; 8: no signing time; 9: no certificate; 10: revocation is unknown.
      */

@@ -1,8 +1,8 @@
 package quillmark.wynmodule;
 
 /**
- * A call that could not reach the signing module. The results of operations on documents are no exceptions but
- * numbers.
+ * A call that could not reach the signing module. An operation on a document that fails throws no exception, but
+ * returns a number.
  */
 public class WynModuleException extends RuntimeException {
     private static final long serialVersionUID = 1;

@@ -12,7 +12,7 @@ public class WynNamesSet extends NativeObject {
 
     public native int getSize();
 
-    /** From 0. */
+    /** The name at an index, which counts from 0. */
     public native String getName(int index);
 
     /** The first index of the name. Throws a {@link WynModuleException} when it is not there. */

@@ -1,7 +1,7 @@
 package quillmark.wynmodule;
 
 /**
- * How the signed document is protected and arranged. A new object leaves both alone.
+ * How the signed document is protected and arranged. A new object changes neither.
  */
 public class WynOutputInfo extends NativeObject {
     @Override
@@ -33,22 +33,22 @@ public class WynOutputInfo extends NativeObject {
 
     public native void setEncryptionType(int encryptionType);
 
-    /** No effect: kept with the settings. The protection suits the document. */
+    /** Has no effect, but is kept with the settings: the kind of protection follows from the document. */
     public native int getEncryptionLength();
 
     public native void setEncryptionLength(int encryptionLength);
 
-    /** No effect: kept with the settings. */
+    /** Has no effect, but is kept with the settings. */
     public native int getRevision();
 
     public native void setRevision(int revision);
 
-    /** Opens the document. PDF uses the first 32 bytes: 10 Japanese characters in UTF-8. */
+    /** The password that opens the document. PDF uses the first 32 bytes: 10 Japanese characters in UTF-8. */
     public native String getUserPassword();
 
     public native void setUserPassword(String userPassword);
 
-    /** Permits everything. Cut like the other one. */
+    /** The password that permits everything. Its first 32 bytes count, too. */
     public native String getOwnerPassword();
 
     public native void setOwnerPassword(String ownerPassword);
@@ -58,7 +58,7 @@ public class WynOutputInfo extends NativeObject {
     /** A copy of a recipient; it cannot be written back. */
     public native WynEncryptionCert getCerts(int index);
 
-    /** So many new recipients in place of the old ones. */
+    /** Replaces the recipients by this number of new ones. */
     public native void allocCerts(int count);
 
     public native void freeCerts();

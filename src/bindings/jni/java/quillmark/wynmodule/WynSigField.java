@@ -14,12 +14,12 @@ public class WynSigField extends NativeObject {
 
     public native void setName(String name);
 
-    /** From 1. */
+    /** The number of the page, from 1. */
     public native int getPage();
 
     public native void setPage(int page);
 
-    /** All zero: invisible. */
+    /** The place on the page. All four numbers are zero for an invisible field. */
     public native WynRectF getRectangle();
 
     public native void setRectangle(WynRectF rectangle);

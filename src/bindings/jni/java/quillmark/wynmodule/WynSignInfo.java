@@ -16,7 +16,7 @@ public class WynSignInfo extends NativeObject {
 
     public native void setName(String name);
 
-    /** 0: only a field. 1, 3, 5: approval with SHA-1, SHA-256, SHA-512. 2, 4, 6: certification with the same. */
+    /** 0: only a field. 1, 3, 5: approval with SHA-1, SHA-256, SHA-512. 2, 4, 6: certification with these. */
     public native int getSignType();
 
     public native void setSignType(int signType);
@@ -36,7 +36,7 @@ public class WynSignInfo extends NativeObject {
 
     public native void setAppearanceType(int appearanceType);
 
-    /** 1: the signer's chain goes into the signature. */
+    /** 1: the certificates of the signer's chain go into the signature. */
     public native int getAddCert();
 
     public native void setAddCert(int addCert);
@@ -53,7 +53,7 @@ public class WynSignInfo extends NativeObject {
 
     public native void setContactInfo(String contactInfo);
 
-    /** 0: none. Of an RFC 3161 server with SHA-1: 1, with SHA-512: 2. 10, 11: commercial services. */
+    /** 0: no time stamp. 1, 2: from an RFC 3161 server, with SHA-1 or SHA-512. 10, 11: from commercial services. */
     public native int getTimestampType();
 
     public native void setTimestampType(int timestampType);
