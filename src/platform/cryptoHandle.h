@@ -2,6 +2,6 @@
 
 #include <cstdint>
 
-// A certificate (X509*) or private key (EVP_PKEY*) on its way through the libraries' interfaces.
-// 0 is none; the receiver never owns it.
+// A certificate (X509*) or private key (EVP_PKEY*) as the libraries' interfaces pass it. 0 stands for none;
+// the receiver never owns the object.
 using CryptoHandle = std::uintptr_t;

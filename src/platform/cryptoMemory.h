@@ -7,8 +7,9 @@
 
 namespace quillmark {
 
-// libcrypto gives one answer for wrong data, a wrong password and a lack of memory, and its list of errors
-// often doesn't name the last. Made before the calls, and asked when they have failed.
+// Tells whether a failure of libcrypto was a lack of memory. libcrypto gives one answer for wrong data, a
+// wrong password and a lack of memory, and its list of errors often doesn't name the last. Make the object
+// before the calls, and ask it when they have failed.
 class CryptoMemory {
 public:
     CryptoMemory() { errno = 0; }

@@ -37,7 +37,7 @@ using KeyOwner = CryptoOwner<EVP_PKEY, EVP_PKEY_free>;
 using ObjectIdOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 using Pkcs12Owner = CryptoOwner<PKCS12, PKCS12_free>;
 using Pkcs7Owner = CryptoOwner<PKCS7, PKCS7_free>;
-using SequenceOwner = CryptoOwner<ASN1_SEQUENCE_ANY, releaseElements>;  // owns the elements, too
+using SequenceOwner = CryptoOwner<ASN1_SEQUENCE_ANY, releaseElements>;  // also owns the elements
 using TimeStampInfoOwner = CryptoOwner<TS_TST_INFO, TS_TST_INFO_free>;
 using TimeStampRequestOwner = CryptoOwner<TS_REQ, TS_REQ_free>;
 using TimeStampResponseOwner = CryptoOwner<TS_RESP, TS_RESP_free>;
@@ -45,11 +45,11 @@ using TimeStampVerifierOwner = CryptoOwner<TS_VERIFY_CTX, TS_VERIFY_CTX_free>;
 using X509Owner = CryptoOwner<X509, X509_free>;
 using X509CrlOwner = CryptoOwner<X509_CRL, X509_CRL_free>;
 using X509NameOwner = CryptoOwner<X509_NAME, X509_NAME_free>;
-using X509StackOwner = CryptoOwner<STACK_OF(X509), releaseCertificates>;  // owns the certificates, too
+using X509StackOwner = CryptoOwner<STACK_OF(X509), releaseCertificates>;  // also owns the certificates
 using X509StoreOwner = CryptoOwner<X509_STORE, X509_STORE_free>;
 using X509StoreContextOwner = CryptoOwner<X509_STORE_CTX, X509_STORE_CTX_free>;
 
-// One more owner of the same certificate.
+// Makes one more owner of the same certificate.
 inline X509Owner shared(X509* certificate) {
     X509_up_ref(certificate);
     return X509Owner(certificate);

@@ -7,8 +7,9 @@
 namespace quillmark {
 
 void startCrypto() {
-    // Loading any provider by name switches off the automatic loading of the default one, so both are named.
-    // They are never unloaded: threads and static objects may use libcrypto until the process has ended.
+    // Both providers are named, since loading any provider by name switches off the automatic loading of the
+    // default one. They are never unloaded: threads and static objects may use libcrypto until the process
+    // has ended.
     static const bool started = [] {
         const LifelongMemory forProviders;
         OSSL_PROVIDER_load(nullptr, "default");

@@ -5,7 +5,7 @@
 namespace quillmark {
 
 // Loads libcrypto's default and legacy providers, once in the process. Everything that uses libcrypto calls
-// it first. Without the legacy provider only what needs it fails (RC2 and RC4, old PKCS#12 files).
+// this function first. Where the legacy provider is missing, only RC2, RC4 and old PKCS#12 files fail.
 QUILLMARK_PLATFORM_EXPORT void startCrypto();
 
 }  // namespace quillmark

@@ -1,6 +1,6 @@
-// Elements are counted one after the other, whatever they belong to. Strings of bytes may hold others, as the
-// extensions of a certificate do, and libcrypto also reads lists whose tags don't say that they hold
-// anything.
+// The cost is found by counting the elements one after the other, whatever they belong to. A string of bytes
+// may hold elements, too, as the extensions of a certificate do. So may an element whose tag doesn't say so:
+// libcrypto reads some lists like that.
 
 #include "platform/decodingCost.h"
 
@@ -16,10 +16,10 @@ namespace quillmark {
 
 namespace {
 
-constexpr int deepest = 8;  // strings in pieces within others; nobody takes more of them apart at once
+constexpr int deepest = 8;  // levels of strings in pieces within strings in pieces; deeper ones aren't joined
 
-// Reading a compressed point takes a root in the field. That takes the longer, the more often 2 divides the
-// prime less one.
+// The cost of reading a compressed point, which takes a square root in the field. The root takes the longer,
+// the more often 2 divides the prime less one.
 std::int64_t costOfRoot(std::string_view prime) {
     constexpr int largestField = 661;  // in bits
     int zeros = -1;
@@ -33,24 +33,25 @@ std::int64_t costOfRoot(std::string_view prime) {
     return std::int64_t{12} * zeros * zeros;
 }
 
-// Calculating with a key takes as long as the third power of its numbers' lengths.
+// The cost of calculating with a key: it grows with the third power of the length of its numbers.
 std::int64_t costOfNumber(std::int64_t bytes) {
     constexpr std::int64_t longest = 100'000, cubesForOne = 6000;
     const std::int64_t length = std::min(bytes, longest);
     return length * length * length / cubesForOne;
 }
 
-// Past what is no encoding it goes on behind the element around that: libcrypto keeps some as they are.
-// `relativeNames` counts the places of revocation lists that are named relative to an issuer: [1] in [0].
+// Behind bytes that are no encoding, the count goes on after the element that holds them: libcrypto keeps
+// some such bytes as they are. `relativeNames` counts the places of revocation lists that are named relative
+// to an issuer: [1] in [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
-    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve that has no name
+    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve without a name
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     std::int64_t cost = 0;
     const auto* at = reinterpret_cast<const unsigned char*>(der.data());
     std::vector<const unsigned char*> ends = {at + der.size()};
     bool isInField = false;
     const unsigned char* placeName = nullptr;
-    const unsigned char* extension = nullptr;  // bits that begin one are flags, however short a key may be
+    const unsigned char* extension = nullptr;  // bits at the start of an extension are flags, not a key
     while (!ends.empty()) {
         const unsigned char* const start = at;
         long size = 0;
@@ -103,7 +104,8 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
 }  // namespace
 
 std::int64_t decodingCost(std::string_view der) {
-    // Each relative name gets a copy of the issuer's, which may be nearly as long as the whole.
+    // For each relative name libcrypto copies the issuer's name, which may be nearly as long as the whole
+    // data.
     constexpr std::int64_t usualNames = 4, mostNames = 1'000'000, byteOfName = 2;
     std::int64_t names = 0;
     const std::int64_t cost = costOf(der, 0, names);
@@ -131,7 +133,7 @@ std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key) {
 }
 
 bool mayDecode(std::string_view der) {
-    constexpr std::int64_t elementSize = 4;  // on average; those of a list are longer
+    constexpr std::int64_t elementSize = 4;  // on average; the elements of a revocation list are longer
     return decodingCost(der) <= std::max(mostDecodingCost, std::ssize(der) / elementSize);
 }
 

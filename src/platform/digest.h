@@ -14,21 +14,22 @@
 
 namespace quillmark {
 
-// By the number that the product's interfaces use: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other SHA-1.
+// The algorithm for a number that the product's interfaces use: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other
+// SHA-1.
 QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestByKind(int kind);
 
-// By the length of its result: 20, 32, 48 or 64 bytes. Null for any other.
+// The algorithm whose result has this length: 20, 32, 48 or 64 bytes. Null for any other length.
 QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestBySize(std::size_t size);
 
-// Empty when `digest` is null or libcrypto fails.
+// The digest of the data. Empty when `digest` is null or libcrypto fails.
 QUILLMARK_PLATFORM_EXPORT std::vector<unsigned char> digestOf(const EVP_MD* digest,
                                                               std::span<const unsigned char> data);
 
-// The digest of data that arrives in blocks. A failure shows in every add() until the result, which is then
-// empty. After a result the next digest begins, which is quicker than with a new object.
+// The digest of data that arrives in blocks. After a failure every add() returns false, and the result is
+// empty. After result() a new digest begins, which is quicker than with a new object.
 class QUILLMARK_PLATFORM_EXPORT Digest {
 public:
-    explicit Digest(const EVP_MD* algorithm);  // null fails
+    explicit Digest(const EVP_MD* algorithm);  // with null, everything fails
 
     bool add(std::string_view block);
     [[nodiscard]] std::vector<unsigned char> result();

@@ -70,7 +70,7 @@ ssize_t FileBuffer::readSome(char* bytes, std::size_t count) {
         if (error_ == 0) {
             error_ = errno;
         }
-        throw std::ios_base::failure("the file can't be read");  // which is something else than its end
+        throw std::ios_base::failure("the file can't be read");  // not to be taken for its end
     }
     return length;
 }
@@ -110,7 +110,7 @@ FileBuffer::int_type FileBuffer::underflow() {
     return traits_type::to_int_type(*gptr());
 }
 
-// What is larger than the buffer doesn't go through it.
+// Data that is larger than the buffer is written directly.
 std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize count) {
     if (count < static_cast<std::streamsize>(buffer_.size())) {
         return std::streambuf::xsputn(bytes, count);
@@ -136,12 +136,12 @@ std::streamsize FileBuffer::xsgetn(char* bytes, std::streamsize count) {
 }
 
 int FileBuffer::sync() {
-    return finish() ? 0 : -1;  // also for what failed before
+    return finish() ? 0 : -1;  // -1 also after an earlier failure
 }
 
 FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir direction,
                                          std::ios_base::openmode) {
-    // A pipe's writers may ask where they are, but cannot move.
+    // The position in a pipe can be asked for, but not changed.
     if (!canSeek_) {
         return direction == std::ios_base::cur && offset == 0 ? pos_type(position()) : pos_type(off_type(-1));
     }
@@ -162,7 +162,7 @@ FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir
     if (__builtin_add_overflow(base, std::int64_t{offset}, &target) || target < 0) {
         return pos_type(off_type(-1));
     }
-    if (target >= start_ && target - start_ <= egptr() - eback()) {  // what was read is still there
+    if (target >= start_ && target - start_ <= egptr() - eback()) {  // the buffer still has these bytes
         setg(eback(), eback() + (target - start_), egptr());
     } else {
         leave();

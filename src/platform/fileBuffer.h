@@ -19,16 +19,16 @@ public:
     // The errno of the first failure, or 0.
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
-    bool erase();  // everything so far; only what can be sought
+    bool erase();  // deletes everything so far; only possible for a file that can be sought
 
 protected:
-    // What holds the bytes: the file. Results and errno are those of the system's calls.
+    // The calls that reach the file. Results and errno are those of the system's calls.
     virtual ssize_t writeAt(const char* bytes, std::size_t count, std::int64_t position);
     virtual ssize_t readAt(char* bytes, std::size_t count, std::int64_t position);
-    virtual std::int64_t length();  // -1 when nobody knows
-    virtual bool cutOff();          // all of it
+    virtual std::int64_t length();  // -1 when the length is unknown
+    virtual bool cutOff();          // deletes the whole content
 
-    bool writeAll(const char* bytes, std::size_t count);  // from start_ on, which moves
+    bool writeAll(const char* bytes, std::size_t count);  // at start_, which moves behind them
 
     int descriptor_;
     std::int64_t start_ = 0;  // file position of the buffer's first byte
@@ -44,8 +44,8 @@ protected:
 
 private:
     std::int64_t position() const;
-    ssize_t readSome(char* bytes, std::size_t count);  // at start_, which stays; throws when that fails
-    bool leave();  // writes pending bytes, forgets read ones; both areas are empty afterwards
+    ssize_t readSome(char* bytes, std::size_t count);  // reads at start_, which stays; throws when that fails
+    bool leave();  // writes pending bytes and forgets read ones; both areas are empty afterwards
 
     bool canSeek_;
     int error_ = 0;

@@ -1,4 +1,4 @@
-// The road: find the real target, open a new file beside it (or the target itself when it is no regular
+// The steps: find the real target, open a new file beside it (or the target itself when it is no regular
 // file), let the caller write, then in commit() flush, take over mode and owner, close and rename. Where the
 // file system can do it, the new file has no name until the end, so that a killed program leaves nothing.
 #include "platform/fileReplacement.h"
@@ -33,8 +33,8 @@ struct Target {
     int openDescriptor = -1;  // of this process, when the path names one (/dev/stdout)
 };
 
-// Follows symbolic links by hand: the last one may point to a file that does not exist yet, and those of
-// /proc/self/fd may show a text that is no path.
+// Follows symbolic links one by one. The last link may point to a file that does not exist yet, and the links
+// in /proc/self/fd may show a text that is no path.
 Target resolve(std::string path) {
     for (int links = 0; links < 40; ++links) {
         for (std::string_view prefix : {"/proc/self/fd/", "/dev/fd/"}) {
@@ -56,8 +56,8 @@ Target resolve(std::string path) {
     return {};
 }
 
-// Who may write to a shared folder such as /tmp may put a link there that leads to a file of somebody else.
-// True when the way to `path` leads over such a link.
+// Whether the way to `path` leads over a link that somebody else has put into a shared folder such as /tmp.
+// Such a link may lead to a file that this user would not want to change.
 bool followsForeignLink(const std::string& path) {
     std::string folder = path.starts_with('/') ? "/" : "";
     std::string rest = path;
@@ -91,7 +91,7 @@ bool followsForeignLink(const std::string& path) {
     return false;
 }
 
-// By which a file without a name can get one.
+// The path by which an open file without a name can be given one.
 std::string linkTo(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }
@@ -115,7 +115,7 @@ struct FileReplacement::State {
     std::string target;
     std::string temporary;    // empty when the target is written directly
     bool isNameless = false;  // the temporary file doesn't have its name yet
-    int error = 0;            // of commit()
+    int error = 0;            // the errno of a failure in commit()
     std::optional<mode_t> mode;
     std::optional<struct stat> old;
     std::optional<FileBuffer> buffer;
@@ -144,7 +144,7 @@ void FileReplacement::State::open(const std::string& path) {
             openBeside();
         }
     } else {
-        descriptor = ::open(target.c_str(), O_WRONLY | O_CLOEXEC);  // fails for a folder
+        descriptor = ::open(target.c_str(), O_WRONLY | O_CLOEXEC);  // this fails for a folder
     }
 }
 
@@ -154,8 +154,8 @@ void FileReplacement::State::openBeside() {
         return;
     }
     temporary = folderOf(target) + name;
-    // A new file without a wish gets its mode from the umask here; the others are set before the rename and
-    // must not be readable for anybody until then.
+    // A new file for which the caller names no mode gets it from the umask here. In all other cases the mode
+    // is set before the rename, and nobody else may read the file until then.
     const mode_t first = old || mode ? 0600 : 0666;
     const std::string folder = folderOf(target);
     descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, first);
@@ -180,8 +180,8 @@ bool FileReplacement::State::takeOverAttributes() const {
     if (old) {
         mode_t allowed = old->st_mode & 07777;
         if (fchown(descriptor, old->st_uid, old->st_gid) != 0) {
-            // Another owner must not get a program that runs with his rights, nor his group what was
-            // another's.
+            // When the file gets another owner, it must not become a program that runs with that owner's
+            // rights. When it gets another group, that group gets no more rights than everybody has.
             allowed &= 0777;
             if (fchown(descriptor, uid_t(-1), old->st_gid) != 0) {
                 allowed &= ~mode_t{070} | ((allowed & 07) << 3);
@@ -193,7 +193,7 @@ bool FileReplacement::State::takeOverAttributes() const {
 }
 
 void FileReplacement::State::discard() {
-    stream.exceptions(std::ios_base::goodbit);  // a caller's wish for them must not reach the destructor
+    stream.exceptions(std::ios_base::goodbit);  // the caller may want some, but a destructor can't throw
     stream.setstate(std::ios_base::badbit);
     stream.rdbuf(nullptr);
     buffer.reset();
@@ -213,7 +213,7 @@ FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> 
     state_->open(path);
     if (state_->descriptor >= 0) {
         state_->buffer.emplace(state_->descriptor, !state_->temporary.empty());
-        state_->stream.rdbuf(&*state_->buffer);  // clears the stream's state too
+        state_->stream.rdbuf(&*state_->buffer);  // this also clears the stream's state
     }
 }
 

@@ -25,25 +25,28 @@ public:
     FileReplacement(const FileReplacement&) = delete;
     FileReplacement& operator=(const FileReplacement&) = delete;
 
-    // Where a new file for `path` would lie: also behind a link that leads to nothing yet.
+    // The place where a new file for `path` would be made. `path` may be a link to a file that doesn't exist
+    // yet.
     static std::filesystem::path placeOf(const std::string& path);
 
-    // False when the target cannot be written; stream() is then bad from the start.
+    // False when the target cannot be written; stream() then fails from the start.
     bool isOpen() const;
 
-    // Reads and writes the new content; can be sought when the target is a regular file.
+    // For writing the new content, and for reading it again. Positions can be sought when the target is a
+    // regular file.
     std::iostream& stream();
 
-    // Whether this is such a stream, and nobody sees what it gets before a commit().
+    // Whether this is the stream of a FileReplacement, and what is written to it stays hidden until commit().
     static bool isHidden(const std::ostream& stream);
-    // Takes back what such a stream got; false when that is impossible.
+    // Deletes what was written to such a stream; false when that is impossible.
     [[nodiscard]] static bool erase(std::ostream& stream);
 
-    // False when anything failed since the beginning, a full disk included. Ends the writing either way.
+    // Ends the writing, and puts the new file in place. False when anything has failed since the beginning,
+    // such as a full disk.
     [[nodiscard]] bool commit();
 
-    // What the system said to the first write that failed, as in "No space left on device"; empty when none
-    // did.
+    // What the system said to the first write that failed, such as "No space left on device"; empty when none
+    // failed.
     std::string failure() const;
 
 private:

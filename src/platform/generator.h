@@ -1,6 +1,6 @@
 #pragma once
 
-// What the programs share that make sources and tables at build time; it needs no library.
+// Shared by the programs that make sources and tables at build time; it needs no library.
 
 #include <exception>
 #include <fstream>
@@ -20,7 +20,7 @@ inline void writeGenerated(const std::string& path, std::string_view content) {
     }
 }
 
-// The main() of such a program. `usage` begins with its name; `work` may throw.
+// The main() of such a program. `usage` begins with the program's name; `work` may throw.
 template <typename Work>
 int generate(int argumentCount, int wantedCount, const char* usage, Work work) {
     if (argumentCount != wantedCount) {

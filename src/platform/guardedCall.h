@@ -5,8 +5,8 @@
 
 namespace quillmark {
 
-// Runs calls of a C library that leaves by longjmp when it fails; false then. Nothing that needs a destructor
-// may live in `work`, for that would not be called.
+// Runs calls of a C library that leaves by longjmp when it fails; the result is then false. Nothing that
+// needs a destructor may be made in `work`: the destructor would not be called.
 template <typename Work>
 [[gnu::noinline]] bool runGuarded(std::jmp_buf& failed, const Work& work) {
     static_assert(std::is_trivially_destructible_v<Work>);

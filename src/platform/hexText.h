@@ -28,19 +28,20 @@ constexpr int hexDigitValue(char32_t character) {
     return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a') + 10 : -1;
 }
 
-// Two digits a byte, without separators.
+// Appends two digits for each byte, without separators.
 inline void appendHex(std::string& text, unsigned char byte, HexCase letters) {
     text += {hexDigit(byte >> 4U, letters), hexDigit(byte, letters)};
 }
 QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> bytes, HexCase letters);
 
-// The opposite, for digits of either case; nothing for any other character or an odd number of digits.
+// The bytes for digits of either case; nothing for any other character or an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
-// The same for what others sent, never failing: a last odd digit is left out, what are no digits reads as 0.
+// The same for a text from elsewhere, which never fails: a last odd digit is left out, and characters that
+// are no digits count as 0.
 QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 
-// A URI's text with its escapes undone: "%41" is A. What is no escape stays, as does one for a byte below
-// `lowestByte`.
+// The text of a URI, with each escape replaced by its character: "%41" becomes A. Anything that is no escape
+// stays, and so does an escape for a byte below `lowestByte`.
 QUILLMARK_PLATFORM_EXPORT std::string withoutEscapes(std::string_view uri, int lowestByte = 0);
 
 }  // namespace quillmark

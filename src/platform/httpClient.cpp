@@ -1,6 +1,7 @@
-// One engine serves both forms: HttpDownload drives a curl transfer through the multi interface just until
-// what its caller waits for is there (the end of the headers, then some bytes), and fetchHttp() reads such a
-// download to its end. Connecting is limited by curl, everything else by the loop in State::drive.
+// How the two kinds of requests are made: HttpDownload drives a curl transfer through the multi interface
+// only until the part that its caller waits for has arrived (the headers, then some bytes), and fetchHttp()
+// reads such a download to its end. Connecting is limited by curl, everything else by the loop in
+// State::drive.
 #include "platform/httpClient.h"
 
 #define CURL_DISABLE_TYPECHECK
@@ -19,7 +20,7 @@
 #include "platform/owner.h"
 #include "platform/withoutPipeSignal.h"
 
-// Macros that only check the number of arguments.
+// These macros only check the number of arguments.
 #undef curl_easy_getinfo
 #undef curl_easy_setopt
 
@@ -67,7 +68,7 @@ bool isHexDigit(char character) {
     return hexDigitValue(character) >= 0;
 }
 
-// Why there is no curl; empty when there is.
+// Why curl can't be used; empty when it can.
 const std::string& obstacle() {
     static const std::string text = [] {
         startCrypto();
@@ -153,15 +154,15 @@ std::string_view HttpHead::contentType() const {
 struct HttpDownload::State {
     HttpRequest request;
     HttpHead head;
-    bool answered = false;  // the head is complete and that of the final reply
+    bool answered = false;  // the final reply has come, and its head is complete
     bool finished = false;
     std::optional<HttpFailure> failure;
 
-    std::string received;  // what of the body waits for its reader, from `next` on
+    std::string received;  // the part of the body that waits for its reader, from `next` on
     std::size_t next = 0;
     std::int64_t bodyBytes = 0;
     std::size_t headBytes = 0;
-    std::string server;  // that the first request went to
+    std::string server;  // the server of the first request
     Clock::time_point start = Clock::now();
 
     std::array<char, CURL_ERROR_SIZE> errorText{};
@@ -203,7 +204,8 @@ void HttpDownload::State::open() {
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
-    // Without these lines curl would name a type for us and wait for a "100 Continue" that many never send.
+    // Without these lines, curl would choose a type of content itself, and wait for a "100 Continue" that
+    // many servers never send.
     bool good = transfer && multi && addHeader("Expect:");
     bool namesType = false;
     for (const HttpHeader& header : request.headers) {
@@ -242,7 +244,7 @@ void HttpDownload::State::open() {
         set(CURLOPT_CAINFO, roots);
     }
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_QUICK_EXIT, 1L);  // a name server that never answers must not hold up the end either
+    set(CURLOPT_QUICK_EXIT, 1L);  // a name server that never answers must not delay the end of the program
     const std::int64_t connect = request.limits.connect.count();
     set(CURLOPT_CONNECTTIMEOUT_MS,
         connect > 0 ? static_cast<long>(std::min<std::int64_t>(connect, INT_MAX)) : long{INT_MAX});
@@ -261,7 +263,7 @@ void HttpDownload::State::open() {
     drive([this] { return answered; });
 }
 
-// Called with a connection, before anything goes out through it; again for every redirect.
+// curl calls this when it has a connection, before it sends anything; again for every redirect.
 int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
     State& state = *static_cast<State*>(self);
     const char* address = nullptr;
@@ -281,11 +283,11 @@ std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t
     if (state.headBytes > largestHead) {
         return 0;
     }
-    if (state.answered) {  // behind a chunked body
+    if (state.answered) {  // these lines stand behind a body in chunks
         return length;
     }
     const std::string_view line = trimmed({data, length});
-    if (line.starts_with("HTTP/")) {  // also after a redirect or a "100 Continue"
+    if (line.starts_with("HTTP/")) {  // a new reply, also after a redirect or a "100 Continue"
         state.head = {};
     } else if (const std::size_t colon = line.find(':'); colon != line.npos) {
         state.head.headers.push_back(
@@ -358,7 +360,7 @@ void HttpDownload::State::drive(Condition isEnough) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
             break;
         }
-        if (isEnough()) {  // looked at last, for the whole exchange is limited also while bytes keep coming
+        if (isEnough()) {  // asked only after the limits, which also hold while bytes keep coming
             break;
         }
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);
@@ -369,7 +371,7 @@ void HttpDownload::State::drive(Condition isEnough) {
 }
 
 void HttpDownload::State::fail(HttpFailure::Kind kind, std::string text) {
-    if (!failure) {  // the first one is the cause of those that follow
+    if (!failure) {  // the first failure is the cause of the others
         failure = HttpFailure{kind, std::move(text)};
     }
     finished = true;
@@ -395,7 +397,8 @@ void HttpDownload::State::finish(CURLcode code) {
             kind = Kind::address;
             break;
         case CURLE_UNSUPPORTED_PROTOCOL:
-            // Also what curl calls an answer without a status line; a redirect has a status.
+            // curl also gives this code for an answer without a status line. After a redirect to a wrong
+            // address there is a status.
             kind = connected > 0 && status == 0 ? Kind::noHttp : Kind::address;
             break;
         case CURLE_OPERATION_TIMEDOUT:
@@ -417,7 +420,7 @@ void HttpDownload::State::finish(CURLcode code) {
     fail(kind, errorText[0] ? errorText.data() : curl_easy_strerror(code));
 }
 
-// Closes the connection; closing TLS writes, too.
+// Closes the connection. The guard stays until the end, since closing TLS writes, too.
 void HttpDownload::State::stop() {
     const WithoutPipeSignal guard;
     if (multi && transfer) {
@@ -466,7 +469,7 @@ HttpReply fetchHttp(const HttpRequest& request) {
     reply.head = download.head();
     reply.failure = download.failure();
     if (reply.failure) {
-        reply.body.clear();  // half an answer must not pass for one
+        reply.body.clear();  // half an answer must not look like a whole one
     }
     return reply;
 }

@@ -12,9 +12,9 @@
 
 #include "platform/export.h"
 
-// Requests to http and https servers: fetchHttp() gives a whole reply, HttpDownload one that its reader pulls
-// piece by piece. Both follow up to 5 redirects, check certificates and host names, and take their proxy from
-// the environment. SSL_CERT_FILE names other trusted roots than the system's.
+// Requests to http and https servers: fetchHttp() gives a whole reply, HttpDownload gives its body piece by
+// piece. Both follow up to 5 redirects, check certificates and host names, and take their proxy from the
+// environment. SSL_CERT_FILE can name a file of trusted roots, which then replaces that of the system.
 namespace quillmark {
 
 struct HttpHeader {
@@ -22,24 +22,24 @@ struct HttpHeader {
     std::string value;
 };
 
-// Zero is no limit.
+// A limit of zero means no limit.
 struct HttpLimits {
-    std::chrono::milliseconds connect{5000};  // name, connection and TLS
+    std::chrono::milliseconds connect{5000};  // for finding the address, the connection and TLS together
     std::chrono::milliseconds idle{60000};    // no byte in either direction while we wait for the server
     std::chrono::milliseconds whole{0};       // from the start of the request to the last byte
-    std::int64_t bodyBytes = 16 << 20;        // of the reply
+    std::int64_t bodyBytes = 16 << 20;        // for the body of the reply
 };
 
 enum class HttpMethod { get, post };
 
 struct HttpRequest {
     HttpMethod method = HttpMethod::get;
-    // In UTF-8; goes out as escapedAddress() writes it.
+    // The address in UTF-8; it is sent as escapedAddress() writes it.
     std::string address{};
     std::vector<HttpHeader> headers{};
-    std::string body{};  // sent by post only, also through redirects
+    std::string body{};  // only sent by post, also after redirects
     HttpLimits limits{};
-    bool staysWithServer = false;  // only redirects that keep scheme, host and port are followed
+    bool staysWithServer = false;  // follow a redirect only when scheme, host and port stay the same
 };
 
 struct HttpFailure {
@@ -48,7 +48,7 @@ struct HttpFailure {
         address,      // not http or https, malformed, a redirect to such an address or one that is not to be
                       // followed, or too many redirects
         connection,   // unknown host, nobody listens, no common TLS
-        timeLimit,    // one of the first three limits
+        timeLimit,    // the limit for connect, idle or whole was reached
         certificate,  // not trusted, or of another host
         noHttp,       // connected, but no valid HTTP answer came
         cutOff,       // the reply ended early or its body was malformed
@@ -58,14 +58,14 @@ struct HttpFailure {
     std::string text;
 };
 
-// Status and headers of the final reply. Any status is an answer, not a failure.
+// Status and headers of the final reply. A status such as 404 is an answer, too, not a failure.
 struct QUILLMARK_PLATFORM_EXPORT HttpHead {
     int status = 0;  // 0: no answer
     std::vector<HttpHeader> headers;
 
-    // The first header of that name in any letter case; empty when there is none.
+    // The first header with this name, upper and lower case alike; empty when there is none.
     std::string_view header(std::string_view name) const;
-    // "text/xml" for "text/xml; charset=UTF-8".
+    // The type alone: "text/xml" for "text/xml; charset=UTF-8".
     std::string_view contentType() const;
 };
 
@@ -88,8 +88,9 @@ public:
 
     const HttpHead& head() const;
 
-    // Waits for at least one byte and gives the number written to the buffer. 0 is the end: the body is
-    // complete exactly when failure() is then empty. All that arrived before a failure is handed out first.
+    // Waits for at least one byte, and returns the number of bytes written to the buffer. 0 means the end:
+    // the body is complete when failure() is empty, and only then. All that arrived before a failure is given
+    // first.
     std::size_t read(std::span<char> buffer);
     const std::optional<HttpFailure>& failure() const;
 
@@ -98,14 +99,16 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// Whether it begins with "http://" or "https://", in any case: no other is ever sent to.
+// Whether the address begins with "http://" or "https://", in upper or lower case. Requests go to no other
+// address.
 QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
 
-// What an address may not hold (blanks, control characters, non-ASCII) percent-encoded; escapes stay.
+// The address with all characters escaped that it may not hold (blanks, control characters, non-ASCII).
+// Escapes that it already has stay.
 QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
-// Where a request to the address goes, as "https://example.org:8080": only ASCII, names of other scripts in
-// the form in which they are looked up ("xn--..."). Empty when it goes nowhere.
+// The server to which a request for the address goes, as "https://example.org:8080". It is only ASCII: names
+// in other scripts have the form in which they are looked up ("xn--..."). Empty when there is no such server.
 QUILLMARK_PLATFORM_EXPORT std::string serverOf(std::string_view address);
 
 // The User-Agent of every request: "QuillMark (" + version + ")".

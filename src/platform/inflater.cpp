@@ -1,5 +1,5 @@
-// zlib writes into one buffer of fixed size, which is handed out each time that something is in it. A byte
-// more than the limit is asked for: only then is it known whether the data ends there.
+// zlib writes into one buffer of fixed size, which is handed out as soon as something is in it. The room is
+// one byte more than the limit: only then can it be known whether the data ends at the limit.
 #include "platform/inflater.h"
 
 #include <zlib.h>
@@ -52,7 +52,7 @@ std::span<const std::uint8_t> Inflater::Impl::next() {
         } else if (result != Z_OK && result != Z_BUF_ERROR) {
             state = State::DAMAGED;
         } else if (input.empty() && stream.avail_out > 0) {
-            state = State::HUNGRY;  // a full buffer may hide more
+            state = State::HUNGRY;  // when the buffer is full, more output may be waiting
             break;
         }
     }

@@ -9,8 +9,8 @@
 
 namespace quillmark {
 
-// Undoes the "deflate" compression of PDF streams, PNG, gzip and ZIP, a piece at a time. A few kilobytes can
-// stand for terabytes, so nothing comes out beyond `limit` bytes.
+// Undoes the "deflate" compression of PDF streams, PNG, gzip and ZIP, piece by piece. A few kilobytes can
+// become terabytes: therefore no more than `limit` bytes are given.
 //
 //     Inflater inflater(Inflater::Format::ZLIB, limit);
 //     for (std::span<const std::uint8_t> block : blocks) {
@@ -24,10 +24,10 @@ class QUILLMARK_PLATFORM_EXPORT Inflater {
 public:
     enum class Format { ZLIB, GZIP, RAW };  // RAW: without header and checksum, as in ZIP
     enum class State {
-        HUNGRY,      // wants more input; in the end: the data was cut short
+        HUNGRY,      // needs more input; if there is none, the data was cut short
         BUSY,        // next() may have more
-        END,         // complete, its checksum is right
-        OVER_LIMIT,  // would go on beyond the limit
+        END,         // complete, and the checksum is right
+        OVER_LIMIT,  // there is more data than the limit allows
         DAMAGED,
         NO_MEMORY,
     };
@@ -37,15 +37,16 @@ public:
     Inflater(Inflater&&) noexcept;
     Inflater& operator=(Inflater&&) noexcept;
 
-    // The input is not copied: it has to stay until next() has given everything. Replaces what was left.
+    // Sets the next input, in place of what was left of the last one. The input is not copied: it has to stay
+    // until next() has given everything.
     void give(std::span<const std::uint8_t> input);
 
-    // The next bytes, valid until the next call. Empty when there are none before more input, or none at all:
-    // see state(). What was good before a damaged place is still handed out.
+    // The next bytes, valid until the next call. Empty when more input is needed, or when nothing follows:
+    // see state(). The good bytes in front of a damaged place are still given.
     [[nodiscard]] std::span<const std::uint8_t> next();
 
     [[nodiscard]] State state() const;
-    // The input that was not used yet, such as what follows behind the end.
+    // The input that was not used yet, such as the bytes behind the end of the compressed data.
     [[nodiscard]] std::span<const std::uint8_t> rest() const;
 
 private:

@@ -10,13 +10,14 @@ namespace quillmark {
 // std::runtime_error when there is none.
 QUILLMARK_PLATFORM_EXPORT void* lateSymbol(const std::string& library, const char* name);
 
-// Those that were wanted so far and aren't installed, as "libone.so.1, libtwo.so.2".
+// The libraries that were needed so far and aren't installed, as "libone.so.1, libtwo.so.2".
 QUILLMARK_PLATFORM_EXPORT std::string missingLibraries();
 
 }  // namespace quillmark
 
-// Declares an object to be called like the function `name` of a C library that isn't linked. The libraries
-// for the network bring thirty more along, and loading those takes longer than signing a small document.
+// Declares an object that is called like the function `name` of a C library; the library is loaded at the
+// first call, not linked. The libraries for the network bring thirty more with them, and to load those takes
+// longer than to sign a small document.
 #define QUILLMARK_LATE_FUNCTION(library, name)                                              \
     inline constexpr struct {                                                               \
         template <typename... Arguments>                                                    \

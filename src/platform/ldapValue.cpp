@@ -13,8 +13,8 @@
 #include "platform/tcpConnection.h"
 #include "platform/withoutPipeSignal.h"
 
-// libldap keeps time limits only between whole messages: a server that stops in the middle of one would hold
-// it up for ever. So its socket is made non-blocking, and the waiting is done here.
+// The socket is made non-blocking, and the waiting is done here: libldap keeps time limits only between whole
+// messages, so that a server that stops in the middle of one could block it for ever.
 
 namespace quillmark {
 
@@ -67,7 +67,7 @@ Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& sock
         if (addresses.empty()) {
             return nullptr;
         }
-        connect /= static_cast<long>(addresses.size());  // libldap takes the time for each
+        connect /= static_cast<long>(addresses.size());  // libldap uses this time for each address
         server = "ldap://" + (host.find(':') == host.npos ? host : "[" + host + "]") + ":" +
                  std::to_string(url.lud_port);
     }
@@ -95,7 +95,7 @@ Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& sock
 
 // The next message of the answer; null when none comes in time.
 Message receive(LDAP* connection, int search, int socket, milliseconds idle, Clock::time_point end) {
-    while (Clock::now() < end) {  // also when messages never stop coming
+    while (Clock::now() < end) {  // the limit also holds when messages never stop coming
         timeval now{};
         LDAPMessage* message = nullptr;
         const int type = ldap_result(connection, search, LDAP_MSG_ONE, &now, &message);
@@ -127,7 +127,7 @@ std::string fetchLdapValue(const std::string& url, const HttpLimits& limits) try
     const Clock::time_point end =
         limits.whole.count() > 0 ? Clock::now() + limits.whole : Clock::now() + std::chrono::hours(24);
     const milliseconds idle = limits.idle.count() > 0 ? limits.idle : std::chrono::hours(24);
-    // libldap wants the slashes of the host even when there is no host.
+    // libldap wants the slashes in front of the host even when there is no host.
     constexpr std::string_view scheme = "ldap:";
     const std::string path = url.substr(std::min(url.size(), scheme.size()));
     const std::string address = "ldap:" + std::string(path.starts_with("//") ? "" : "//") + path;

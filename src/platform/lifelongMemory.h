@@ -2,14 +2,14 @@
 
 // For the project's own sources; not installed.
 
-// There only in a process that looks for leaks.
+// These functions exist only in a process that looks for lost memory.
 extern "C" __attribute__((weak)) void __lsan_disable();  // NOLINT(bugprone-reserved-identifier)
 extern "C" __attribute__((weak)) void __lsan_enable();   // NOLINT(bugprone-reserved-identifier)
 
 namespace quillmark {
 
-// What is allocated in its scope, by this thread, is meant to live until the process has ended: the sanitizer
-// doesn't report it as lost.
+// While such an object exists, all memory that this thread allocates is meant to live until the process has
+// ended: the sanitizer doesn't report it as lost.
 class LifelongMemory {
 public:
     LifelongMemory() {

@@ -9,7 +9,7 @@ namespace quillmark {
 
 int openNewFile(const std::string& path, mode_t mode) {
     if (path.find('\0') != std::string::npos) {
-        errno = EINVAL;  // the system would make a file with a shorter name
+        errno = EINVAL;  // the system would cut the name at the zero
         return -1;
     }
     return ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, mode);

@@ -9,12 +9,13 @@
 
 namespace quillmark {
 
-// Makes a file that nobody else can have put there before: an existing name is an error, a link too, so in a
-// folder that others may write to nothing of somebody else is opened or emptied. Gives a descriptor for
-// reading and writing, or -1 with the reason in errno: EEXIST means that another name may work.
+// Makes a file that cannot exist already: any file or link with this name is an error. So nobody who may
+// write to the same folder can make this function open or empty a file of somebody else. Returns a descriptor
+// for reading and writing, or -1 with the reason in errno: EEXIST means that another name may work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT int openNewFile(const std::string& path, mode_t mode = 0600);
 
-// The same for an empty file that is opened later. std::errc::file_exists is the one error to try again for.
+// The same for an empty file that is opened later. Only std::errc::file_exists means that another name may
+// work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT std::error_code createNewFile(const std::string& path);
 
 }  // namespace quillmark

@@ -14,7 +14,7 @@ struct Release {
     }
 };
 
-// Owner<CURL, curl_easy_cleanup>
+// For example Owner<CURL, curl_easy_cleanup>.
 template <typename T, auto release>
 using Owner = std::unique_ptr<T, Release<release>>;
 

@@ -75,7 +75,7 @@ std::vector<std::string> namesIn(const std::string& folder) {
 }
 
 bool createFolders(const std::string& path, mode_t mode) {
-    // Each prefix in turn; one that exists already, or is made meanwhile by somebody else, is fine.
+    // Makes each missing parent in turn. It may already exist, or be made at the same time by somebody else.
     for (std::size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1)) {
         const std::string parent = path.substr(0, end);
         if (mkdir(parent.c_str(), mode) != 0 && !isFolder(parent)) {

@@ -11,12 +11,12 @@
 
 namespace quillmark {
 
-// A path is UTF-8 bytes, whatever the locale. These give nothing for a text with U+0000 or an unpaired
-// surrogate and for bytes that are not UTF-8: a substituted character could name another file.
+// A path is UTF-8 bytes, whatever the locale. The result is nothing for a text with U+0000 or an unpaired
+// surrogate, and for bytes that are not UTF-8: a substituted character could name another file.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> pathFromUtf16(std::u16string_view text);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_view path);
 
-// The user's folders by the XDG rules; empty when neither XDG variable nor HOME tells.
+// The user's folders by the XDG rules; empty when neither the XDG variable nor HOME is set.
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 
@@ -24,11 +24,11 @@ QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 // /tmp. Read once.
 QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
 
-// Also through a link.
+// True also for a link to a folder.
 QUILLMARK_PLATFORM_EXPORT bool isFolder(const std::string& path);
 
-// What lies in the folder, sorted; empty when it can't be read. std::filesystem ends the program when there
-// is no memory for a name.
+// The names of what lies in the folder, sorted; empty when it can't be read. std::filesystem isn't used,
+// since it ends the program when there is no memory for a name.
 QUILLMARK_PLATFORM_EXPORT std::vector<std::string> namesIn(const std::string& folder);
 
 // Makes the folder and its missing parents. An existing folder is no error.

@@ -18,7 +18,7 @@ std::string fileNameOf(const std::string& name) {
 }  // namespace
 
 void* openRuntimeLibrary(const std::string& name) {
-    if (name.empty()) {  // dlopen would give the program itself
+    if (name.empty()) {  // with an empty name, dlopen() would return the program itself
         return nullptr;
     }
     return dlopen(fileNameOf(name).c_str(), RTLD_NOW | RTLD_LOCAL);

@@ -1,12 +1,13 @@
-// Every known way to a collision changes a block by one of a few patterns, after which the digest's inner
-// state is the same again in the middle of its 80 steps. So each block is changed by each pattern, and
-// calculated from there in both directions. If both blocks lead to the same digest, somebody has made them
-// for that. Nearly all are ruled out by the first steps, which are calculated for several blocks at once.
+// How a collision is found: every known way to make one changes a block by one of a few patterns, after which
+// the digest's inner state is the same again in the middle of its 80 steps. So each block is changed by each
+// pattern, and calculated from there in both directions. If both blocks lead to the same digest, somebody has
+// made them for that. Nearly all patterns are ruled out by the first steps, which are calculated for several
+// blocks at once.
 //
 // Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
 
-#define OPENSSL_SUPPRESS_DEPRECATED  // the state between two blocks
+#define OPENSSL_SUPPRESS_DEPRECATED  // for the state between two blocks
 
 #include "platform/sha1Collisions.h"
 
@@ -17,7 +18,8 @@
 #include <cstring>
 #include <system_error>
 
-// No vector leaves the functions made for its processors: all others are inlined.
+// The warning is about vectors that are passed between functions made for different processors. None are: all
+// functions that take vectors are inlined.
 #pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace quillmark {
@@ -29,10 +31,12 @@ using Number = std::uint32_t;
 constexpr int steps = 80;
 constexpr int stateSize = 5;
 
-// What follows is for a number as `Word` as well as for a vector with one of each of some blocks.
+// The templates below work for one block, where `Word` is a number, and for several at once, where `Word` is
+// a vector with one number of each block.
 template <typename Word>
 using Message = std::array<Word, steps>;
-// The last word of the inner state before each step. The others are those of later steps.
+// The last word of the inner state before each step. The other words of that state are the last words before
+// later steps.
 template <typename Word>
 using Row = std::array<Word, steps + stateSize>;
 
@@ -62,7 +66,7 @@ struct State {
         goBackTo(a - turned(b, 5) - constantOf(step) - message, step);
     }
 
-    // `sum` is that of the last word before the step and the mixed ones.
+    // `sum` is the last word before the step plus the result of mixed().
     [[gnu::always_inline]] void goBackTo(const Word& sum, int step) {
         a = b, b = turned(c, 2), c = d, d = e;
         e = sum - mixed(step);
@@ -81,7 +85,7 @@ struct Pattern {
     Row<Number> disturbed;  // how the states differ near that step
 };
 
-// `disturbances` are those of the steps from `first` to `first` + 15. They determine all others.
+// Works out a pattern from the disturbances of the steps `first` to `first` + 15, which determine all others.
 constexpr Pattern patternOf(int first, int sameState, const std::array<Number, 16>& disturbances) {
     Row<Number> all{};
     const auto at = [&](int step) -> Number& { return all[static_cast<std::size_t>(stateSize + step)]; };
@@ -122,10 +126,10 @@ constexpr auto patterns = [] {
     return all;
 }();
 
-// Whether a block has a partner by this pattern.
+// Whether changing a block by this pattern gives another block with the same digest: its partner.
 bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pattern& pattern) {
-    // So close to the middle partners differ only where the pattern disturbs the state, others soon
-    // everywhere.
+    // So close to the middle, the states of partners differ only where the pattern disturbs them. Those of
+    // other blocks soon differ everywhere.
     constexpr int closeSteps = 16;
     const auto changed = [&](int step) {
         const auto at = static_cast<std::size_t>(step);
@@ -150,18 +154,18 @@ bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pa
     return result(start, end) == result(stateBefore(0, row), stateBefore(steps, row));
 }
 
-// As many blocks as a vector has lanes, or fewer.
+// Several blocks, one in each lane of a vector. The last lanes may be unused.
 template <typename Lanes>
 struct Blocks {
     static constexpr std::size_t most = sizeof(Lanes) / sizeof(Number);
 
     Message<Lanes> message;
     Row<Lanes> row;
-    // What each step adds up, apart from the first word and a constant. These two are the same for partners
-    // right in front of the middle.
+    // The sum in each step, without the first word and a constant. In the steps right in front of the middle,
+    // partners have the same first word and constant.
     Message<Lanes> sums;
 
-    // `digest` is the state before the first block, and then behind the last.
+    // `digest` is the state before the first block, and afterwards the state behind the last.
     [[gnu::always_inline]] Blocks(SHA_CTX& digest, std::string_view blocks) {
         State<Lanes> state{};
         std::fill_n(message.begin(), 16, Lanes{});
@@ -193,9 +197,10 @@ struct Blocks {
         std::ranges::copy(last, row.end() - stateSize);
     }
 
-    // The lanes whose first steps back from the middle allow a partner by this pattern.
+    // The lanes whose blocks may have a partner by this pattern, as far as the first steps back from the
+    // middle tell.
     [[gnu::always_inline]] Lanes candidates(const Pattern& pattern) const {
-        constexpr int firstSteps = 6;  // leave one in a thousand, which hasPartner() decides
+        constexpr int firstSteps = 6;  // one block in a thousand is left, and hasPartner() decides about it
         State<Lanes> other = stateBefore(pattern.sameState, row);
         Lanes isPossible = ~Lanes{};
 #pragma GCC unroll 6
@@ -215,7 +220,7 @@ struct Blocks {
         return isPossible;
     }
 
-    // One block's share of a message or row.
+    // The part of a message or row that belongs to one block.
     template <std::size_t size>
     static std::array<Number, size> laneOf(const std::array<Lanes, size>& words, std::size_t lane) {
         std::array<Number, size> own;
@@ -229,7 +234,7 @@ template <typename Lanes>
     constexpr std::size_t atOnce = Blocks<Lanes>::most * SHA_CBLOCK;
     for (; !data.empty(); data.remove_prefix(std::min(atOnce, data.size()))) {
         const Blocks<Lanes> blocks(digest, data.substr(0, atOnce));
-        // One bit for the patterns with the same middle.
+        // One bit for all patterns with the same middle.
         const auto bitOf = [](const Pattern& pattern) { return Number(1) << pattern.sameState % 32; };
         Lanes found{};
         for (const Pattern& pattern : patterns) {
@@ -270,7 +275,7 @@ using Lanes16 = Number __attribute__((vector_size(64)));
 }
 #endif
 
-// By the widest vectors that the processor has.
+// Searches with the widest vectors that the processor has.
 bool holdPartner(SHA_CTX& digest, std::string_view data) {
 #ifdef __x86_64__
     static const auto widest = __builtin_cpu_supports("avx512f") ? search16
@@ -323,12 +328,12 @@ void Sha1Collisions::finishThread() {
     }
 }
 
-// A thread searches large data while the caller gets more of them.
+// Gives a piece to a thread that searches it, while the caller gets more data.
 void Sha1Collisions::finishPiece() {
     if (!thread_.joinable()) {
         try {
             thread_ = std::thread(&Sha1Collisions::searchPieces, this);
-        } catch (const std::system_error&) {  // there are too many
+        } catch (const std::system_error&) {  // there are too many threads
             search(pieces_[filled_ % pieces_.size()]);
             pieces_[filled_ % pieces_.size()].clear();
             return;

@@ -15,7 +15,8 @@
 
 namespace quillmark {
 
-// Finds data that were made to have the SHA-1 digest of others: who has the one signed can show the other.
+// Finds data that was made to have the same SHA-1 digest as other data. Whoever gets a signature for such
+// data could show the other data with it.
 class QUILLMARK_PLATFORM_EXPORT Sha1Collisions {
 public:
     Sha1Collisions();
@@ -34,7 +35,7 @@ private:
 
     SHA_CTX digest_;
     bool isFound_ = false;
-    std::array<std::string, 3> pieces_;  // in turn
+    std::array<std::string, 3> pieces_;  // used in turn
     std::size_t filled_ = 0, searched_ = 0;
     bool isComplete_ = false;
     std::mutex mutex_;

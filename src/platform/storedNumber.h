@@ -7,7 +7,7 @@
 
 namespace quillmark {
 
-// The number that a file has at this place, which must lie within the bytes.
+// The number that a file stores at this place. All its bytes must lie within `bytes`.
 template <std::unsigned_integral Number>
 constexpr Number storedNumber(std::span<const std::uint8_t> bytes, std::size_t offset,
                               bool isBigEndian = false) {

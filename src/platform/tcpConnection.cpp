@@ -42,8 +42,8 @@ std::vector<SocketAddress> lookUp(const std::string& host, std::uint16_t port) {
 
 }  // namespace
 
-// getaddrinfo has no time limit of its own. When it takes too long its thread is left behind, and ends with
-// the name server's own time-outs.
+// Looks up the host in another thread, because getaddrinfo() has no time limit of its own. When it takes too
+// long, the thread is left alone, and ends with the time limit of the name server.
 std::vector<SocketAddress> resolveHost(const std::string& host, std::uint16_t port, milliseconds limit) {
     std::packaged_task<std::vector<SocketAddress>()> task([host, port] { return lookUp(host, port); });
     std::future<std::vector<SocketAddress>> result = task.get_future();
@@ -58,7 +58,7 @@ TcpConnection::TcpConnection(const std::vector<SocketAddress>& addresses, const 
     : limits_(limits), end_(endOf(limits.whole)) {
     const Clock::time_point connected = std::min(end_, endOf(limits.connect));
     for (std::size_t i = 0; i < addresses.size() && !isOpen(); ++i) {
-        // An address that swallows everything must leave time for the next one.
+        // The time is divided among the addresses: one that never answers must leave time for the next.
         const auto left = static_cast<long>(addresses.size() - i);
         const auto now = Clock::now();
         connect(addresses[i],

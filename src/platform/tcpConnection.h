@@ -11,7 +11,7 @@
 
 #include "platform/export.h"
 
-// A small TCP client whose every step is limited in time, for the project's own sources; not installed.
+// A small TCP client with a time limit for every step, for the project's own sources; not installed.
 namespace quillmark {
 
 struct SocketAddress {
@@ -24,16 +24,16 @@ struct SocketAddress {
 QUILLMARK_PLATFORM_EXPORT std::vector<SocketAddress> resolveHost(const std::string& host, std::uint16_t port,
                                                                  std::chrono::milliseconds limit);
 
-// Zero is no limit.
+// A limit of zero means no limit.
 struct TcpLimits {
     std::chrono::milliseconds connect{30000};  // for all addresses together
-    std::chrono::milliseconds idle{30000};     // without a byte
+    std::chrono::milliseconds idle{30000};     // the longest time without a byte
     std::chrono::milliseconds whole{60000};    // from the constructor on
 };
 
 class QUILLMARK_PLATFORM_EXPORT TcpConnection {
 public:
-    // To the first address that answers.
+    // Connects to the first address that answers.
     TcpConnection(const std::vector<SocketAddress>& addresses, const TcpLimits& limits);
     ~TcpConnection();
     TcpConnection(const TcpConnection&) = delete;
@@ -44,7 +44,8 @@ public:
     // False when not everything could be sent.
     bool send(std::string_view bytes);
 
-    // Waits for at least one byte. 0 is the end, whether by the other side, a failure or a limit.
+    // Waits for at least one byte. 0 means the end: the other side has closed the connection, something
+    // failed, or a limit was reached.
     std::size_t receive(std::span<char> buffer);
 
 private:

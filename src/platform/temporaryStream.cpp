@@ -65,8 +65,8 @@ protected:
     }
 
 private:
-    // From then on the part in memory is full, and the file goes on behind it. False when all has to stay in
-    // memory.
+    // Opens the file that continues the part in memory, which is full from then on. False when there can be
+    // no file and everything has to stay in memory.
     bool openFile() {
         memory_.resize(inMemory_);
         std::string path = temporaryFolder() + "qm-XXXXXX";

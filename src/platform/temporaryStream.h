@@ -8,15 +8,15 @@
 
 namespace quillmark {
 
-// For data that nobody may see yet, or that can't be had twice. The first bytes are in memory, so that small
-// documents stay quick; the others are in a file without a name in the folder for temporary files, or in
-// memory, too, where none can be made. A full disk is an error. Reading and writing share one position, as in
-// a file.
+// For data that nobody may see yet, or that can be read only once. The first bytes are in memory, so that
+// small documents stay quick. The others are in a file without a name in the folder for temporary files, or
+// also in memory when no such file can be made. A full disk is an error. Reading and writing share one
+// position, as in a file.
 class QUILLMARK_PLATFORM_EXPORT TemporaryStream : public std::iostream {
 public:
     TemporaryStream() : TemporaryStream(nullptr) {}
-    // Holds what the source delivers, which is read when somebody first asks for a byte or the length. When
-    // it breaks off, there is nothing: neither can be had.
+    // Holds the data of the source, which is read when somebody first asks for a byte or the length. When the
+    // source breaks off, neither can be had.
     explicit TemporaryStream(std::unique_ptr<std::istream> source);
     ~TemporaryStream() override;
 

@@ -25,7 +25,7 @@ std::string_view knownName(std::string_view text) {
     return {};
 }
 
-// The first piece of LANG, cut at its dots, that is one of the four names; empty when none is.
+// LANG is cut at its dots; the first piece that is one of the four names counts. Empty when there is none.
 std::string_view nameInLanguage() {
     const char* language = std::getenv("LANG");
     std::string_view rest = language ? language : "";
@@ -44,14 +44,14 @@ std::atomic<bool> utf8WhenUnset = false;
 using Converter = Owner<UConverter, ucnv_close>;
 
 Converter openConverter(std::string_view encoding) {
-    // ICU's "windows-31j" and plain "ibm-943" map the wave dash and some signs otherwise.
+    // ICU's "windows-31j" and plain "ibm-943" convert the wave dash and some other signs in another way.
     const std::string name(encoding == "WINDOWS31J" ? "ibm-943_P15A-2003" : encoding);
     UErrorCode error = U_ZERO_ERROR;
-    // An empty name would give ICU's default converter.
+    // For an empty name ICU would open its default converter.
     return Converter(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
 }
 
-// `convert` is ICU's function for the direction.
+// `convert` is ICU's function for one of the two directions.
 template <typename To, typename From, typename Convert, typename Prepare>
 std::optional<std::basic_string<To>> convertAll(std::basic_string_view<From> text, std::string_view encoding,
                                                 Convert convert, Prepare prepare) {

@@ -12,8 +12,8 @@ namespace quillmark {
 // "UTF-8". Read from PLX_MBCS_ENCODING, else LANG, at each call. File paths never go through it.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
-// From now on the encoding is UTF-8 when neither variable names one of the four. Every main calls it first,
-// and the libraries for Java and for other compilers when they are loaded: it holds for the whole process.
+// Makes UTF-8 the encoding for the whole process when neither variable names one of the four. Every main()
+// calls this first, and so do the libraries for Java and for other compilers when they are loaded.
 QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };
@@ -25,8 +25,8 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(
     std::string_view bytes, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
 
-// The text in one line, for a terminal: blanks stand in place of control characters, and of those that turn
-// the direction of what follows.
+// The text in one line, for a terminal: blanks replace control characters, and characters that turn the
+// direction of what follows.
 QUILLMARK_PLATFORM_EXPORT std::u16string printableText(std::u16string text);
 
 }  // namespace quillmark

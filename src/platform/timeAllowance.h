@@ -8,15 +8,15 @@
 
 namespace quillmark {
 
-// What work that strangers chose may take together.
+// The time that all work which strangers have chosen may take together.
 class TimeAllowance {
 public:
     using Time = std::chrono::nanoseconds;
 
     TimeAllowance(clockid_t clock, Time whole) : clock_(clock), left_(whole) {}
 
-    // Takes from the allowance as long as it exists; one at a time. The `free` time is not counted, so that
-    // many small uses don't add up.
+    // Takes time from the allowance as long as it exists. Only one may exist at a time. The `free` time isn't
+    // counted, so that many short uses don't add up.
     class Use {
     public:
         explicit Use(TimeAllowance& allowance, Time free = Time::zero())

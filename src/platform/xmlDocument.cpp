@@ -1,6 +1,7 @@
-// Loading: libxml2 builds the tree with a parser context of our own, so that no setting of the host program
-// counts; a DOCTYPE that is not allowed stops it where it begins. Then a walk drops blank texts when asked
-// to. Writing: values are made legal when they enter the tree, and libxml2 writes it.
+// How documents are loaded and written. Loading: libxml2 builds the tree with a parser context of our own, so
+// that no setting of the host program counts; a DOCTYPE that is not allowed stops it where it begins. Then,
+// when asked to, the loader drops blank texts. Writing: values are made legal when they enter the tree, and
+// libxml2 writes the tree.
 #include "platform/xmlDocument.h"
 
 #include <libxml/SAX2.h>
@@ -46,7 +47,8 @@ T* made(T* object) {
     return object;
 }
 
-// The text with `substitute` for every unpaired surrogate and, if wanted, every character that XML forbids.
+// The text in UTF-8, with `substitute` for every unpaired surrogate and, with `alsoForbidden`, for every
+// character that XML forbids.
 std::string toUtf8(std::u16string_view text, char16_t substitute, bool alsoForbidden) {
     std::u16string result(text);
     for (std::size_t i = 0; i < result.size(); ++i) {
@@ -117,7 +119,8 @@ void dropBlankTexts(xmlNode* root) {
     }
 }
 
-// Without it libxml2 writes attribute values in character references.
+// Names the encoding of the document: without it libxml2 writes characters beyond ASCII in attributes as
+// references.
 void setEncoding(xmlDoc* document) {
     xmlFree(const_cast<xmlChar*>(document->encoding));
     document->encoding = made(xmlStrdup(toXml("utf-8")));
@@ -143,15 +146,16 @@ Observer& observerOf(void* context) {
 }
 
 void noteError(void* context, xmlError* error) {
-    // An undeclared prefix is an error here: what libxml2 makes of one is not what it then writes. Other
-    // lesser errors, such as an entity that an unread DTD may declare, leave the document well-formed.
+    // An undeclared prefix counts as an error here: libxml2 would write such a name differently from what it
+    // read. Other warnings, such as for an entity that an unread DTD may declare, leave the document
+    // well-formed.
     if (error->level == XML_ERR_FATAL || error->domain == XML_FROM_NAMESPACE) {
         observerOf(context).note(error->message, error->line, error->int2);
     }
 }
 
-// Text that is wrongly encoded is reported past the parser context, to the thread's handler, which would
-// print it.
+// Catches errors of texts that are wrongly encoded. libxml2 doesn't report these to the parser context but to
+// the thread's handler, which would print them.
 class CatchEncodingErrors {
 public:
     explicit CatchEncodingErrors(xmlParserCtxt* context)
@@ -170,7 +174,8 @@ private:
     void* oldContext_;
 };
 
-// libxml2 calls a document well-formed whose parsing was stopped: what counts is the observer.
+// Stops the parser and notes the error. libxml2 calls such a document well-formed: only the observer tells
+// that it isn't.
 void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*) {
     const xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
     observerOf(context).note("a DOCTYPE is not allowed here", input ? input->line : 0,
@@ -178,8 +183,8 @@ void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*
     xmlStopParser(static_cast<xmlParserCtxt*>(context));
 }
 
-// libxml2 reads the files of external entities as soon as it expands any, and refuses references to what
-// isn't declared: so they are declared with an empty text.
+// Declares external entities with an empty text, since libxml2 would otherwise read their files when it
+// expands entities. Without a declaration it would refuse references to them.
 void declareWithoutFiles(void* context, const xmlChar* name, int type, const xmlChar* publicId,
                          const xmlChar* systemId, xmlChar* content) {
     if (type == XML_EXTERNAL_GENERAL_PARSED_ENTITY || type == XML_EXTERNAL_PARAMETER_ENTITY) {
@@ -192,13 +197,14 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
     }
 }
 
-// libxml2 compares each attribute with all others of its element, and looks for the namespace of each name
-// among all that are declared around it. Messages and settings have some dozen.
+// Whether an element has so many attributes, or the text so many namespaces, that loading would take too
+// long: libxml2 compares each attribute with all others of its element, and looks for the namespace of each
+// name among all that are declared around it. Messages and settings have some dozen.
 bool hasTooManyNames(std::string_view text) {
     constexpr int most = 300;
     int attributes = 0, namespaces = 0;
     for (std::size_t place = 0; place < text.size() && std::max(attributes, namespaces) <= most; ++place) {
-        if (text[place] == '<') {  // never inside a value
+        if (text[place] == '<') {  // a value never has this character
             attributes = 0;
         } else if (text[place] == '=') {
             const std::size_t value = text.find_first_not_of(" \t\r\n", place + 1);
@@ -255,7 +261,7 @@ XmlNode XmlNode::parent() const {
 }
 
 XmlNode XmlNode::firstChild() const {
-    // What an entity stands for belongs to the DOCTYPE.
+    // The children of an entity reference belong to the DOCTYPE.
     return XmlNode(node_->type == XML_ELEMENT_NODE ? node_->children : nullptr);
 }
 
@@ -355,7 +361,7 @@ XmlDocument& XmlDocument::operator=(XmlDocument&& other) noexcept = default;
 
 std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char* encoding, XmlLoading how,
                                               XmlError* error) {
-    static const bool started = (xmlInitParser(), true);  // never undone: the host program may use it too
+    static const bool started = (xmlInitParser(), true);  // never undone: the host program may need it, too
     (void)started;
     const ParserContext context(made(xmlNewParserCtxt()));
     Observer observer;
@@ -423,7 +429,7 @@ std::optional<XmlDocument> XmlDocument::fromText(std::u16string_view text, XmlLo
     if (text.starts_with(u'\uFEFF')) {
         text.remove_prefix(1);
     }
-    // U+FFFF is never allowed: the parser then reports where the surrogate stands.
+    // U+FFFF is never allowed in XML: the parser reports an error where the surrogate stands.
     return parse(toUtf8(text, 0xFFFF, false), "UTF-8", how, error);
 }
 

@@ -13,10 +13,10 @@
 struct _xmlDoc;
 struct _xmlNode;
 
-// A small XML document in memory, for settings and messages. Loading never touches the network nor another
-// file than the one named. Names are UTF-8 and include the prefix ("p:name"); values are UTF-16. What XML
-// does not allow in a value (control characters, unpaired surrogates) is stored as U+FFFD, so that every
-// document that is written can be read again.
+// A small XML document in memory, for settings and messages. Loading never uses the network, and reads no
+// file but the one named. Names are UTF-8 and include the prefix ("p:name"); values are UTF-16. Characters
+// that XML does not allow in a value (control characters, unpaired surrogates) are stored as U+FFFD, so that
+// every document that is written can be read again.
 namespace quillmark {
 
 struct XmlAttribute {
@@ -25,7 +25,8 @@ struct XmlAttribute {
     std::u16string value;
 };
 
-// Points to a node of an XmlDocument and is valid as long as that node exists; a default one is no node.
+// Points to a node of an XmlDocument and is valid as long as that node exists; one made without arguments is
+// no node.
 class QUILLMARK_PLATFORM_EXPORT XmlNode {
 public:
     enum class Kind { element, text, cdata, comment, processingInstruction, entityReference };
@@ -37,7 +38,7 @@ public:
     Kind kind() const;
     std::string name() const;  // of an element, processing instruction or entity; else empty
     std::string namespaceUri() const;
-    std::u16string text() const;  // all text and CDATA below; of a node without children its own content
+    std::u16string text() const;  // all text and CDATA below it; for a node without children, its own content
 
     XmlNode parent() const;  // none for the root element
     XmlNode firstChild() const;
@@ -45,11 +46,11 @@ public:
     std::vector<XmlNode> children() const;                          // of every kind, in order
     std::vector<XmlNode> descendants(std::string_view name) const;  // elements, in document order
 
-    // In order, except that namespace declarations come first.
+    // The attributes in order, except that namespace declarations come first.
     std::vector<XmlAttribute> attributes() const;
     std::optional<std::u16string> attribute(std::string_view name) const;
 
-    // Names that XML does not allow throw std::invalid_argument.
+    // These functions throw std::invalid_argument for names that XML does not allow.
     void setAttribute(std::string_view name, std::u16string_view value);
     XmlNode appendElement(std::string_view name);
     void appendText(std::u16string_view text);
@@ -62,7 +63,7 @@ private:
     _xmlNode* node_ = nullptr;
 };
 
-// The text of an element may have been broken into lines of its own.
+// The text without the blanks and line ends around it, which somebody may have added to make a file readable.
 QUILLMARK_PLATFORM_EXPORT std::u16string_view withoutBlanksAround(std::u16string_view text);
 
 // The first error of a text that is not well-formed; line and column are 0 when a file cannot be read.
@@ -73,11 +74,12 @@ struct XmlError {
 };
 
 struct XmlLoading {
-    bool allowDoctype = false;    // never for a text that comes from a peer
+    bool allowDoctype = false;    // never set this for a text that comes from a peer
     bool dropBlankTexts = false;  // text nodes of blanks only, such as indentation
-    // Put the texts of entities in place of the references; only with allowDoctype. External ones are empty.
+    // Put the texts of entities in place of the references; works only with allowDoctype. External entities
+    // are empty.
     bool expandEntities = false;
-    // Texts of more than 10,000,000 bytes, which are refused otherwise. Only for files that the user names.
+    // Accept texts of more than 10,000,000 bytes. Only for files that the user names.
     bool allowLongTexts = false;
 };
 
@@ -92,14 +94,14 @@ public:
                                                 XmlError* error = nullptr);
     static std::optional<XmlDocument> fromFile(const std::string& path, XmlLoading how = {},
                                                XmlError* error = nullptr);
-    // An encoding named by the text's declaration is ignored.
+    // The encoding that the text's declaration names is ignored.
     static std::optional<XmlDocument> fromText(std::u16string_view text, XmlLoading how = {},
                                                XmlError* error = nullptr);
 
     XmlNode root() const;
     XmlNode firstNode() const;  // the root element, or a comment or processing instruction before it
 
-    // No blanks are added. The declaration is <?xml version="1.0" encoding="utf-8"?>.
+    // Writing adds no blanks. The declaration is <?xml version="1.0" encoding="utf-8"?>.
     enum class Declaration { with, without };
     std::string toBytes(Declaration declaration = Declaration::with) const;
     std::u16string toText(Declaration declaration = Declaration::with) const;

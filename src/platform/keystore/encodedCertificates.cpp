@@ -9,8 +9,9 @@ X509Owner parse(const std::string& encoding) {
     return X509Owner(d2i_X509(nullptr, &start, static_cast<long>(encoding.size())));
 }
 
-// What an authority signs has its subject behind the version, which the oldest certificates lack, the serial
-// number, the algorithm, the issuer and the dates. Null when the encoding isn't that of a certificate.
+// Finds the subject without decoding the whole certificate. It stands behind the version (which the oldest
+// certificates lack), the serial number, the algorithm, the issuer and the dates. Null when the encoding
+// isn't that of a certificate.
 X509NameOwner subjectIn(const std::string& encoding) {
     const auto* at = reinterpret_cast<const unsigned char*>(encoding.data());
     const unsigned char* const end = at + encoding.size();
@@ -36,7 +37,7 @@ X509NameOwner subjectIn(const std::string& encoding) {
 bool EncodedCertificates::add(std::string encoding) {
     Entry entry{std::move(encoding), nullptr, nullptr};
     entry.subject = subjectIn(entry.encoding);
-    if (!entry.subject) {  // in an odd encoding, or damaged
+    if (!entry.subject) {  // the encoding is unusual, or damaged
         entry.certificate = parse(entry.encoding);
         if (!entry.certificate) {
             return false;

@@ -10,13 +10,13 @@
 
 namespace quillmark {
 
-// Certificates of which only those are decoded that somebody asks for, and only once: reading is quick,
-// making certificates of it takes time.
+// Keeps certificates as they are encoded, and decodes only those that somebody asks for, once each: reading a
+// file is quick, decoding takes time.
 class EncodedCertificates {
 public:
     bool add(std::string encoding);  // in DER; false when it is damaged
 
-    std::vector<X509Owner> named(const X509_NAME& subject);  // whose subject is exactly this
+    std::vector<X509Owner> named(const X509_NAME& subject);  // those with exactly this subject
     std::vector<X509Owner> all();
 
 private:

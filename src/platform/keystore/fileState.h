@@ -11,8 +11,7 @@
 
 namespace quillmark {
 
-// What tells one state of a file or folder from another. The time of its last change is also that of a change
-// of its owner or mode.
+// Values that change when a file or folder changes. The last time also changes with the owner or mode.
 using FileState = std::tuple<std::string, dev_t, ino_t, off_t, std::int64_t, std::int64_t>;
 
 inline FileState stateOf(const std::string& path) {
@@ -24,7 +23,8 @@ inline FileState stateOf(const std::string& path) {
             status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec};
 }
 
-// False while another change could follow that gives the same state: some file systems count in seconds.
+// False when the last change is so recent that another one could leave the state the same: some file systems
+// store times in whole seconds.
 inline bool isSettled(const FileState& state) {
     return std::get<4>(state) + 2 < std::time(nullptr);
 }

@@ -32,7 +32,8 @@ const EVP_MD* digestOfType(int digestType) {
     return digest ? digest : EVP_sha1();
 }
 
-// EVP_PKEY_sign and EVP_PKEY_decrypt tell the largest result first, then make it.
+// Calls EVP_PKEY_sign() or EVP_PKEY_decrypt() twice: the first call tells the largest size of the result, the
+// second makes it.
 template <auto operation>
 std::optional<std::vector<unsigned char>> resultOf(EVP_PKEY_CTX* context,
                                                    std::span<const unsigned char> input) {
@@ -78,7 +79,7 @@ std::vector<X509Owner> KeyStore::list() const {
     std::vector<X509Owner> found;
     std::vector<Fingerprint> own = listCertificateFiles(folder_);
     if (kind_ == StoreKind::personal) {
-        std::stable_partition(  // clang 14 can't compile that of std::ranges
+        std::stable_partition(  // clang 14 can't compile std::ranges::stable_partition
             own.begin(), own.end(),
             [this](const Fingerprint& fingerprint) { return hasKeyFile(folder_, fingerprint); });
     }

@@ -11,7 +11,7 @@
 
 namespace quillmark {
 
-// SHA-1 over a certificate's DER.
+// The SHA-1 digest of a certificate's DER.
 using Fingerprint = std::array<unsigned char, 20>;
 
 Fingerprint fingerprintOf(const X509& certificate);
@@ -19,53 +19,54 @@ std::optional<Fingerprint> fingerprintOfHex(std::string_view digits);  // 40 dig
 
 enum class StoreKind {
     personal,     // "MY": the user's own certificates, with their keys
-    addressBook,  // "ADDRESSBOOK": those of other people
-    trustedRoots  // "ROOT": what the user trusts, and what the system trusts
+    addressBook,  // "ADDRESSBOOK": the certificates of other people
+    trustedRoots  // "ROOT": certificates that the user trusts, and those that the system trusts
 };
 
-// Whether a file at the path would be one of a store, or takes the place of one that a store reads.
+// Whether a file at this path would belong to a store, or replace a file that a store reads.
 bool belongsToKeyStore(const std::string& path);
 
-// An English sentence that names the first folder or file of the stores that the user may not read, so that
-// its certificates count for nothing; empty when there is none.
+// An English sentence that names the first folder or file of the stores that this user has no right to read,
+// so that its certificates can't be used; empty when there is none.
 std::string keyStoreObstacle();
 
-// One of the user's three certificate stores, a folder of files each. Private keys are used here and never
-// handed out.
+// One of the user's three certificate stores, a folder of files each. Private keys never leave it: it signs
+// and decrypts itself.
 //
 // The folders stand in $QUILLMARK_STORE, else in QuillMark/store of the user's data folder. When neither is
-// known, a store takes nothing and has nothing but what the system trusts. With QUILLMARK_STORE_PASSPHRASE
-// set, keys are written encrypted; without it only the files' mode protects them.
+// known, nothing can be added, and a store has only the certificates that the system trusts. With
+// QUILLMARK_STORE_PASSPHRASE set, keys are written encrypted; without it only the files' mode protects them.
 class KeyStore {
 public:
     explicit KeyStore(StoreKind kind);
 
-    // False when the user's folder is there but cannot be read: list() then looks like that of an empty
+    // False when the user's folder exists but cannot be read: list() then gives the same as for an empty
     // store.
     bool isReadable() const;
 
-    // Those with a key come first: users choose from this list whom to sign as, and authorities can't.
+    // All certificates. Those with a key come first: users choose from this list the certificate to sign
+    // with.
     std::vector<X509Owner> list() const;
     X509Owner find(const Fingerprint& fingerprint) const;
-    bool contains(const X509& certificate) const;  // exactly this one, not only its fingerprint
+    bool contains(const X509& certificate) const;  // compares the whole certificate, not only its fingerprint
 
-    // What the system trusts and whose subject is exactly this name.
+    // The certificates that the system trusts and whose subject is exactly this name.
     std::vector<X509Owner> findSystemRoots(const X509_NAME& subject) const;
 
-    // Those whose subject contains the text, upper and lower case alike. The subject is taken as the values
-    // of its entries, joined by ", ". An empty text finds all.
+    // The certificates whose subject contains the text, upper and lower case alike. The subject is taken as
+    // the values of its entries, joined by ", ". An empty text finds all.
     std::vector<X509Owner> findBySubject(std::u16string_view text) const;
 
-    // True when the certificate is in the store afterwards, with the key if one is given. Without one, a key
-    // that is there already stays. Only RSA keys that belong to the certificate are taken.
+    // Adds a certificate, and its key if one is given; otherwise a key that the store already has stays. Only
+    // RSA keys that belong to the certificate are taken. False when anything isn't in the store afterwards.
     [[nodiscard]] bool add(const X509& certificate, const EVP_PKEY* key = nullptr) const;
     bool remove(const Fingerprint& fingerprint) const;  // false when it was not there
 
-    // Whether the key is there and can be opened.
+    // Whether the store has the key and can open it.
     bool hasKey(const Fingerprint& fingerprint) const;
 
-    // A PKCS#1 v1.5 signature of a digest, as long as the key's modulus. `digestType` is libcrypto's NID,
-    // an unknown one means SHA-1. Nothing when there is no key or the digest has another length.
+    // A PKCS#1 v1.5 signature of a digest, as long as the key's modulus. `digestType` is libcrypto's NID; an
+    // unknown one means SHA-1. Nothing when there is no key or the digest has another length.
     std::optional<std::vector<unsigned char>> sign(const Fingerprint& fingerprint, int digestType,
                                                    std::span<const unsigned char> digest) const;
 

@@ -17,7 +17,7 @@ constexpr std::array kinds = {StoreKind::trustedRoots, StoreKind::personal, Stor
 
 struct KeptStore {
     FileState state;
-    std::shared_ptr<EncodedCertificates> certificates;  // null: to be read
+    std::shared_ptr<EncodedCertificates> certificates;  // null when they have to be read
 
     void update(const std::string& folder) {
         FileState present = stateOf(folder);
@@ -25,7 +25,8 @@ struct KeptStore {
             return;
         }
         certificates = std::make_shared<EncodedCertificates>();
-        // A file may still be written, or become readable, without a change of the folder.
+        // The certificates are read again next time unless all of them were complete: a file may still be
+        // written, or become readable, without a change of the folder.
         bool isComplete = isSettled(present);
         for (const Fingerprint& fingerprint : listCertificateFiles(folder)) {
             isComplete &= certificates->add(readCertificateEncoding(folder, fingerprint));

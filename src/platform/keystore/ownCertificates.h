@@ -10,13 +10,13 @@ namespace quillmark {
 
 class EncodedCertificates;
 
-// All that the user's three stores held when this was made, without what the system trusts. What was read and
-// decoded is kept until the store's folder changes.
+// All certificates that the user's three stores held when this object was made, without those that the system
+// trusts. Certificates that were read and decoded are kept until the store's folder changes.
 class OwnCertificates {
 public:
     OwnCertificates();
 
-    // Those with exactly this subject, trusted ones first.
+    // The certificates with exactly this subject, those from the store of trusted roots first.
     std::vector<X509Owner> named(const X509_NAME& subject) const;
 
 private:

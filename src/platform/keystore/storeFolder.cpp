@@ -50,7 +50,7 @@ BioOwner openFile(const std::string& folder, const Fingerprint& fingerprint, con
                                    : BIO_new_file(pathOf(folder, fingerprint, ending).c_str(), "rb"));
 }
 
-// Wiped when it is released: it holds private keys.
+// Memory that is wiped when it is released, for private keys.
 BioOwner secretMemory() {
     return BioOwner(BIO_new(BIO_s_secmem()));
 }
@@ -108,12 +108,12 @@ bool belongsToKeyStore(const std::string& path) {
         if (own.empty()) {
             continue;
         }
-        // The folder itself may not be there yet.
+        // The store's folder may not exist yet: its place is compared.
         const fs::path folder = FileReplacement::placeOf(own);
         if (!folder.empty() && std::ranges::mismatch(folder, place).in1 == folder.end()) {
             return true;
         }
-        // Keys may be links to files elsewhere, such as on a stick.
+        // The files of a store may be links to files elsewhere, such as on a USB stick.
         if (std::ranges::any_of(namesIn(own), [&](const std::string& name) {
                 return fs::equivalent(fs::path(own) / name, path, error);
             })) {
@@ -165,7 +165,8 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
     const BioOwner file = openFile(folder, fingerprint, certificateEnding);
     X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
-    // A file under a wrong name would be found and never found again.
+    // A file whose name isn't its fingerprint doesn't count: it would be listed, but nobody could find it by
+    // its fingerprint.
     return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
 }
 
@@ -178,7 +179,7 @@ std::string readCertificateEncoding(const std::string& folder, const Fingerprint
     if (std::ranges::equal(digest, fingerprint)) {
         return encoding;
     }
-    const X509Owner certificate = readCertificateFile(folder, fingerprint);  // with something behind it
+    const X509Owner certificate = readCertificateFile(folder, fingerprint);  // there may be more behind it
     encoding.resize(certificate ? static_cast<std::size_t>(i2d_X509(certificate.get(), nullptr)) : 0);
     auto* at = reinterpret_cast<unsigned char*>(encoding.data());
     return certificate && i2d_X509(certificate.get(), &at) > 0 ? encoding : std::string();
@@ -224,7 +225,7 @@ bool removeFiles(const std::string& folder, const Fingerprint& fingerprint) {
     if (access(certificate.c_str(), F_OK) != 0) {
         return false;
     }
-    // In this order no secret is left behind when the second step fails.
+    // The key is deleted first, so that no secret is left when the second step fails.
     if (unlink(pathOf(folder, fingerprint, keyEnding).c_str()) != 0 && errno != ENOENT) {
         return false;
     }

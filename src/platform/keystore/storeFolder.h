@@ -10,18 +10,18 @@
 
 namespace quillmark {
 
-std::string storeFolder(StoreKind kind);  // empty when nobody says where
+std::string storeFolder(StoreKind kind);  // empty when the folder isn't known
 
-bool isReadableFolder(const std::string& folder);  // also true when there is none
+bool isReadableFolder(const std::string& folder);  // also true when it doesn't exist
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
-// Null without a folder.
+// Null when there is no such file.
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
-// The same in DER, without decoding it where that isn't needed. Empty without one.
+// The same certificate in DER; it is decoded only when that is needed. Empty when there is no such file.
 std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint);
 bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 
-// The key, if any, is written first: a certificate never waits for a key that fails to come.
+// Writes the key, if any, before the certificate: a certificate is there only when its key is there, too.
 [[nodiscard]] bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key);
 [[nodiscard]] bool removeFiles(const std::string& folder, const Fingerprint& fingerprint);
 

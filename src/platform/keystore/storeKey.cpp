@@ -1,4 +1,4 @@
-// A method of one's own is only to be had by these functions.
+// Only these deprecated functions let a program define its own method for RSA keys.
 #define OPENSSL_SUPPRESS_DEPRECATED
 
 #include "platform/keystore/storeKey.h"
@@ -9,8 +9,8 @@
 #include <algorithm>
 #include <memory>
 
-// libcrypto's default method does everything with the public key. Signing and decrypting go to the store,
-// which the record in the RSA object's application data names.
+// libcrypto's default method does everything that needs only the public key. To sign and decrypt, the method
+// calls the store that the record in the RSA object's application data names.
 
 namespace quillmark {
 
@@ -103,7 +103,8 @@ KeyOwner makeStoreKey(const X509& certificate) {
         return nullptr;
     }
     RSA_set0_key(rsa.get(), modulus.release(), exponent.release(), nullptr);
-    // Before the key object takes the RSA object: libcrypto decides there whether the method is its own.
+    // The method has to be set before the key object takes the RSA object: at that moment libcrypto looks
+    // whether the method is its own.
     if (!RSA_set_method(rsa.get(), storeMethod()) ||
         !RSA_set_ex_data(rsa.get(), recordIndex(), record.get())) {
         return nullptr;

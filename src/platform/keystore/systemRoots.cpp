@@ -17,7 +17,7 @@ namespace {
 struct RootsFile {
     FileState state;
     EncodedCertificates certificates;
-    std::shared_ptr<const CertificateMap> all = nullptr;  // once somebody has asked for them
+    std::shared_ptr<const CertificateMap> all = nullptr;  // null until somebody has asked for all of them
 };
 
 // Adds each certificate of a PEM file.
@@ -37,13 +37,13 @@ void read(const std::string& path, EncodedCertificates& certificates) {
             OPENSSL_free(header);
             OPENSSL_free(data);
         } else if (ERR_GET_REASON(ERR_peek_last_error()) == PEM_R_NO_START_LINE || BIO_eof(file.get())) {
-            break;  // the end; after any other error the next certificate may be sound
+            break;  // the end of the file; after any other error the next certificate may be good
         }
     }
     ERR_pop_to_mark();
 }
 
-// `ask(RootsFile&)`, one thread at a time.
+// Calls `ask(RootsFile&)`; only one thread at a time does so.
 template <typename Ask>
 auto withRoots(Ask&& ask) {
     static std::mutex mutex;

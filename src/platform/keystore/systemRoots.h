@@ -13,12 +13,12 @@ namespace quillmark {
 
 using CertificateMap = std::map<Fingerprint, X509Owner>;
 
-std::string systemRootsFile();  // $SSL_CERT_FILE, else the system's own
+std::string systemRootsFile();  // $SSL_CERT_FILE, else the file of the system
 
-// Read again only when the file has changed.
+// The certificates are read again only when the file has changed.
 std::shared_ptr<const CertificateMap> systemRoots();
 
-// Those with this subject, without making certificates of all the others.
+// The certificates with this subject; the others aren't decoded.
 std::vector<X509Owner> systemRootsNamed(const X509_NAME& subject);
 
 }  // namespace quillmark
