@@ -27,7 +27,7 @@ LxCStr::LxCStr(const char* bytes) : bytes_(bytes ? bytes : ""), encoding_(quillm
 }
 
 const std::string& LxCStr::getCString(const char* encoding) const {
-    // Bogus texts are equal to each other and to nothing else.
+    // A bogus text ("no text") equals only another bogus text.
     return encoding_ == resolve(encoding) && snapshot_ == *this ? bytes_ : convert(encoding);
 }
 

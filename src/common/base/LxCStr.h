@@ -9,19 +9,21 @@
 namespace TrelCommon {
 
 // A text that also gives itself as bytes of an encoding, and converts again only when the text or the
-// encoding has changed. No encoding (null) means that of the product's narrow texts. Never make a file path
-// with it: paths are UTF-8 in every environment.
+// encoding has changed. Null as an encoding means that of the product's narrow texts. Never make a file path
+// with it: paths are always UTF-8.
 class TRELCOMMON_EXPORT LxCStr : public icu::UnicodeString {
 public:
     explicit LxCStr(const icu::UnicodeString& text);
-    // Bytes of the default encoding; they come back unchanged, also when they are malformed there.
+    // Takes bytes of the default encoding. getCString() gives them back unchanged, even if they are
+    // malformed.
     explicit LxCStr(const char* bytes);
 
     using icu::UnicodeString::operator=;
 
-    // Characters that the encoding lacks become its substitute. An unknown encoding gives an empty string.
+    // Characters that the encoding lacks are replaced by its substitute character. An unknown encoding gives
+    // an empty string.
     const std::string& getCString(const char* encoding = nullptr) const;
-    const std::string& convert(const char* encoding = nullptr) const;  // without looking at the cache
+    const std::string& convert(const char* encoding = nullptr) const;  // converts even if nothing has changed
 
 private:
     mutable std::string bytes_;

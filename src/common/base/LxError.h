@@ -11,13 +11,13 @@ namespace TrelCommon {
 
 enum class LxErrorCategory : unsigned short {
     none = 0,
-    library = 0x0800,      // converted exceptions, misuse of the DOM, wrong order of calls
+    library = 0x0800,      // converted exceptions, wrong use of the DOM, wrong order of calls
     inputOutput = 0x1000,  // files, streams, temporary files
     xml = 0x1800,          // XML parsing
 };
 
-// The one exception of this library, thrown and caught by value. It is no std::exception, so a handler for
-// those doesn't see it. A code with bit 0x0400 is a warning; code 0 is no error.
+// The only exception of this library, thrown and caught by value. It isn't derived from std::exception, so a
+// handler for that doesn't catch it. A code with bit 0x0400 is a warning; code 0 is no error.
 class TRELCOMMON_EXPORT LxError {
 public:
     LxError() = default;
@@ -31,7 +31,7 @@ public:
 
     const icu::UnicodeString& getMessage() const { return message_; }
     void setMessage(const icu::UnicodeString& message) { message_ = message; }
-    // On a line of its own behind what is there; an empty text changes nothing.
+    // Adds the text on a new line; an empty text changes nothing.
     void appendMessage(const icu::UnicodeString& text);
 
     // The operation that failed, such as "TrelCommon::LxNode::appendChild"; may be empty.

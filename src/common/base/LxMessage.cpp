@@ -6,7 +6,7 @@ namespace TrelCommon {
 
 using icu::UnicodeString;
 
-// Not MessageFormat: that one is in a library of 3 MB which nothing else here needs.
+// MessageFormat isn't used: it is in a library of 3 MB which nothing else here needs.
 LxMessage::LxMessage(const UnicodeString& pattern, const UnicodeString& argument0,
                      const UnicodeString& argument1, const UnicodeString& argument2,
                      const UnicodeString& argument3) {

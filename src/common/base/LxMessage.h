@@ -6,7 +6,8 @@
 
 namespace TrelCommon {
 
-// A text made from a pattern: {0} to {3} stand for the arguments. '{' in apostrophes is itself.
+// A text made from a pattern: {0} to {3} stand for the arguments. '{' in apostrophes is an ordinary
+// character.
 class TRELCOMMON_EXPORT LxMessage {
 public:
     LxMessage(const icu::UnicodeString& pattern, const icu::UnicodeString& argument0,
@@ -17,7 +18,7 @@ public:
     operator const icu::UnicodeString&() const { return text_; }
 
 private:
-    icu::UnicodeString text_;  // empty for a pattern that makes no sense
+    icu::UnicodeString text_;  // empty for a malformed pattern
 };
 
 TRELCOMMON_EXPORT int getLibVersion();

@@ -6,7 +6,7 @@
 
 namespace TrelCommon {
 
-// A lock that the thread holding it may enter again. Entered by making an LxMutex.
+// A lock that a thread may enter again while it holds it. To enter it, make an LxMutex.
 class TRELCOMMON_EXPORT LxLock {
 public:
     LxLock() = default;
@@ -18,8 +18,8 @@ private:
     std::recursive_mutex mutex_;
 };
 
-// Holds a lock for its scope. Without an argument that is the one process-wide lock of the library; a null
-// pointer holds nothing.
+// Holds a lock until the end of the scope. Without an argument that is the one process-wide lock of the
+// library; with a null pointer, no lock is held.
 class TRELCOMMON_EXPORT LxMutex {
 public:
     LxMutex();
@@ -29,9 +29,9 @@ public:
     LxMutex(const LxMutex&) = delete;
     LxMutex& operator=(const LxMutex&) = delete;
 
-    void unlock();  // before the end of the scope
+    void unlock();  // releases the lock before the end of the scope
 
-    // Atomic; both return the new value.
+    // Atomic operations; both return the new value.
     static int interlockedIncrement(int& value);
     static int interlockedDecrement(int& value);
 

@@ -6,8 +6,9 @@
 
 namespace TrelCommon {
 
-// Root of the library's classes that tell their type at run time by a 32-bit id. A class of the scheme has a
-// static getStaticTypeID() with the same value as its getTypeID(); isA() also answers for its bases.
+// The base of the library's classes that tell their type at run time by a 32-bit id. Each of them has a
+// static getStaticTypeID() with the same value as its getTypeID(); isA() is also true for the ids of its
+// bases.
 class TRELCOMMON_EXPORT LxObjectBase {
 public:
     virtual ~LxObjectBase();

@@ -31,7 +31,8 @@ public:
         }
     }
 
-    // By value: the new object is held before the old one, which may own it, is released.
+    // Takes its argument by value, so that the new object is held before the old one is released: the old one
+    // may own the new one.
     LxPtr& operator=(LxPtr other) noexcept {
         std::swap(object_, other.object_);
         return *this;

@@ -6,8 +6,8 @@
 
 namespace TrelCommon {
 
-// An object that counts its references and deletes itself when `release` takes the last one. It starts with
-// none; references may be added and released by several threads. Usually held by LxPtr.
+// An object that counts its references, and deletes itself when release() takes the last one. It starts with
+// no reference; several threads may add and release references. Usually an LxPtr holds it.
 class TRELCOMMON_EXPORT LxRCObject : public LxObjectBase {
 public:
     LxRCObject(const LxRCObject&) = delete;
@@ -15,14 +15,14 @@ public:
 
     // Each returns the new count.
     int addRef() const { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
-    int release() const {  // at 0 or below the object is gone
+    int release() const {  // when the result is 0 or below, the object is deleted
         const int count = removeRef();
         if (count <= 0) {
             delete this;
         }
         return count;
     }
-    // Never deletes: from 0 on that is the caller's business.
+    // Never deletes the object: when the result is 0 or below, the caller has to.
     int removeRef() const { return count_.fetch_sub(1, std::memory_order_acq_rel) - 1; }
     int getRefCount() const { return count_.load(std::memory_order_relaxed); }
 

@@ -1,4 +1,4 @@
-// While the library is loaded, a failing operator new throws a std::bad_alloc with a text of its own.
+// While the library is loaded, an operator new that fails throws a std::bad_alloc with this library's text.
 
 #include <new>
 
@@ -19,7 +19,7 @@ struct NewHandlerInstallation {
     std::new_handler previous = std::set_new_handler(throwBadAlloc);
 
     ~NewHandlerInstallation() {
-        // Somebody who installed theirs after ours keeps it.
+        // A handler that somebody has installed later stays.
         if (std::get_new_handler() == throwBadAlloc) {
             std::set_new_handler(previous);
         }

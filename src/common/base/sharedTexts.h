@@ -6,7 +6,7 @@
 
 namespace TrelCommon {
 
-// The empty text, for arguments that aren't given and for results with nothing to tell. EMPTY_VALUE exists
+// The empty text, for arguments that aren't given and for results that say nothing. EMPTY_VALUE is made
 // before every other static object of this library.
 class TRELCOMMON_EXPORT LxEmptyString : public icu::UnicodeString {
 public:

@@ -8,7 +8,8 @@ namespace TrelCommon {
 
 namespace {
 
-// By source id. "startDocumen" and "endTagt" are misspelt, but callers compare these texts.
+// The operations in the order of their source ids. "startDocumen" and "endTagt" are misspelt, but callers
+// compare these texts.
 constexpr std::array operations = {
     u"LxDocument::loadNextNode",
     u"LxDocument::doSave",
@@ -40,7 +41,7 @@ constexpr std::array operations = {
     u"LxTempFile",
 };
 
-// What stands in the message besides the fixed text.
+// What the message has besides the fixed text.
 enum class Extra { none, nameInFront, textBehind };
 
 struct Message {

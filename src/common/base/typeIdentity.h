@@ -1,7 +1,7 @@
 #pragma once
 
-// The identity of a class below LxObjectBase, as the first line of its public part. `Base` is the class whose
-// ids isA() also accepts, which is not always the one that it derives from.
+// Defines the type id of a class below LxObjectBase; write it as the first line of the class's public part.
+// `Base` is the class whose ids isA() also accepts, which is not always the class that it derives from.
 #define TRELCOMMON_TYPE(Class, Base, id)              \
     static unsigned getStaticTypeID() {               \
         return id;                                    \

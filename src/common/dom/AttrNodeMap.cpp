@@ -112,7 +112,7 @@ LxNode* AttrNodeMap::remove(LxNode* attribute) {
     return attribute;
 }
 
-// In the old one's place, or at the end without an old one.
+// Puts the attribute in the place of the old one, or at the end when `old` is null.
 LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     add(attribute);
     if (!old) {
@@ -121,7 +121,7 @@ LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     LxNode* previous = getPreviousNode(old);
     LxNode* const beforeLast = getPreviousNode(attribute);
     if (beforeLast != old) {
-        beforeLast->nextSibling_ = attribute->nextSibling_;  // out of the end
+        beforeLast->nextSibling_ = attribute->nextSibling_;  // takes the new attribute out of the end
         owner_->lastAttribute_ = beforeLast;
         attribute->nextSibling_ = old->nextSibling_;
         old->nextSibling_ = attribute;
@@ -139,7 +139,8 @@ LxNode* AttrNodeMap::setNamedItem(LxNode* node) {
 
 LxNode* AttrNodeMap::setNamedItemNS(LxNode* node) {
     check(node, setNamedItemNSSource);
-    // A prefix gets its meaning from the new owner.
+    // The meaning of a prefix depends on the element around it: the attribute gets its new owner while its
+    // namespace is looked up.
     node->parent_ = owner_;
     const LxName namespaceUri = node->getNamespaceUri();
     node->parent_ = nullptr;

@@ -8,9 +8,10 @@
 
 namespace TrelCommon {
 
-// The attributes of an element, in a ring through their sibling links that is entered at the last one. The
-// ring belongs to the element, which holds one reference to each of them; maps only look at it. An element
-// keeps one from when somebody asks for it, and inside the library others are made for the moment.
+// The attributes of an element. They are linked as a ring through their sibling links, and the element points
+// to the last one. The element owns the ring and holds one reference to each attribute; a map only looks at
+// it. An element keeps the map that somebody has asked for; inside the library, others are made for a short
+// use.
 class AttrNodeMap final : public LxNamedNodeMap {
 public:
     TRELCOMMON_TYPE(AttrNodeMap, LxNamedNodeMap, 0xF49D3AEA)
@@ -36,8 +37,8 @@ public:
 
     void forgetOwner() { owner_ = nullptr; }  // a map that outlives its element is empty
     bool contains(const LxNode* attribute) const;
-    void add(LxNode* attribute);        // without any check
-    LxNode* remove(LxNode* attribute);  // null when it isn't here; else its reference is the caller's
+    void add(LxNode* attribute);        // checks nothing
+    LxNode* remove(LxNode* attribute);  // null when it isn't here; otherwise the caller gets its reference
 
 private:
     void check(const LxNode* node, int sourceId) const;
@@ -46,8 +47,8 @@ private:
     bool mayHave(LxName localName) const;
 
     LxElement* owner_;
-    // In the kept map, once there are many attributes: the local names of all, and of some that are gone. So
-    // adding an attribute doesn't compare it with each of the others.
+    // Only used in the map that the element keeps, when there are many attributes: the local names of all,
+    // and of some that were removed. A new attribute then isn't compared with each of the others.
     std::unique_ptr<std::unordered_set<LxName>> names_;
 };
 

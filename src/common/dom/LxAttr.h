@@ -6,7 +6,7 @@ namespace TrelCommon {
 
 class LxElement;
 
-// An attribute. It belongs to at most one element and is nobody's child.
+// An attribute. It belongs to at most one element and isn't a child of that element.
 class TRELCOMMON_EXPORT LxAttr : public LxNode {
 public:
     TRELCOMMON_TYPE(LxAttr, LxNode, 0xC5B6A2E2)

@@ -6,7 +6,8 @@
 #include "common/values/LxNameTable.h"
 #include "common/xml/LxXmlUtil.h"
 
-// Makes nodes and keeps the settings. Loading and saving have files of their own.
+// This file has the making of nodes and the settings; documentLoading.cpp and documentSaving.cpp have the
+// rest.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -16,7 +17,7 @@ LxDocument::LxDocument() : LxNode(this) {
 }
 
 LxDocument::~LxDocument() {
-    removeAllChildNodes();  // while the document is still one
+    removeAllChildNodes();  // while the nodes can still use the document
     openNodes_.clear();
     lastLoaded_ = nullptr;
     LxNameTable::releaseSharedNameTable();

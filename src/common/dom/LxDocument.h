@@ -12,14 +12,14 @@
 
 namespace TrelCommon {
 
-// The root of a tree and the maker of its nodes, all of which it must outlive. It loads XML completely, or in
-// pull mode only as far as somebody looks: then what has been processed can be removed, and a document of any
-// length needs little memory. Comments, instructions and the DTD don't become nodes. It saves a tree at once
-// or element by element.
+// The root of a tree. It makes the nodes of the tree, and must outlive them all. It loads XML completely, or
+// in pull mode only as far as somebody looks: nodes that have been processed can then be removed, so that a
+// document of any length needs little memory. Comments, instructions and the DTD don't become nodes. It saves
+// a whole tree, or one element after the other.
 //
-// A document may name other files, with texts that belong into it. They are opened in and below the
-// document's own folder only; getParser()->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, ...) opens all of
-// them or none.
+// A document may name other files whose text belongs into it. Only files in and below the document's own
+// folder are opened; getParser()->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, ...) opens all of them or
+// none.
 class TRELCOMMON_EXPORT LxDocument : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocument, LxNode, 0xF6B431AF)
@@ -33,8 +33,8 @@ public:
 
     virtual LxElement* getDocumentElement() const;  // null when there is none
 
-    // Every node is free at first. Derived classes may make their own; no element at all leaves out what
-    // would be loaded into it.
+    // A new node has no parent. Derived classes may make nodes of their own. When createElement...() returns
+    // null, the element is left out of the document with all that it contains.
     virtual LxPtr<LxElement> createElement(LxName qualifiedName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName qualifiedName);
@@ -44,10 +44,10 @@ public:
     virtual LxPtr<LxAttr> createAttribute(LxName qualifiedName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName qualifiedName);
-    // For loaded texts. The parent has no effect.
+    // Makes a node for a text that is loaded. The parent has no effect.
     virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text, LxNode* parent);
 
-    // Either answers for the other when that one is empty.
+    // Each of the two returns the other address when its own is empty.
     const UnicodeString& getBaseUri() const { return baseUri_.isEmpty() ? documentUri_ : baseUri_; }
     const UnicodeString& getDocumentUri() const { return documentUri_.isEmpty() ? baseUri_ : documentUri_; }
     void setBaseUri(const UnicodeString& uri) { baseUri_ = uri; }
@@ -56,22 +56,22 @@ public:
     bool getPullMode() const { return pullMode_; }
     void setPullMode(bool on) { pullMode_ = on; }
 
-    // Into the node, whose children go before, or into the document when it is null. In pull mode a stream
-    // must live until everything is loaded.
+    // Load into the node, whose children are removed first, or into the document when it is null. In pull
+    // mode a stream must live until everything is loaded.
     void load(const UnicodeString& location, LxNode* node = nullptr);
     void load(std::istream& stream, LxNode* node = nullptr);
-    void load();                                                     // what the parser has been given
-    void loadXml(const UnicodeString& xml, LxNode* node = nullptr);  // always completely
-    LxNode* loadNextNode();                                          // null when there is no more
+    void load();                                                     // loads what the parser has been given
+    void loadXml(const UnicodeString& xml, LxNode* node = nullptr);  // never in pull mode
+    LxNode* loadNextNode();                                          // null when everything is loaded
     LxNode* getLastLoadingNode() const { return lastLoadingNode_; }
-    void abort();  // loads no more
+    void abort();  // ends the loading
 
     LxXmlParser* getParser();
-    void setParser(LxXmlParser* parser);  // null: a new one when it is needed
+    void setParser(LxXmlParser* parser);  // null: a new one is made when it is needed
     LxXmlSerializer* getSerializer();
     void setSerializer(LxXmlSerializer* serializer);
 
-    // A node, or the whole document when it is null. A file is replaced only when everything could be
+    // Save a node, or the whole document when it is null. A file is replaced only when everything could be
     // written.
     void save(const UnicodeString& location, LxNode* node = nullptr, const UnicodeString& encoding = {},
               const UnicodeString& processingInstruction = {});
@@ -81,7 +81,7 @@ public:
               const UnicodeString& encoding);
     UnicodeString saveXml(LxNode* node = nullptr);
 
-    // The document element's start tag, then any number of subtrees, then its end.
+    // Save the start tag of the document element, then any number of subtrees, then the end tag.
     void saveDocumentElement(const UnicodeString& location);
     void saveDocumentElement(std::ostream& stream);
     void saveChildElement(LxNode* node);
@@ -111,18 +111,18 @@ private:
     UnicodeString documentUri_;
     bool pullMode_ = false;
 
-    bool attributesHaveChildren_ = false;  // which hardly anybody wants
+    bool attributesHaveChildren_ = false;  // hardly any document needs this
 
-    std::atomic<unsigned> removals_ = 0;  // so that iterators notice when their node may have left the tree
+    std::atomic<unsigned> removals_ = 0;  // tells iterators that their node may have left the tree
 
     LxLock loaderLock_;
     std::atomic<bool> isPulling_ = false;
-    // The nodes whose children are being loaded, from the target on. They are held, because the consumer may
+    // The nodes whose children are being loaded, the outermost first. They are held, because the consumer may
     // remove them from the tree. Null stands for the document, which must not hold itself.
     std::vector<LxPtr<LxNode>> openNodes_;
     LxPtr<LxNode> lastLoaded_;
     LxNode* lastLoadingNode_ = nullptr;
-    int skipDepth_ = 0;      // of an element that is left out with all below it
+    int skipDepth_ = 0;      // the depth of the element that is being left out, or 0
     bool isAdding_ = false;  // a derived class may call abort() while it takes a node
     bool isAborted_ = false;
 };

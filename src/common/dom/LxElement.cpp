@@ -19,7 +19,7 @@ LxAttr* asAttribute(LxNode* node) {
     return node && node->isA(LxAttr::getStaticTypeID()) ? static_cast<LxAttr*>(node) : nullptr;
 }
 
-// Takes the reference that the map has given.
+// Takes over the reference that the map has given to its caller.
 LxPtr<LxAttr> takeAttribute(LxNode* node) {
     if (!node) {
         return nullptr;
@@ -29,7 +29,7 @@ LxPtr<LxAttr> takeAttribute(LxNode* node) {
     return asAttribute(node);
 }
 
-// A new element like this one, with copies of its attributes but without its children.
+// Makes a new element like this one, with copies of its attributes but without its children.
 LxPtr<LxNode> copyElement(const LxElement& element, LxName namespaceUri) {
     LxPtr<LxElement> copy = element.LxNode::getOwnerDocument()->createElementNS(
         namespaceUri, element.getPrefix(), element.getLocalName());
@@ -61,7 +61,7 @@ LxElement::~LxElement() {
     }
 }
 
-// Several threads may read a tree, and so ask for the first time at once.
+// Several threads may read a tree, and may ask for the map for the first time at the same moment.
 AttrNodeMap* LxElement::keptAttributes() const {
     AttrNodeMap* kept = attributes_.load(std::memory_order_acquire);
     if (!kept) {
@@ -82,7 +82,7 @@ bool LxElement::hasAttributes() const {
     return lastAttribute_ != nullptr;
 }
 
-// Goes through both trees side by side.
+// Goes through the tree and its copy at the same time.
 LxPtr<LxNode> LxElement::cloneNode(bool deep) const {
     const auto finish = [](const LxNode& from, LxNode& copy) {
         copy.flags_ = from.isLoaded() ? (from.flags_ | loadedFlag) & ~loadingFlag : from.flags_;

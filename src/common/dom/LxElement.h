@@ -9,8 +9,8 @@ namespace TrelCommon {
 
 class AttrNodeMap;
 
-// An element with its attributes, which keep the order in which they came. A name without NS is the whole
-// name with its prefix.
+// An element with its attributes, which keep the order in which they were added. Functions without NS in
+// their name take the whole name with its prefix.
 class TRELCOMMON_EXPORT LxElement : public LxNode {
 public:
     TRELCOMMON_TYPE(LxElement, LxNode, 0xD31942AA)
@@ -31,13 +31,13 @@ public:
     virtual void removeAttributeNS(LxName namespaceUri, LxName localName);
     virtual LxAttr* getAttributeNode(LxName name) const;
     virtual LxAttr* getAttributeNodeNS(LxName namespaceUri, LxName localName) const;
-    virtual LxPtr<LxAttr> setAttributeNode(LxAttr* attr);  // gives the one that it replaces
+    virtual LxPtr<LxAttr> setAttributeNode(LxAttr* attr);  // returns the attribute that it replaces
     virtual LxPtr<LxAttr> setAttributeNodeNS(LxAttr* attr);
     virtual LxPtr<LxAttr> removeAttributeNode(LxAttr* attr);  // null when it isn't here
     virtual bool hasAttribute(LxName name) const;
     virtual bool hasAttributeNS(LxName namespaceUri, LxName localName) const;
     virtual void setAttributeEx(LxName namespaceUri, LxName prefix, LxName localName,
-                                const UnicodeString& text);  // how a loaded attribute is set
+                                const UnicodeString& text);  // called for each attribute that is loaded
 
 protected:
     explicit LxElement(LxDocument* ownerDocument);
@@ -48,7 +48,7 @@ private:
     AttrNodeMap* keptAttributes() const;
 
     LxNode* lastAttribute_ = nullptr;
-    mutable std::atomic<AttrNodeMap*> attributes_ = nullptr;  // once somebody has asked for it
+    mutable std::atomic<AttrNodeMap*> attributes_ = nullptr;  // null until somebody has asked for it
     int attributeCount_ = 0;
 };
 

@@ -9,8 +9,9 @@
 #include "common/dom/nodeLists.h"
 #include "common/xml/LxXmlUtil.h"
 
-// The structure of a tree: children form a ring that is entered at the last one. Trees can be very deep, so
-// nothing calls itself for its children. What a node tells about its surroundings is in nodeRelations.cpp.
+// The structure of a tree: the children of a node form a ring, and the node points to the last one. Trees can
+// be very deep, so no function calls itself for the children. What a node tells about the nodes around it is
+// in nodeRelations.cpp.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -29,7 +30,8 @@ enum Source {
     throwLibError(code, sourceId, argument, LxEmptyString::EMPTY_VALUE);
 }
 
-// An attribute can also be a child like any other node; one that an element owns has the same link to it.
+// Whether an element owns the attribute. An attribute can also be a child like any other node; both have the
+// same link to the node above them.
 bool isOwnedAttribute(const LxNode* node) {
     const LxNode* const owner =
         node->getNodeType() == LxNode::ATTRIBUTE_NODE ? node->getParentNodeFast() : nullptr;
@@ -64,7 +66,7 @@ LxNode* LxNode::appendChildText(const UnicodeString& text) {
     return node ? appendChild(node.get()) : nullptr;
 }
 
-// A chain that ends with null, of nodes without a parent.
+// Takes the children from their parent. They become a chain that ends with null.
 LxNode* LxNode::takeChildren(LxNode& parent) {
     LxNode* const last = std::exchange(parent.lastChild_, nullptr);
     LxNode* const first = last ? std::exchange(last->nextSibling_, nullptr) : nullptr;
@@ -89,7 +91,8 @@ void LxNode::releaseChildren() {
     for (LxNode* waiting = takeChildren(*this); waiting;) {
         LxNode* const node = waiting;
         waiting = std::exchange(node->nextSibling_, nullptr);
-        // A node that goes now would release its children one inside the other.
+        // The children of a node that is going to be deleted are released in this loop. Its destructor would
+        // do that by calling itself for each level.
         if (LxNode* const last = node->lastChild_; last && node->getRefCount() <= 1) {
             LxNode* const first = takeChildren(*node);
             last->nextSibling_ = waiting;
@@ -106,7 +109,8 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     if (newChild->parent_ && isOwnedAttribute(newChild)) {
         refuse(2056, sourceId, u"newChild");
     }
-    // Most new children have nothing below them: then the way up to the root is spared.
+    // Only a node that has others below it can contain this one. Most new children have none, so that the
+    // search up to the root isn't needed.
     bool& attributesHaveChildren = ownerDocument_->attributesHaveChildren_;
     attributesHaveChildren = attributesHaveChildren || getNodeType() == ATTRIBUTE_NODE;
     const bool hasNodesBelow = newChild == this || newChild->lastChild_ || attributesHaveChildren;
@@ -121,7 +125,7 @@ void LxNode::checkChild(const LxNode* child, int sourceId, const char16_t* name)
     }
 }
 
-// In front of `next`, or as the last child.
+// Puts the child in front of `next`, or behind all others when that is null.
 void LxNode::join(LxNode* newChild, LxNode* next) {
     if (newChild->parent_) {
         const LxPtr<LxNode> held(newChild);
@@ -143,7 +147,7 @@ void LxNode::join(LxNode* newChild, LxNode* next) {
     }
 }
 
-// Gives the tree's reference.
+// Returns the child with the reference that the tree has held.
 LxPtr<LxNode> LxNode::unlink(LxNode* child) {
     noteRemoval();
     LxNode* const previous = child->previousSibling_;
@@ -208,8 +212,8 @@ LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
     return unlink(oldChild);
 }
 
-// While a document is loaded on demand, its loader may be adding nodes for another thread. The lock is null
-// at all other times.
+// While a document is loaded on demand, its loader may be adding nodes for another thread. At all other times
+// the lock is null.
 LxNode* LxNode::getFirstChild() const {
     LxLock* const lock = ownerDocument_ ? ownerDocument_->pullLock() : nullptr;
     if (!lock && !isLoading()) {

@@ -15,9 +15,9 @@ class LxNodeIterator;
 class LxNodeList;
 
 // A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
-// child; LxPtr results hold one too, plain pointers none. In a document that is loaded on demand the
-// accessors load as much as they need, so they can throw what its parser throws. One thread at a time may
-// change a tree.
+// child; Results of type LxPtr hold one, too, but plain pointers don't. In a document that is loaded on
+// demand, the accessors load as much as they need, so they can throw the errors of its parser. One thread at
+// a time may change a tree.
 class TRELCOMMON_EXPORT LxNode : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -52,16 +52,16 @@ public:
     virtual LxNode* getParentNode() const { return parent_; }
     virtual bool hasChildNodes() const { return getFirstChild() != nullptr; }
     virtual LxPtr<LxNodeList> getChildNodes()
-        const;  // this and all other lists show the tree as it is when asked
+        const;  // this and all other lists show the tree as it is at the moment
     virtual LxNode* getFirstChild() const;
     virtual LxNode* getLastChild() const;
     virtual LxNode* getPreviousSibling() const { return previousSibling_; }
     virtual LxNode* getNextSibling() const;
     virtual LxDocument* getOwnerDocument() const { return ownerDocument_; }
 
-    // A child that has a parent already leaves it. Whatever is refused changes nothing.
+    // A child that already has a parent is taken from it. A call that fails changes nothing.
     virtual LxNode* insertBefore(LxNode* newChild, LxNode* refChild);
-    virtual LxPtr<LxNode> replaceChild(LxNode* newChild, LxNode* oldChild);  // gives the old child
+    virtual LxPtr<LxNode> replaceChild(LxNode* newChild, LxNode* oldChild);  // returns the old child
     virtual LxPtr<LxNode> removeChild(LxNode* oldChild);
     virtual LxNode* appendChild(LxNode* newChild);
 
@@ -73,7 +73,8 @@ public:
     virtual bool isDefaultNamespace(LxName namespaceUri) const;
     virtual LxName lookupNamespaceUri(LxName prefix) const;
 
-    // For derived classes: called before the attributes are saved, and questions that they may answer.
+    // For derived classes: finishAttributes() is called before the attributes are saved, and the others
+    // answer questions about the class.
     virtual void finishAttributes() {}
     virtual bool isElementNode() const { return false; }
     virtual bool isText() const { return false; }
@@ -95,18 +96,19 @@ public:
     virtual LxPtr<LxNodeList> getDescendantNodes() const;
     virtual LxNodeIterator getIterator() const;
 
-    // How a loaded element or text joins its parent. A derived class may take another node, or null to leave
-    // it out.
+    // Called when a loaded element or text is added to its parent. A derived class may add another node, or
+    // return null to leave it out.
     virtual LxNode* appendChildEx(LxNode* child) { return appendChild(child); }
     virtual LxNode* appendChildText(const UnicodeString& text);
 
-    // Bits 0 (its children are still being loaded) and 1 (all were loaded) belong to the document.
+    // Bit 0 (the children are still being loaded) and bit 1 (all children were loaded) are set by the
+    // document only.
     bool getFlag(int mask) const { return (flags_ & mask) != 0; }
     void setFlag(int mask, bool on) { flags_ = on ? flags_ | mask : flags_ & ~mask; }
     bool isLoading() const { return getFlag(loadingFlag); }
     bool isLoaded() const { return getFlag(loadingFlag | loadedFlag); }
 
-    // These never load anything.
+    // These functions never load anything.
     bool hasChildNodesFast() const { return lastChild_ != nullptr; }
     LxNode* getFirstChildFast() const { return lastChild_ ? lastChild_->nextSibling_ : nullptr; }
     LxNode* getLastChildFast() const { return lastChild_; }
@@ -126,7 +128,7 @@ public:
     int getChildNodeCount() const;
     int getNodeDepth() const;  // 0 for the document element
 
-    // The first child, or the nearest ancestor, that fits; else null.
+    // Each returns the first child, or the nearest ancestor, that has the name or type; else null.
     LxNode* getChildNodeByName(LxName localName) const;
     LxNode* getChildNodeByNameNS(LxName namespaceUri, LxName localName) const;
     LxNode* getAncestorByName(LxName localName) const;
@@ -136,7 +138,7 @@ public:
     LxNode* getCommonAncestorOrSelf(const LxNode* node) const;
     LxNode* getCommonAncestor(const LxNode* node) const;
 
-    UnicodeString getInnerText() const;  // of an element: all texts and instructions below it
+    UnicodeString getInnerText() const;  // for an element: all texts and instructions below it
 
 protected:
     explicit LxNode(LxDocument* ownerDocument) : ownerDocument_(ownerDocument) {}
@@ -159,9 +161,9 @@ private:
     static LxNode* takeChildren(LxNode& parent);
 
     int flags_ = 0;
-    LxNode* parent_ = nullptr;           // of an attribute: its element
-    LxNode* nextSibling_ = nullptr;      // of the last child: the first one
-    LxNode* previousSibling_ = nullptr;  // of the first child: null
+    LxNode* parent_ = nullptr;           // for an attribute: its element
+    LxNode* nextSibling_ = nullptr;      // for the last child: the first one
+    LxNode* previousSibling_ = nullptr;  // for the first child: null
     LxNode* lastChild_ = nullptr;
     LxDocument* ownerDocument_;
 };

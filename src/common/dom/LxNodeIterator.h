@@ -11,10 +11,10 @@ public:
     LxNodeIterator() = default;
     explicit LxNodeIterator(const LxNodeIterable* collection);
     LxNodeIterator(const LxNode* node,
-                   LxNode* start);  // over the descendants, behind `start` when it is given
+                   LxNode* start);  // goes over the descendants, behind `start` when it is given
 
     LxNode* nextNode();      // null at the end
-    LxNode* previousNode();  // goes back first: what it gives, nextNode() gives again
+    LxNode* previousNode();  // moves back and gives the node there, which nextNode() gives again
     bool hasNextNode() const { return current_ != nullptr; }
     bool hasPreviousNode() const;
     void setToStart();

@@ -9,7 +9,8 @@ namespace TrelCommon {
 class LxNode;
 class LxNodeIterator;
 
-// Nodes in an order. A collection holds no reference to the node that it belongs to and must not outlive it.
+// Nodes in a certain order. A collection holds no reference to the node that it belongs to, and must not
+// outlive that node.
 class TRELCOMMON_EXPORT LxNodeIterable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNodeIterable, LxRCObject, 0x548EE986)
@@ -21,8 +22,8 @@ public:
     virtual LxNode* getPreviousNode(LxNode* node) const = 0;
 };
 
-// A list that is found anew at each question: going through it by index takes quadratic time, an
-// LxNodeIterator doesn't.
+// A list that searches the tree again at each call. To go through it by index takes quadratic time; use an
+// LxNodeIterator instead.
 class TRELCOMMON_EXPORT LxNodeList : public LxNodeIterable {
 public:
     TRELCOMMON_TYPE(LxNodeList, LxRCObject, 0x316E063E)
@@ -31,7 +32,8 @@ public:
     virtual LxNode* item(int index) const = 0;  // null outside the list
 };
 
-// The attributes of an element. What set and remove take out has one reference, which is the caller's.
+// The attributes of an element. The functions that set or remove return an attribute that was taken out with
+// one reference, which the caller has to release.
 class TRELCOMMON_EXPORT LxNamedNodeMap : public LxNodeIterable {
 public:
     TRELCOMMON_TYPE(LxNamedNodeMap, LxRCObject, 0x953D7483)
@@ -40,7 +42,7 @@ public:
     virtual LxNode* item(int index) const = 0;
     virtual LxNode* getNamedItem(LxName name) const = 0;  // with prefix
     virtual LxNode* getNamedItemNS(LxName namespaceUri, LxName localName) const = 0;
-    virtual LxNode* setNamedItem(LxNode* node) = 0;  // gives the node that it replaces
+    virtual LxNode* setNamedItem(LxNode* node) = 0;  // returns the node that it replaces
     virtual LxNode* setNamedItemNS(LxNode* node) = 0;
     virtual LxNode* removeNamedItem(LxName name) = 0;
     virtual LxNode* removeNamedItemNS(LxName namespaceUri, LxName localName) = 0;

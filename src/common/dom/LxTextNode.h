@@ -29,7 +29,7 @@ private:
     std::string text_;  // see packedText.h
 };
 
-// A processing instruction; its target and the rest are one text.
+// A processing instruction. Its target and its content are one text.
 class TRELCOMMON_EXPORT LxPINode : public LxTextNode {
 public:
     TRELCOMMON_TYPE(LxPINode, LxTextNode, 0x1A6FA3CF)
@@ -40,7 +40,8 @@ public:
     LxPtr<LxNode> cloneNode(bool deep) const override;
 };
 
-// Several nodes in one. Appended to another node it stays a node of its own; saving writes only its children.
+// A node that groups several nodes. When it is appended to another node, it stays there itself; saving writes
+// only its children.
 class TRELCOMMON_EXPORT LxDocumentFragment : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocumentFragment, LxNode, 0x319C59B1)

@@ -4,8 +4,9 @@
 
 namespace TrelCommon {
 
-// A step goes into the children, to the next sibling or back to the parent. It is reported or not, as the
-// order says; then the next one follows. Backwards everything is mirrored.
+// How the iterator walks: a step goes to the first child, to the next sibling or back to the parent. The
+// order decides whether the step is reported; otherwise the next step follows at once. Walking backwards is
+// the mirror image.
 
 bool LxTreeIterator::hasLeftTree() {
     const LxDocument* const document = root_->ownerDocument_;
@@ -26,7 +27,7 @@ LxNode* LxTreeIterator::previousNode() {
 }
 
 LxNode* LxTreeIterator::walk(bool isForward) {
-    // The orders that only report nodes when the walk comes to them, and when it leaves them.
+    // `onArrival` reports a node only when the walk comes to it, `onLeaving` only when the walk leaves it.
     const TraversalOrder onArrival = isForward ? PRE_ORDER : POST_ORDER;
     const TraversalOrder onLeaving = isForward ? POST_ORDER : PRE_ORDER;
     if (!current_) {

@@ -4,19 +4,19 @@
 
 namespace TrelCommon {
 
-// Walks a subtree and comes to each node twice: before its children (pre-visit) and after them (post-visit).
-// The order tells which of these nextNode() and previousNode() report. It ends when its node has left the
-// subtree.
+// Walks through a subtree, and visits each node twice: before its children (pre-visit) and after them
+// (post-visit). The order decides which of these visits nextNode() and previousNode() report. The walk ends
+// when the current node has left the subtree.
 class TRELCOMMON_EXPORT LxTreeIterator {
 public:
     enum TraversalOrder {
         PRE_ORDER = 1,
         POST_ORDER = 2,
-        PRE_AND_POST_ORDER = 3,  // nodes without children that are no elements are reported once
+        PRE_AND_POST_ORDER = 3,  // reports nodes once that have no children and are no elements
     };
 
     LxTreeIterator() = default;
-    // Without a current node it stands before the start, or at post-visit behind the end.
+    // When `current` is null, the iterator stands before the start, or behind the end if `atPostVisit`.
     LxTreeIterator(const LxNode* root, const LxNode* current, bool atPostVisit, TraversalOrder order)
         : root_(root), current_(current), atPostVisit_(atPostVisit), order_(order) {}
 

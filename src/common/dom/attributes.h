@@ -20,7 +20,8 @@ private:
     LxNamedValue value_;
 };
 
-// One with a namespace, or with a prefix that means what the declarations around its element say.
+// An attribute with a namespace, or with a prefix whose meaning is looked up in the declarations around its
+// element.
 class AttrNS final : public Attr {
 public:
     TRELCOMMON_TYPE(AttrNS, LxAttr, 0x8EEE55FD)

@@ -6,9 +6,9 @@
 #include "common/dom/LxDocument.h"
 #include "common/uri/uriText.h"
 
-// Each call of loadNextNode() adds one node below the innermost open one. The loader never looks at the links
-// of the tree: the consumer may have taken nodes out of it, and what belongs into them is still loaded into
-// them.
+// Each call of loadNextNode() adds one node to the innermost open node. The loader keeps its own list of open
+// nodes and never follows the links of the tree: a consumer may have taken a node out of the tree, and its
+// content is still loaded into it.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -17,7 +17,7 @@ namespace {
 
 constexpr int loadNextNodeSource = 0;
 
-// Set for its scope.
+// Sets the flag until the end of the scope.
 class Flag {
 public:
     explicit Flag(bool& flag) : flag_(flag) { flag_ = true; }
@@ -56,7 +56,7 @@ void LxDocument::loadXml(const UnicodeString& xml, LxNode* node) {
     if (!node || node == this) {
         documentUri_.remove();
     }
-    // With a byte-order mark, since nothing else tells the order when the text doesn't begin with "<".
+    // The byte-order mark tells the order of bytes, which otherwise only a first character "<" would show.
     const UnicodeString marked = char16_t{0xFEFF} + xml;
     std::istringstream stream(std::string(reinterpret_cast<const char*>(marked.getBuffer()),
                                           std::size_t{2} * static_cast<std::size_t>(marked.length())));
@@ -95,7 +95,7 @@ void LxDocument::endLoading() {
     isPulling_.store(false, std::memory_order_release);
 }
 
-// The innermost open node has all its children.
+// Closes the innermost open node: all its children are loaded.
 void LxDocument::finishNode() {
     LxNode& node = openNodes_.back() ? *openNodes_.back() : *this;
     node.setFlag(loadingFlag, false);
@@ -103,7 +103,7 @@ void LxDocument::finishNode() {
     openNodes_.pop_back();
 }
 
-// Null when it is to be left out.
+// Returns null when the element is left out.
 LxNode* LxDocument::loadElement(LxNode& parent) {
     const LxPtr<LxElement> element =
         createElementNS(parser_->getNamespace(), parser_->getPrefix(), parser_->getName());

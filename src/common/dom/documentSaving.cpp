@@ -20,14 +20,14 @@ namespace {
 
 constexpr int doSaveSource = 1;
 
-// An attribute's value can be more than a text: a colour has a form of its own, and a compound is written as
-// one attribute for each member.
+// Writes an attribute. Its value may be more than a text: a colour has a form of its own, and a compound is
+// written as one attribute for each member.
 void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors) {
     using Class = LxValue::StorageClass;
     const LxName namespaceUri = attribute.getNamespaceUri();
     const LxName prefix = attribute.getPrefix();
     const LxName name = attribute.getLocalName();
-    // Plain attributes are most of them, and don't need a copy of their value.
+    // Most attributes are plain ones, whose value needs no copy.
     const bool isPlain = typeid(attribute) == typeid(Attr);
     const LxValue copy = isPlain ? LxValue() : attribute.getNodeValue();
     const LxValue& value = isPlain ? static_cast<const Attr&>(attribute).value() : copy;
@@ -72,7 +72,7 @@ void LxDocument::doSave(LxNode* node, bool startTagOnly) {
     const LxElement* const root = getDocumentElement();
     const bool svgColors = root && root->getNamespaceUri().toString() == u"http://www.w3.org/2000/svg";
     LxTreeIterator position(node, node, false, LxTreeIterator::PRE_AND_POST_ORDER);
-    const LxNode* openElement = nullptr;  // the innermost
+    const LxNode* openElement = nullptr;  // the innermost open element
     for (const LxNode* current = node; current; current = position.nextNode()) {
         switch (current->getNodeType()) {
             case ELEMENT_NODE:
@@ -114,8 +114,8 @@ void LxDocument::doSave(LxNode* node, bool startTagOnly) {
     }
 }
 
-// After a failure the next save begins with a new serializer, and a file that was being written stays as it
-// was.
+// Runs the writing. After a failure the next save begins with a new serializer, and a file that was being
+// written stays as it was.
 template <typename Writing>
 void LxDocument::saveGuarded(Writing writing) {
     try {
@@ -196,7 +196,7 @@ void LxDocument::saveChildElement(LxNode* node) {
 }
 
 void LxDocument::closeDocumentElement() {
-    // Without an open element this is refused.
+    // When no element is open, endTag() throws an error.
     getSerializer()->endTag(serializer_->getNamespace(), serializer_->getName());
     serializer_->endDocument();
 }

@@ -4,7 +4,7 @@
 
 namespace TrelCommon {
 
-// An element whose prefix means what the declarations around it say.
+// An element whose prefix has its meaning from the declarations around the element.
 class Element final : public LxElement {
 public:
     TRELCOMMON_TYPE(Element, LxElement, 0xD27D366C)
@@ -22,7 +22,7 @@ private:
     LxName localName_;
 };
 
-// An element that knows its namespace.
+// An element that stores its namespace.
 class ElementNS final : public LxElement {
 public:
     TRELCOMMON_TYPE(ElementNS, LxElement, 0xC08077FC)
@@ -41,8 +41,8 @@ private:
     LxName localName_;
 };
 
-// The namespace of an element below a parent whose own is known. In a deep tree that saves asking all
-// ancestors of every element.
+// The namespace of an element, when that of its parent is known. In a deep tree this is much faster than
+// asking all ancestors of every element.
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

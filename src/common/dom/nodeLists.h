@@ -5,7 +5,8 @@
 
 namespace TrelCommon {
 
-// A list that can be gone through in one direction; counting and indexes follow from that.
+// A list that goes through its nodes in one direction, and needs nothing else to count them and to find one
+// by its index.
 class WalkedNodeList : public LxNodeList {
 public:
     int getLength() const override;
@@ -27,7 +28,7 @@ private:
     const LxNode* node_;
 };
 
-// The nodes below a root in document order, all or elements with a name.
+// The nodes below a root in document order: all of them, or the elements with a name.
 class TreeNodeList final : public WalkedNodeList {
 public:
     TRELCOMMON_TYPE(TreeNodeList, LxNodeList, 0x9814666D)

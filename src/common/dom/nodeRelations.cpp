@@ -6,7 +6,8 @@
 #include "common/dom/LxTreeIterator.h"
 #include "common/dom/elements.h"
 
-// What a node tells about the nodes around it: order, ancestors and the namespaces that are declared there.
+// What a node tells about the nodes around it: their order, its ancestors, and the namespaces that are
+// declared there.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -17,7 +18,7 @@ bool isElement(const LxNode* node) {
     return node && node->getNodeType() == LxNode::ELEMENT_NODE;
 }
 
-// The element whose declarations count for a node, or null.
+// The element whose declarations hold for a node, or null.
 const LxNode* declaringElement(const LxNode* node) {
     switch (node->getNodeType()) {
         case LxNode::ELEMENT_NODE:
@@ -41,12 +42,13 @@ const LxNode* outerElement(const LxNode* element) {
     return isElement(parent) ? parent : nullptr;
 }
 
-// Its namespace is itself looked up from here.
+// Whether the element stores its namespace. For all others the namespace is looked up by the functions in
+// this file.
 bool hasOwnNamespace(const LxNode* element) {
     return !element->isA(Element::getStaticTypeID());
 }
 
-// Calls with each attribute until one fits; gives that one.
+// Calls `fits` for one attribute after the other, and returns the first for which it is true.
 template <typename Fits>
 const LxNode* findAttribute(const LxNode* element, Fits fits) {
     const LxNamedNodeMap* const attributes = element->hasAttributes() ? element->getAttributes() : nullptr;
@@ -64,7 +66,7 @@ const LxNode* findDeclaration(const LxNode* element, LxName prefix) {
     });
 }
 
-// The first node that fits on the way that `next` leads; null when none does.
+// Follows `next` from node to node, and returns the first for which `fits` is true; else null.
 template <typename Fits>
 LxNode* firstFrom(LxNode* node, LxNode* (LxNode::*next)() const, Fits fits) {
     while (node && !fits(*node)) {
@@ -100,7 +102,7 @@ LxName LxNode::lookupPrefix(LxName namespaceUri) const {
             start->lookupNamespaceUri(element->getPrefix()) == namespaceUri) {
             return element->getPrefix();
         }
-        // An inner element may have given the prefix another meaning.
+        // The declaration counts only if no inner element has given the prefix another meaning.
         const LxNode* const declaration = findAttribute(element, [&](const LxNode& attribute) {
             return attribute.getPrefix() == LxNameEnum::xmlns &&
                    LxName(attribute.getNodeValue()) == namespaceUri &&
@@ -154,7 +156,7 @@ bool LxNode::isFollowingOf(const LxNode* node) const {
     for (const LxNode* ancestor = node; ancestor; ancestor = ancestor->parent_) {
         path.insert(ancestor);
     }
-    // Up to the first node that has one of them beside it.
+    // Goes up until `branch` and one of the nodes in `path` have the same parent.
     const LxNode* branch = this;
     while (branch && !path.contains(branch->parent_)) {
         branch = branch->parent_;

@@ -4,8 +4,8 @@
 
 #include <string>
 
-// How nodes keep their texts, which are most of what a large tree holds: ASCII takes one byte for each
-// character, any other text its UTF-16 units behind a byte that ASCII doesn't have.
+// How nodes store their texts, which take most of the memory of a large tree. ASCII takes one byte for each
+// character. Any other text is stored as its UTF-16 units behind a byte that doesn't exist in ASCII.
 namespace TrelCommon {
 
 std::string packText(const icu::UnicodeString& text);

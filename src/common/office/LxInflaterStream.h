@@ -15,9 +15,9 @@ class Inflater;
 
 namespace TrelCommon {
 
-// Bytes in memory, and what is known of the content that they stand for.
+// Bytes in memory, and what is known about the content that they are unpacked to.
 struct PackedContent {
-    std::shared_ptr<const std::uint8_t[]> owner;  // null: somebody else's bytes
+    std::shared_ptr<const std::uint8_t[]> owner;  // null: the bytes belong to somebody else
     std::span<const std::uint8_t> bytes;
     bool isDeflated = true;
     std::uint64_t limit = UINT64_MAX;
@@ -44,15 +44,15 @@ private:
     std::uint32_t checksum_ = 0;
 };
 
-// Reads "deflate" data without header, as ZIP files have it, from memory. Data that is damaged or cut short
-// gives its good bytes and then badbit. Without `copy` the bytes have to outlive the stream.
+// Reads "deflate" data without header, as ZIP files have it, from memory. For data that is damaged or cut
+// short, it gives the good bytes and then sets badbit. Without `copy` the bytes have to outlive the stream.
 class TRELCOMMON_EXPORT LxInflaterStream : public std::istream {
 public:
     LxInflaterStream(const char* data, std::size_t length, bool copy);
     explicit LxInflaterStream(PackedContent content);
     ~LxInflaterStream() override;
 
-    void reset();  // begins anew
+    void reset();  // begins again at the start
 
 private:
     LxInflaterStreamBuf buffer_;

@@ -59,8 +59,9 @@ std::uint32_t LxZipEntry::getSignature(std::istream& stream) {
     return storedNumber<std::uint32_t>(bytes, 0);
 }
 
-// Headers in front of members and those in the directory have these fields in common. What follows them is
-// the name and then the extra field, in which large archives keep the numbers that have no room here.
+// Reads the fields that the header in front of a member has in common with a record of the directory. Behind
+// them come the name and then the extra field, in which large archives store the numbers that are too large
+// for their fields.
 std::uint64_t LxZipFileEntry::takeHeader(std::span<const std::uint8_t> fields, std::uint64_t offset) {
     constexpr std::uint32_t elsewhere = 0xFFFFFFFF;
     constexpr std::uint16_t largeNumbers = 1;
@@ -114,11 +115,11 @@ LxPtr<LxZipFileEntry> LxZipFileEntry::fromDirectory(std::istream& stream, std::i
     const std::uint64_t offset =
         entry->takeHeader(std::span(header).subspan(6), storedNumber<std::uint32_t>(header, 42));
     entry->signature_ = directoryRecordSignature;
-    // A position that cannot be is one where no member is found.
+    // An impossible position becomes -1, where no member is found.
     entry->headerPosition_ = offset > static_cast<std::uint64_t>(INT64_MAX - shift)
                                  ? -1
                                  : static_cast<std::int64_t>(offset) + shift;
-    entry->flags_ &= static_cast<std::uint16_t>(~sizesBehindFlag);  // the directory knows them
+    entry->flags_ &= static_cast<std::uint16_t>(~sizesBehindFlag);  // the directory has the sizes
     stream.seekg(storedNumber<std::uint16_t>(header, 32), std::ios_base::cur);
     return stream ? entry : LxPtr<LxZipFileEntry>();
 }
@@ -148,7 +149,7 @@ bool LxZipFileEntry::load() {
 }
 
 std::optional<PackedContent> LxZipFileEntry::content(bool unpacked) {
-    // Without the directory, nobody knows where a member with this flag ends.
+    // A member with this flag has its size behind it: without the directory, nobody knows where it ends.
     if ((flags_ & sizesBehindFlag) != 0 || !load()) {
         return std::nullopt;
     }

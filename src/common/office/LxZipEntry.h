@@ -22,7 +22,7 @@ public:
     TRELCOMMON_TYPE(LxZipEntry, LxRCObject, 0xB84B5A40)
 
     std::uint32_t getSignature() const { return signature_; }
-    // The next four bytes; 0 when there are less. The position stays.
+    // The signature in the next four bytes; 0 when there are fewer. The position of the stream stays.
     static std::uint32_t getSignature(std::istream& stream);
 
 protected:
@@ -38,8 +38,8 @@ struct PackageRelationships {
     std::map<icu::UnicodeString, icu::UnicodeString> targetsById, targetsByType, modesByTarget;
 };
 
-// A member of a ZIP archive. Its bytes are read when somebody first wants them, and then stay in memory. It
-// needs the archive's stream until then.
+// A member of a ZIP archive. Its bytes are read when somebody first asks for them, and then stay in memory.
+// Until then the archive's stream has to exist.
 class TRELCOMMON_EXPORT LxZipFileEntry : public LxZipEntry {
 public:
     enum CMETHOD : std::uint16_t { STORED = 0, DEFLATED = 8 };
@@ -55,17 +55,17 @@ public:
     std::uint64_t getCompressedSize() const { return compressedSize_; }
     std::uint64_t getUncompressedSize() const { return size_; }
 
-    // The member's bytes as stored, and as they were. With `copy` the stream is the caller's and needs
-    // neither the entry nor the archive; without, it is the entry's, begins anew with each call. Null when
-    // the archive doesn't have the bytes, for encrypted members, and for methods other than the two above. A
-    // wrong length or checksum shows at the end, as badbit.
+    // The member's bytes as they are stored, and unpacked. With `copy` the stream belongs to the caller and
+    // needs neither the entry nor the archive. Without, it belongs to the entry and begins at the start again
+    // with each call. Null when the archive doesn't have the bytes, for encrypted members, and for methods
+    // other than the two above. When the length or the checksum is wrong, the stream gets badbit at its end.
     std::istream* getCompressedStream(bool copy);
     std::istream* getUncompressedStream(bool copy);
 
 private:
     friend class LxZipFile;
 
-    // From a record of the central directory. `shift` is what all offsets are short of.
+    // Reads a record of the central directory. `shift` has to be added to all offsets in the archive.
     static LxPtr<LxZipFileEntry> fromDirectory(std::istream& stream, std::int64_t shift);
     explicit LxZipFileEntry(std::istream& stream, std::int64_t headerPosition)
         : LxZipEntry(stream), headerPosition_(headerPosition) {}

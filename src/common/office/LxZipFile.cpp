@@ -1,6 +1,7 @@
-// The end record tells where the directory is, which lists the members. Its offsets count from where the
-// archive begins, and that shows only in where the directory really ends. Archives without a usable directory
-// are walked from member to member.
+// How an archive is read: the end record tells where the directory is, which lists the members. Its offsets
+// count from the start of the archive, which may not be the start of the file: the difference shows when the
+// directory doesn't end where its offset says. An archive without a usable directory is read from member to
+// member.
 #include "common/office/LxZipFile.h"
 
 #include <algorithm>
@@ -38,10 +39,11 @@ struct Directory {
     std::uint64_t count = 0;
     std::uint64_t size = 0;
     std::uint64_t offset = 0;
-    std::int64_t end = 0;  // where it really ends
+    std::int64_t end = 0;  // where the directory really ends
 };
 
-// Large archives have a second end record, in front of a pointer to it, in front of the first.
+// Large archives have a second end record with larger numbers. In front of the first end record is a pointer,
+// and in front of that is the second record.
 void readLargeEnd(std::istream& stream, Directory& directory) {
     constexpr std::int64_t pointerSize = 20;
     constexpr std::int64_t recordSize = 56;
@@ -101,8 +103,8 @@ bool LxZipFile::readDirectory() {
     if (tail.size() < endSize || !moveTo(*stream_, start) || readRecord(*stream_, tail) != tail.size()) {
         return false;
     }
-    // The last one that fits: the comment behind the record may hold anything. A comment full of such records
-    // must not make us read a long directory for each.
+    // The last end record that fits is taken, since the comment behind the record may hold anything. The
+    // attempts are limited: in a comment full of such records, each could lead to a long directory.
     int attempts = 4;
     for (std::size_t at = tail.size() - endSize + 1; at-- > 0 && attempts > 0;) {
         if (storedNumber<std::uint32_t>(tail, at) == endSignature) {

@@ -13,8 +13,8 @@
 namespace TrelCommon {
 
 // Reads a ZIP archive: its members, and, when it is a package of an office document, the content types of its
-// parts and how they are related. Nothing throws; what cannot be read is missing from the answers. A stream
-// has to be seekable: put an LxMemStream over one that isn't. Narrow paths are UTF-8.
+// parts and how they are related. No function throws; anything that cannot be read is missing from the
+// results. A stream has to be seekable: put an LxMemStream over one that isn't. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxZipFile {
 public:
     enum OOXDOCUMENT_TYPE {
@@ -50,15 +50,15 @@ public:
     void open(const char* path);
     void open(std::istream* stream, bool ownStream);
 
-    // By their position in the archive. Entries are the archive's; null when there is none. Of several with
-    // one name, the name gives the first.
+    // Find an entry by its position in the archive, or by its name; the first one when several have the name.
+    // Null when there is none. Entries belong to the archive.
     unsigned getFileEntryCount() const { return static_cast<unsigned>(entries_.size()); }
     LxZipFileEntry* getFileEntry(unsigned index) const;
     LxZipFileEntry* getFileEntry(const UnicodeString& name) const;
-    // By the name as written, else with its escapes resolved.
+    // Finds an entry by the name as it is written, else with its escapes resolved.
     LxZipFileEntry* findFileEntry(const UnicodeString& reference) const;
 
-    // Whether an archive begins here; the position stays.
+    // Whether an archive begins here. The position of the stream stays.
     static bool isZipFile(std::istream* stream);
     static bool isZipFile(const UnicodeString& path);
     static bool isZipFile(const char* path);
@@ -75,7 +75,7 @@ public:
     OOXDOCUMENT_TYPE detectOOXDocument();
     static OOXDOCUMENT_TYPE detectOOXDocument(const UnicodeString& path);
     static OOXDOCUMENT_TYPE detectOOXDocument(const char* path);
-    static OOXDOCUMENT_TYPE detectOOXDocument(std::istream* stream);  // the position stays
+    static OOXDOCUMENT_TYPE detectOOXDocument(std::istream* stream);  // the position of the stream stays
 
 private:
     void init();
@@ -90,7 +90,7 @@ private:
     std::vector<LxPtr<LxZipFileEntry>> entries_;
     std::map<UnicodeString, LxZipFileEntry*> entriesByName_;
     bool hasContentTypes_ = false;
-    mutable PackageRelationships relationships_;  // read when first asked for
+    mutable PackageRelationships relationships_;  // read when somebody first asks for them
 };
 
 }  // namespace TrelCommon

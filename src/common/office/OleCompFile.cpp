@@ -178,7 +178,8 @@ OleStream* OleCompFile::OLEopenObject(const OleDirPath* path) {
     if (!entry) {
         return nullptr;
     }
-    // Only entries with a right sibling count, unless the first has none. More steps than entries are a loop.
+    // Only entries with a right sibling count, unless the first one has none. More steps than there are
+    // entries mean a loop.
     const OleDirInfo* chosen = entry;
     for (std::int32_t steps = 0; const OleDirInfo* const next = getDirInfo(entry->getRightSiblingID());
          ++steps) {
@@ -287,7 +288,7 @@ OleCompFile::OLEDOCUMENT_TYPE OleCompFile::detectOLEDocument(std::istream& strea
     if (sizeOf({1, {"Workbook"}}) >= 0) {
         return OLE_WORKBOOK;
     }
-    // Files for two generations of programs keep the newer presentation in a storage.
+    // A file for two generations of programs has the newer presentation in this storage.
     constexpr const char* storage = "PP97_DUALSTORAGE";
     constexpr const char* presentation = "PowerPoint Document";
     const bool isDual = sizeOf({2, {storage, "Current User"}}) >= 0;

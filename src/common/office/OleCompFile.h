@@ -30,15 +30,15 @@ enum OleStorageType : std::uint8_t {
     OLE_ROOT = 5,
 };
 
-// One entry of a compound file's directory: a storage, which has others below it, or a stream. Ids are -1
-// where there is none.
+// One entry of a compound file's directory: a storage, which has other entries below it, or a stream. An id
+// of -1 means that there is no such entry.
 class TRELCOMMON_EXPORT OleDirInfo {
 public:
     OleDirInfo() = default;
 
-    // From the 128 bytes of the entry; false when they are none.
+    // Reads the 128 bytes of the entry; false when they are no entry.
     bool parse(const unsigned char* entry, bool littleEndian);
-    // Without regard to case. The name is in the encoding of the product's narrow texts.
+    // Compares upper and lower case alike. The name is in the encoding of the product's narrow texts.
     bool compareName(const char* name) const;
 
     const icu::UnicodeString& getName() const { return name_; }
@@ -65,15 +65,15 @@ private:
     std::int64_t size_ = 0;
 };
 
-// Where an entry is: the names of the storages above it, from below the root, and its own.
+// The path of an entry: the names of the storages above it, without the root, and its own name.
 struct OleDirPath {
     int count = 0;
     std::array<const char*, 4> names{};
 };
 
-// Reads a compound file, the container of the older office documents: open it, then streams by their path.
-// Failures are false, null or negative. A file and its streams belong to one thread at a time, and the file
-// has to outlive the streams.
+// Reads a compound file, the container of the older office documents: open the file, then its streams by
+// their path. Failures are reported as false, null or a negative number. A file and its streams must be used
+// by one thread at a time, and the file has to outlive the streams.
 class TRELCOMMON_EXPORT OleCompFile {
 public:
     enum OLEDOCUMENT_TYPE {
@@ -94,11 +94,11 @@ public:
     static OLEDOCUMENT_TYPE detectOLEDocument(std::istream& stream);
 
     bool OLEopen(const char* path);  // UTF-8
-    bool OLEopen(JZIOobj* device);   // stays the caller's, and has to outlive this
-    bool OLEopenSub();               // reads the tables; the other two do that
+    bool OLEopen(JZIOobj* device);   // the caller keeps the device, which has to outlive this object
+    bool OLEopenSub();               // reads the tables; both functions above call it
 
     OleStream* OLEopenStream(const OleDirPath* path);
-    // The presentation of an embedded object: a stream in the storage at that path.
+    // Opens the presentation of an embedded object, which is a stream in the storage at that path.
     OleStream* OLEopenObject(const OleDirPath* path);
     void OLEcloseStream(OleStream* stream);
 
@@ -107,7 +107,8 @@ public:
     std::int32_t getDirCount() const { return static_cast<std::int32_t>(directory_.size()); }
     const std::vector<OleDirInfo>& getDirVec() const { return directory_; }
 
-    // What the header says; 0 before opening. Numbers of sectors are negative where there is none.
+    // The values in the header; 0 before the file is opened. A negative number of a sector means that there
+    // is none.
     bool isLittleEndian() const;
     icu::UnicodeString getVersion() const;  // such as "03 00"
     int getBlockShift(bool mini) const;
@@ -123,7 +124,7 @@ public:
     int getMinisPerBlock() const { return getBytesPerBlock() / getBytesPerMini(); }
     int getLongsPerBlock() const { return getBytesPerBlock() / 4; }
     std::int32_t getMiniStartSect() const;
-    std::int32_t getNextBlock(std::int64_t sector, bool mini) const;  // negative behind the last one
+    std::int32_t getNextBlock(std::int64_t sector, bool mini) const;  // negative behind the last sector
 
     bool SeekIO(std::int64_t offset, int origin) { return device_ && device_->Seek(offset, origin); }
     int ReadIO(char* buffer, int length) { return device_ ? device_->Read(buffer, length) : -1; }

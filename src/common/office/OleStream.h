@@ -16,25 +16,25 @@ namespace TrelCommon {
 
 class OleCompFile;
 
-// A stream in a compound file, opened by OleCompFile::OLEopenStream(). Where its sectors are damaged it reads
-// up to the damage.
+// A stream in a compound file, opened by OleCompFile::OLEopenStream(). When its sectors are damaged, it can
+// be read up to the damage.
 class TRELCOMMON_EXPORT OleStream {
 public:
     explicit OleStream(OleCompFile* file) : file_(file) {}
     virtual ~OleStream();
 
-    // From the start (0) or the position (1), or backwards from the end (2). The new position, kept within
-    // the stream, or -1.
+    // Moves from the start (0) or the position (1), or backwards from the end (2). Returns the new position,
+    // which always lies within the stream, or -1.
     virtual std::int64_t OLEseek(std::int64_t offset, int origin);
     virtual std::int64_t OLEtell() { return position_; }
     virtual int OLEread(unsigned char* buffer, unsigned length);
     virtual std::int64_t GetStreamSize();
-    // Writes a file with what follows an inner header, whose length the first two bytes tell. False when
-    // anything failed; an old file then stays. The path is UTF-8.
+    // Writes a file with the bytes that follow an inner header, whose length the first two bytes tell. False
+    // when anything failed; an old file then stays. The path is UTF-8.
     virtual bool CopyToFile(const unsigned char* path);
-    // Takes the entry with this id, which must be a stream.
+    // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);
-    // False when the stream's sectors break off before this one.
+    // Whether the stream has this sector: false when its sectors end before, or are damaged.
     virtual bool GetStreamChainIndex(std::int64_t index);
 
 private:
@@ -45,7 +45,7 @@ private:
 
 class TRELCOMMON_EXPORT LxOleStreamBuf : public PieceStreamBuf {
 public:
-    // At most `limit` bytes; negative: all. The stream has to outlive this.
+    // Reads at most `limit` bytes, or all when it is negative. The stream has to outlive this buffer.
     LxOleStreamBuf(OleStream* source, int limit, std::ios* stream = nullptr)
         : PieceStreamBuf(stream), source_(source), left_(limit < 0 ? INT64_MAX : limit) {}
     ~LxOleStreamBuf() override;
@@ -59,7 +59,8 @@ private:
     std::array<std::uint8_t, 65536> block_;
 };
 
-// A stream of a compound file as a standard one, from its present position. Becomes bad where it is damaged.
+// Reads a stream of a compound file as a standard stream, from its present position. Sets badbit where the
+// data is damaged.
 class TRELCOMMON_EXPORT LxOleStream : public std::istream {
 public:
     LxOleStream(OleStream* source, int limit) : std::istream(nullptr), buffer_(source, limit, this) {

@@ -48,7 +48,7 @@ icu::UnicodeString decode(const PropertySet& set, const PropertySection& section
     return uriText::toText(decoded ? *decoded : quillmark::decodeText(text, shiftJis).value_or(u""));
 }
 
-// The id under which the section's dictionary has the name.
+// The id that the section's dictionary gives to the name.
 std::optional<std::uint32_t> idOfName(const PropertySet& set, const PropertySection& section,
                                       std::string_view name) {
     const StoredProperty* const dictionary = findProperty(section, dictionaryProperty);
@@ -60,7 +60,7 @@ std::optional<std::uint32_t> idOfName(const PropertySet& set, const PropertySect
     for (std::uint32_t index = 0; index < dictionary->type; ++index) {
         const std::optional<std::uint32_t> id = reader.number32();
         const std::uint64_t length = reader.number32().value_or(0);
-        // Wide names are counted in characters and padded.
+        // The length of a wide name is counted in characters, and the name is padded to four bytes.
         const auto bytes = reader.bytes(isWide ? (2 * length + 3) / 4 * 4 : length);
         if (!id || !bytes) {
             break;
@@ -113,7 +113,7 @@ int OleSummaryInformation::getSummaryInformation() {
 }
 
 int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
-    const bool isTime = (id >= 10 && id <= 13) || id == 17;  // or the thumbnail
+    const bool isTime = (id >= 10 && id <= 13) || id == 17;  // or it is the thumbnail
     if (isDocumentSummary_ || !content_ || id < 2 || id > 19 || isTime) {
         return -1;
     }
@@ -139,7 +139,8 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
         for (std::uint32_t index = 0; index < count; ++index) {
             result = -1;
             if (type == quillmark::shortProperty || type == quillmark::longProperty) {
-                // Two halves: a short number is followed by two bytes of padding in either byte order.
+                // The value is read as two halves: a short number is followed by two bytes of padding in
+                // either byte order.
                 const std::optional<std::uint16_t> first = reader.number16();
                 const std::optional<std::uint16_t> second = reader.number16();
                 if (!second) {

@@ -14,8 +14,8 @@ class LxValue;
 class OleCompFile;
 class OleStream;
 
-// Reads the properties of an older office document. Results are 1 for success and -1 for failure; what comes
-// before a damaged place is still there. The compound file has to outlive this.
+// Reads the properties of an older office document. Functions return 1 for success and -1 for failure; the
+// properties in front of a damaged place can still be read. The compound file has to outlive this object.
 class TRELCOMMON_EXPORT OleSummaryInformation {
 public:
     OleSummaryInformation();
@@ -25,9 +25,10 @@ public:
 
     int initSummaryInformation(OleCompFile* file);          // title, author and the like
     int initDocumentSummaryInformation(OleCompFile* file);  // hyperlinks
-    int getSummaryInformation();                            // reads the set anew; the other two do that
+    int getSummaryInformation();  // reads the properties again; both functions above call it
 
-    // The property of the summary information with this number, an integer or a text. Times are not given.
+    // The property of the summary information with this number, an integer or a text. Properties that are
+    // times are never given.
     int getProperty(std::uint32_t id, LxValue& value) const;
     // Appends the addresses that the document links to.
     int getHyperLinks(std::vector<icu::UnicodeString>& links) const;
@@ -42,7 +43,7 @@ private:
     bool isDocumentSummary_ = false;
 };
 
-// Title, subject, author and keywords at once. What a document lacks stays as it was.
+// Reads title, subject, author and keywords together. A text that the document lacks stays as it was.
 class TRELCOMMON_EXPORT OlePropertySet {
 public:
     void init(OleCompFile* file);

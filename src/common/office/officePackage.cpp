@@ -17,7 +17,7 @@ namespace {
 
 using icu::UnicodeString;
 
-// The names in such parts. They are compared as numbers, valid while a parser lives.
+// The names in such parts. LxName compares them as numbers; they are valid as long as a parser lives.
 struct Names {
     LxName types{UnicodeString(u"Types")}, defaultType{UnicodeString(u"Default")},
         overrideType{UnicodeString(u"Override")}, extension{UnicodeString(u"Extension")},
@@ -33,7 +33,7 @@ public:
 
     int depth() const { return parser_.getDepth(); }
     bool is(LxName Names::*name) const { return parser_.getName() == names_.*name; }
-    // Empty when there is none. These parts write attributes without prefix.
+    // Empty when there is no such attribute. Attributes in these parts have no prefix.
     UnicodeString attribute(LxName Names::*name) const {
         const UnicodeString value = parser_.getAttributeValue(parser_.getNamespace(), names_.*name);
         return value.isBogus() ? UnicodeString() : value;
@@ -44,8 +44,8 @@ private:
     const Names& names_;
 };
 
-// Hands on the bytes of a part, and breaks off where no tag has begun for too long: the parser would keep all
-// of it in memory.
+// Gives the bytes of a part to the parser. It breaks off when no tag has begun for too long, since the parser
+// would keep all these bytes in memory.
 class PartInput : public PieceStreamBuf {
 public:
     explicit PartInput(std::istream& part) : part_(part) {}
@@ -70,8 +70,8 @@ private:
     std::array<std::uint8_t, 16384> block_;
 };
 
-// Shows each element to `take` until that gives false. True when the part was read to its end. Parts come
-// from strangers: nothing else is opened, and one that is too long ends as if it were malformed.
+// Calls `take` for each element until it returns false. The result is true when the part was read to its end.
+// Parts come from strangers: no other file is opened, and a part that is too long counts as malformed.
 bool readPart(std::istream* part, const char16_t* rootNamespace,
               const std::function<bool(const Element&)>& take) {
     if (!part) {
@@ -237,7 +237,7 @@ LxZipFileEntry* LxZipFile::getOfficeDocument() const {
 }
 
 LxZipFile::OOXDOCUMENT_TYPE LxZipFile::detectOOXDocument() {
-    // By the numbers of the kinds, from 1.
+    // The types in the order of OOXDOCUMENT_TYPE, from 1.
     constexpr const char16_t* types[] = {
         u"application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml",
         u"application/vnd.ms-word.document.macroEnabled.main+xml",

@@ -8,16 +8,16 @@
 namespace TrelCommon {
 
 constexpr std::uint32_t memberSignature = 0x04034B50;
-constexpr std::uint32_t sizesSignature = 0x08074B50;  // of a record behind a member
+constexpr std::uint32_t sizesSignature = 0x08074B50;  // of a record behind a member that has its sizes
 constexpr std::uint32_t directoryRecordSignature = 0x02014B50;
 constexpr std::uint32_t endSignature = 0x06054B50;
 constexpr std::size_t directoryRecordSize = 46;
 
-// Gives how many bytes there were.
+// Returns the number of bytes that could be read.
 std::size_t readRecord(std::istream& stream, std::span<std::uint8_t> bytes);
 
-// Both also work after the end was reached, but not on a stream that is bad.
+// Both functions also work after the end was reached, but not when the stream has badbit.
 bool moveTo(std::istream& stream, std::int64_t position);
-std::int64_t lengthOf(std::istream& stream);  // -1 when it cannot be sought
+std::int64_t lengthOf(std::istream& stream);  // -1 when the position cannot be changed
 
 }  // namespace TrelCommon

@@ -134,7 +134,7 @@ JZStreamIOobj::~JZStreamIOobj() = default;
 
 bool JZStreamIOobj::Open() {
     if (!IsOpened()) {
-        // Measures a source that is only loaded as far as it is read.
+        // Goes to the end and back: a source that is loaded only as far as it is read is complete then.
         Seek(0, 2);
         Seek(-dataStart(), 0);
         SetOpened();
@@ -152,7 +152,7 @@ int JZStreamIOobj::Read(char* buffer, int size) {
     try {
         source_->read(buffer, size);
     } catch (const std::ios_base::failure&) {
-        // The count says what arrived.
+        // gcount() tells how much arrived.
     }
     return static_cast<int>(source_->gcount());
 }

@@ -13,9 +13,9 @@ class FileReplacement;
 
 namespace TrelCommon {
 
-// A device of bytes with a position, in the manner of a C file: what the reader of compound files reads from
-// and copies to. Nothing throws; -1 and false tell of failures. After SetMACBinary() the data begins behind a
-// header of 128 bytes, and positions count from there.
+// A device of bytes with a position, used like a file in C: the reader of compound files reads from it and
+// copies to it. No function throws; failures are reported as -1 or false. After SetMACBinary() the data
+// begins behind a header of 128 bytes, and positions count from there.
 class TRELCOMMON_EXPORT JZIOobj {
 public:
     JZIOobj() = default;
@@ -25,7 +25,7 @@ public:
     virtual bool Close() = 0;
     virtual int Read(char* /*buffer*/, int /*size*/) { return -1; }
     virtual int Write(const char* /*data*/, int /*size*/) { return -1; }
-    // From the start (0), the position (1) or the end (2).
+    // Moves from the start (0), the position (1) or the end (2).
     virtual bool Seek(std::int64_t /*offset*/, int /*whence*/) { return false; }
     virtual std::int64_t Tell() { return -1; }
 
@@ -55,12 +55,12 @@ protected:
 };
 
 // A file, by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r reads, b and t
-// are kept but make no difference. A written file takes the place of the old one in Close(), which is false
-// when anything failed; the old file then stays.
+// are stored but have no effect. A written file replaces the old one in Close(), which returns false when
+// anything failed; the old file then stays.
 class TRELCOMMON_EXPORT JZFileIOobj : public JZIOobj {
 public:
     JZFileIOobj(const char* path, const char* mode);
-    JZFileIOobj(const JZFileIOobj& other);  // the same path and mode, not opened
+    JZFileIOobj(const JZFileIOobj& other);  // has the same path and mode, but isn't opened
     ~JZFileIOobj() override;
 
     using JZIOobj::Read;
@@ -78,7 +78,7 @@ private:
     std::unique_ptr<quillmark::FileReplacement> newFile_;  // for writing
 };
 
-// Reads a stream of the caller, which has to outlive this.
+// Reads a stream of the caller, which has to outlive this object.
 class TRELCOMMON_EXPORT JZStreamIOobj : public JZIOobj {
 public:
     explicit JZStreamIOobj(std::istream* source) : source_(source) { SetBinary(); }

@@ -6,7 +6,8 @@ namespace TrelCommon {
 
 namespace {
 
-// The standard buffer refuses some combinations and truncates with `out | ate`, so it never sees `ate`.
+// The mode for the standard buffer. That one refuses some combinations, and deletes the content for `out |
+// ate`: so it never gets `ate`.
 std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
     using std::ios_base;
     ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;
@@ -20,11 +21,11 @@ std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
 }  // namespace
 
 LxFileStreamBuf* LxFileStreamBuf::open(const std::string& path, std::ios_base::openmode mode) {
-    // The system would cut a path at a zero character and open another file.
+    // The system would cut a path at a zero character, and open another file.
     if (is_open() || path.find('\0') != std::string::npos) {
         return nullptr;
     }
-    // Reading a directory only fails after a successful open.
+    // Otherwise a directory could be opened, and only reading it would fail.
     std::error_code ignored;
     if (std::filesystem::is_directory(path, ignored)) {
         return nullptr;

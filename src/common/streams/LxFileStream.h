@@ -9,16 +9,17 @@
 
 namespace TrelCommon {
 
-// A file buffer that is opened by its path in UTF-8, whatever the locale. Open for both reading and writing,
-// it reads from the start and writes at the end, unless `trunc` is given. Directories don't open.
+// A file buffer that is opened by its path in UTF-8, whatever the locale. When it is open for both reading
+// and writing, it reads from the start and writes at the end, unless `trunc` is given. Directories can't be
+// opened.
 class TRELCOMMON_EXPORT LxFileStreamBuf : public std::filebuf {
 public:
-    // Both give null on failure. Opening fails when a file is already open, which then stays open.
+    // Both return null on failure. open() fails when a file is already open, which then stays open.
     LxFileStreamBuf* open(const std::string& path, std::ios_base::openmode mode);
     LxFileStreamBuf* close();  // also fails when the last bytes couldn't be written
 };
 
-// What the input and the output stream have in common; `direction` is always added to the mode.
+// The common part of the input and the output stream; `direction` is always added to the mode.
 template <typename Stream, std::ios_base::openmode direction>
 class LxFileStream : public Stream {
 public:

@@ -1,6 +1,6 @@
-// Reading: the first bytes tell whether the data is compressed. If so, one inflater after the other takes a
-// member, and zlib checks its header, checksum and length. Writing: one deflater makes a member until a
-// flush.
+// How it works. Reading: the first bytes tell whether the data is compressed. If so, each member gets an
+// inflater, and zlib checks its header, checksum and length. Writing: a deflater writes a member until the
+// next flush.
 #include "common/streams/LxGzipStream.h"
 
 #include <zlib.h>
@@ -46,13 +46,13 @@ private:
     std::unique_ptr<std::istream> file_;
     std::istream& source_;
     std::array<std::uint8_t, 65536> block_;
-    std::span<const std::uint8_t> input_;  // what is in block_ and was not used yet
+    std::span<const std::uint8_t> input_;  // the part of block_ that was not used yet
     bool isStarted_ = false;
     bool isOver_ = false;
-    std::optional<quillmark::Inflater> member_;  // none: plain data
+    std::optional<quillmark::Inflater> member_;  // empty for plain data
 };
 
-// Reads until `wanted` bytes are there, or as many as the source has.
+// Reads until `wanted` bytes are there, or until the source has no more.
 void LxGzipStreamBuf::Reader::load(std::size_t wanted) {
     std::copy(input_.begin(), input_.end(), block_.begin());
     std::size_t length = input_.size();
@@ -71,7 +71,8 @@ void LxGzipStreamBuf::Reader::load(std::size_t wanted) {
 }
 
 bool LxGzipStreamBuf::Reader::startsMember() {
-    // The method is "deflate", and the upper flags have no meaning yet. A member may be cut within these.
+    // The method has to be "deflate", and the upper flags have no meaning yet. A source may end within these
+    // four bytes.
     load(4);
     return input_.size() >= 2 && input_[0] == 0x1F && input_[1] == 0x8B &&
            (input_.size() < 3 || input_[2] == 8) && (input_.size() < 4 || (input_[3] & 0xE0) == 0);
@@ -86,7 +87,7 @@ std::span<const std::uint8_t> LxGzipStreamBuf::Reader::nextPlain() {
 
 std::span<const std::uint8_t> LxGzipStreamBuf::Reader::next() {
     using State = quillmark::Inflater::State;
-    constexpr std::uint64_t noLimit = std::numeric_limits<std::uint64_t>::max();  // the caller decides
+    constexpr std::uint64_t noLimit = std::numeric_limits<std::uint64_t>::max();  // the caller sets limits
     if (!isStarted_) {
         isStarted_ = true;
         if (startsMember()) {
@@ -194,7 +195,8 @@ bool LxGzipOStreamBuf::Writer::begin() {
 }
 
 bool LxGzipOStreamBuf::Writer::write(std::span<char> input, bool finish) {
-    // A flush without new data adds no empty member, but the first one has to make a gzip file.
+    // A flush without new data adds no empty member. Only the first flush does, since the target has to
+    // become a gzip file.
     const bool hasWork = !input.empty() || (finish && (isInMember_ || !hasMember_));
     if (!isGood_ || isClosed_) {
         return isGood_ && !hasWork;
@@ -203,7 +205,7 @@ bool LxGzipOStreamBuf::Writer::write(std::span<char> input, bool finish) {
         return true;
     }
     bool isGood = isInMember_ || begin();
-    isGood_ = false;  // stays so when the target throws
+    isGood_ = false;  // stays false when the target throws
     deflater_.next_in = reinterpret_cast<Bytef*>(input.data());
     deflater_.avail_in = static_cast<uInt>(input.size());
     int result = Z_OK;
@@ -242,7 +244,7 @@ LxGzipOStreamBuf::~LxGzipOStreamBuf() {
     try {
         static_cast<void>(close());
     } catch (...) {
-        // A target that was told to throw: nobody is left to hear it.
+        // The target throws exceptions, but a destructor can't report them.
     }
 }
 

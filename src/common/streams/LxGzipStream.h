@@ -30,9 +30,9 @@ private:
     std::unique_ptr<Reader> reader_;
 };
 
-// Reads what gzip has compressed, all members of it; any other data comes out as it is. Data that is cut
-// short or damaged gives its good bytes and then badbit. A source stream is read from its start where it can
-// be sought, and has to outlive this. Narrow paths are UTF-8.
+// Reads all members of data that gzip has compressed, and gives any other data as it is. For data that is cut
+// short or damaged, it gives the good bytes and then sets badbit. A source stream that can be sought is read
+// from its start; it has to outlive this stream. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxGzipStream : public std::istream {
 public:
     explicit LxGzipStream(const icu::UnicodeString& path);
@@ -51,11 +51,12 @@ class TRELCOMMON_EXPORT LxGzipOStreamBuf : public std::streambuf {
 public:
     explicit LxGzipOStreamBuf(const icu::UnicodeString& path);
     explicit LxGzipOStreamBuf(std::ostream& target);
-    ~LxGzipOStreamBuf() override;  // closes
+    ~LxGzipOStreamBuf() override;  // calls close()
     LxGzipOStreamBuf(const LxGzipOStreamBuf&) = delete;
     LxGzipOStreamBuf& operator=(const LxGzipOStreamBuf&) = delete;
 
-    // Completes the data, and a file of its own; false when anything failed since the beginning.
+    // Completes the data, and the file if the path of one was given. False when anything has failed since the
+    // beginning.
     [[nodiscard]] bool close();
 
 protected:
@@ -71,13 +72,13 @@ private:
 };
 
 // Writes data compressed as gzip does. Each flush completes a member, so that the target holds a whole gzip
-// file; what follows is a new member. A file named by its path appears when the stream is closed, and only if
-// nothing went wrong.
+// file; later data begins a new member. A file that was named by its path appears when the stream is closed,
+// and only if nothing went wrong.
 class TRELCOMMON_EXPORT LxGzipOStream : public std::ostream {
 public:
     explicit LxGzipOStream(const icu::UnicodeString& path);
     explicit LxGzipOStream(std::ostream& target);
-    ~LxGzipOStream() override;  // closes, but can't tell of a failure
+    ~LxGzipOStream() override;  // calls close(), but can't report a failure
 
     void close();  // sets failbit when anything failed
 

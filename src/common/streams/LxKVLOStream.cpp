@@ -1,5 +1,6 @@
-// The put area collects text until it is full or flushed; then all of it but a last unit that needs its
-// successor is converted in rounds and each round's bytes are written.
+// How it works: the put area collects text until it is full or flushed. Then all of it is converted, except a
+// last unit whose meaning depends on the next one. The conversion goes in rounds, and the bytes of each round
+// are written.
 #include "common/streams/LxKVLOStream.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ LxKVLOStreamBuf::LxKVLOStreamBuf(std::ostream* target, const char* charset, bool
                                  LF_CONVERT lineEnd, bool writeBOM)
     : target_(target), context_(openEncoder(charset, bigEndian, lineEnd, writeBOM)) {
     if (context_) {
-        // The converter may enlarge this buffer.
+        // The converter may replace this buffer by a larger one.
         context_->dest = KVL_malloc(blockSize);
         context_->destCapacity = blockSize;
         pending_ = std::make_unique<char[]>(blockSize);
@@ -64,7 +65,7 @@ LxKVLOStreamBuf::~LxKVLOStreamBuf() {
             cconvTermConvert(context_.get());
             writeConverted();
         }
-    } catch (...) {  // a target that throws: nobody is left to be told
+    } catch (...) {  // the target throws exceptions, but a destructor can't report them
     }
     KVL_free(context_->dest);
 }
@@ -73,7 +74,7 @@ LxKVLOStreamBuf::int_type LxKVLOStreamBuf::overflow(int_type character) {
     if (!is_open() || traits_type::eq_int_type(character, traits_type::eof())) {
         return traits_type::eof();
     }
-    *pptr() = traits_type::to_char_type(character);  // the place behind the put area
+    *pptr() = traits_type::to_char_type(character);  // the spare place behind the put area
     pbump(1);
     return sync() == 0 ? character : traits_type::eof();
 }
@@ -135,9 +136,9 @@ bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
             capacity = context_->destCapacity;  // there is a new buffer, which may also be a smaller one
         }
         if (context_->destUsed == 0 && limit_ != 0) {
-            outputLength_ = limit_ + 1;  // the next character doesn't fit
+            outputLength_ = limit_ + 1;  // there is no room for the next character
         } else if (context_->destUsed == 0 && context_->sourceUsed == before) {
-            context_->sourceUsed += 2;  // the converter is stuck: there must be progress
+            context_->sourceUsed += 2;  // the converter doesn't move on: skip a unit, so that this loop ends
         }
         done = writeConverted();
     }
@@ -194,7 +195,7 @@ bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
 }
 
 LxKVLOStream& LxKVLOStream::writeString(const icu::UnicodeString& text) {
-    // Units lie in memory as this stream wants them.
+    // In memory, the units already have the order of bytes that this stream wants.
     write(reinterpret_cast<const char*>(text.getBuffer()), std::streamsize{2} * text.length());
     return *this;
 }

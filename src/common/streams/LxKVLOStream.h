@@ -13,11 +13,11 @@ struct CconvContext;
 
 namespace TrelCommon {
 
-// Takes text as UTF-16, two bytes a unit, the lower one first, and writes it in a character set to another
-// stream. Every line end becomes the chosen one; what the character set lacks becomes "?" or a geta mark; a
-// U+0000 before a line end becomes a blank. A last surrogate or U+0000 waits for what follows it. A target
-// that fails makes this stream bad. The destructor writes what is left but cannot report a failure: flush()
-// before.
+// Takes text as UTF-16, two bytes for each unit, the lower byte first, and writes it to another stream in a
+// character set. Every line end becomes the chosen one. Characters that the character set lacks become "?" or
+// a geta mark. A U+0000 before a line end becomes a blank. A last surrogate or U+0000 waits for the text
+// behind it. When the target fails, this stream gets badbit. The destructor writes the rest but cannot report
+// a failure: call flush() before.
 class TRELCOMMON_EXPORT LxKVLOStreamBuf : public std::streambuf {
 public:
     enum LF_CONVERT { CRLF = 1, CR = 2, LF = 3, LINE_SEPARATOR = 4, PARAGRAPH_SEPARATOR = 5 };
@@ -30,14 +30,15 @@ public:
 
     bool is_open() const { return context_ != nullptr; }
 
-    // The most bytes to write, 0 for any number. What exceeds it is counted, but not written.
+    // The largest number of bytes to write, or 0 for no limit. Bytes beyond the limit are counted, but not
+    // written.
     void setLimit(unsigned int limit) { limit_ = limit; }
     bool isLimitOver();
     std::ostream* getOutputStream();
     std::int64_t getOutputLength() const { return outputLength_; }
 
-    // Bytes that are not converted; false when they could not be read or written. Without a limit the bytes
-    // of streams are not counted.
+    // Write bytes without converting them; false when the bytes could not be read or written. When there is
+    // no limit, the bytes of writeRawStream() are not counted.
     bool writeRawBuffer(const char* bytes, std::size_t length);
     bool writeRawStream(std::istream& input);
 

@@ -1,6 +1,6 @@
-// A round of reading fills up the raw bytes behind those that the converter left, and converts. Rounds
-// without a result, such as 4,096 invalid bytes, are followed by more until there is text or the source has
-// ended.
+// How it works: each round of reading adds bytes behind those that the converter has not used, and converts.
+// When a round gives no text, for example after 4,096 invalid bytes, more rounds follow until there is text
+// or the source has ended.
 #include "common/streams/LxKVLStream.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ namespace {
 constexpr std::int32_t rawSize = 4096;
 constexpr std::int32_t decodedSize = 4096;
 
-// The names that documents use for what the converter knows under another one.
+// Names in documents for character sets that the converter knows under another name.
 struct OtherName {
     const char* name;
     const char* charset;
@@ -39,7 +39,7 @@ constexpr OtherName otherNames[] = {
     {"big5", "ChineseBIG5"},       {"chinesebig5", "ChineseBIG5"},
 };
 
-// The detection gives this name to a text of nothing but ASCII.
+// The name that the detection gives to a text of nothing but ASCII.
 constexpr std::string_view asciiName = "ISO-646IRV";
 constexpr std::size_t sampleSize = 2048;
 
@@ -78,14 +78,14 @@ std::optional<CconvDetectBlock> examine(std::string_view sample) {
     block.data = sample.data();
     block.count = static_cast<std::int32_t>(sample.size());
     if (sample.size() >= sampleSize) {
-        // A character that the sample cuts in two would speak against UTF-8.
+        // Without a character that the sample cuts in two: the text would not look like UTF-8.
         block.count = CutStr(sample.data(), block.count, block.count, "UTF-8");
     }
     return !sample.empty() && cconvChkEncode(&block) == 1 ? std::optional(block) : std::nullopt;
 }
 
-// Many texts begin in English: the first character that isn't ASCII tells more than their beginning. Empty
-// when nothing within the first 4 MiB tells a character set.
+// The character set of a text that begins with ASCII only, as many do: the first character that isn't ASCII
+// tells more than the beginning. Empty when nothing within the first 4 MiB tells it.
 std::string charsetBehindAscii(std::istream& stream) {
     constexpr int mostSamples = 2048;
     for (int count = 0; count < mostSamples; ++count) {
@@ -114,7 +114,7 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
         context_ = openDecoder(charset, bigEndian);
     } else if (LxKVLStream::detectEncoding(source, detected, bigEndian)) {
         const std::string name = LxCStr(detected).getCString();
-        // Not all of the text was looked at. UTF-8 reads ASCII, too, and loses nothing of the rest.
+        // Only a part of the text was looked at. UTF-8 also reads ASCII, and loses nothing in the rest.
         context_ = openDecoder(name == asciiName ? "UTF-8" : name.c_str(), bigEndian);
     }
     if (context_) {
@@ -155,7 +155,7 @@ std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
             break;
         }
         if (context_->sourceUsed == 0 && context_->sourceLength == rawSize) {
-            context_->sourceUsed = 1;  // the converter is stuck: there must be progress
+            context_->sourceUsed = 1;  // the converter doesn't move on: skip a byte, so that this loop ends
         }
     }
     return {};
@@ -173,7 +173,7 @@ bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, b
     }
     charset = UnicodeString(further.empty() ? found->charset : further.c_str(), -1, US_INV);
     bigEndian = found->bigEndian != 0;
-    // Bytes that are no text look like one of the character sets here and there, but not from the start.
+    // Bytes that are no text can look like a character set in some places, but not from the start.
     return sample.size() <= fewBytes || examine(std::string_view(sample).substr(0, fewBytes));
 }
 

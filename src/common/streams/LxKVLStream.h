@@ -12,12 +12,12 @@ struct CconvContext;
 
 namespace TrelCommon {
 
-// Reads text of an old character set, such as Shift_JIS, from another stream and gives it as UTF-16, two
-// bytes a unit, the lower one first. A source that ends in an error gives badbit behind its last character.
-// Without a character set it guesses which one it is, as detectEncoding() does, which needs a source that can
-// go back to its start; a text that begins with nothing but ASCII is read as UTF-8 when no other fits further
-// on. Bytes that are no character are left out. Not open, and empty, when the character set is unknown or no
-// tables of character sets are installed.
+// Reads text in an old character set, such as Shift_JIS, from another stream, and gives it as UTF-16, two
+// bytes for each unit, the lower byte first. When the source ends in an error, this stream gets badbit behind
+// the last character. When no character set is named, it is guessed as detectEncoding() does, which needs a
+// source that can go back to its start. A text that begins with nothing but ASCII is read as UTF-8 unless
+// later text shows another character set. Invalid bytes are left out. The stream isn't open, and is empty,
+// when the character set is unknown or no tables of character sets are installed.
 class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
     LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this
@@ -48,13 +48,13 @@ public:
 
     bool is_open() const { return buffer_.is_open(); }
 
-    // Guesses the character set and leaves the stream at its start. False: no idea. The guess knows Unicode,
-    // ASCII and Japanese character sets. Chinese and Korean ones have to be named, and what isn't any of
-    // these, such as German in Latin-1, may be taken for one of them.
+    // Guesses the character set, and leaves the stream at its start. False when there is no guess. It knows
+    // Unicode, ASCII and Japanese character sets. Chinese and Korean ones have to be named. A text in any
+    // other character set, such as German in Latin-1, may be taken for one of these.
     static bool detectEncoding(std::istream* stream, icu::UnicodeString& charset, bool& bigEndian);
     static bool detectEncoding(const char* uri, icu::UnicodeString& charset, bool& bigEndian);
 
-    // Where the tables of the character sets are; before the first use of any.
+    // Sets the folder with the tables of the character sets. Call it before any character set is used.
     static void setKVLTablePath(const icu::UnicodeString& path);
 
 private:

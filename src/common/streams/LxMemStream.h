@@ -8,17 +8,17 @@
 
 namespace TrelCommon {
 
-// A stream in memory. Over a source it makes that one seekable and reads it only as far as needed; without
-// one it is written and then read back. Reading and writing have positions of their own, both beginning at
-// 0: a first write overwrites the source's first bytes.
+// A stream in memory. With a source, its data can be sought, and the source is read only as far as needed.
+// Without one, the stream is written and then read back. Reading and writing have positions of their own, and
+// both begin at 0: a first write replaces the source's first bytes.
 //
-// When the source ends in an error, the bytes that arrived stay readable; reading on, seeking to the end and
-// asking for the length then set badbit or fail, so that cut off data never looks complete.
+// When the source ends in an error, the bytes that arrived can still be read. To read on, to seek to the end
+// or to ask for the length then sets badbit or fails, so that data that is cut off never looks complete.
 class TRELCOMMON_EXPORT LxMemStream : public std::iostream {
 public:
     explicit LxMemStream(std::istream* source = nullptr, unsigned int blockSize = 8192,
                          bool ownSource = false);
-    // All the data and both positions. Reads the other's sources to their end.
+    // Copies all the data and both positions. The sources of the other stream are read to their end for that.
     LxMemStream(const LxMemStream& other);
     ~LxMemStream() override;
     LxMemStream& operator=(const LxMemStream&) = delete;
@@ -35,7 +35,7 @@ public:
     LxMemStream& writeStr(const char* text);
     void close() const {}  // no effect
 
-    // These are told at LxMemStreamBuf.
+    // See LxMemStreamBuf for these functions.
     void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
     void setSource(std::istream* source, bool ownSource) { buffer_.setSource(source, ownSource); }
     void setGrowBytes(unsigned int blockSize) { buffer_.setGrowBytes(blockSize); }
@@ -57,7 +57,7 @@ public:
 private:
     void tellCutOff() const;
 
-    mutable LxMemStreamBuf buffer_;  // asking for the length reads the sources
+    mutable LxMemStreamBuf buffer_;  // mutable, since asking for the length reads the sources
 };
 
 }  // namespace TrelCommon

@@ -1,7 +1,7 @@
-// A block comes into being in appendBuffer, which fills it from the sources. The get area shows the valid
-// bytes of one block. The put area shows all of a block but its last byte, which goes through overflow, so
-// that the step to the next block is never missed. What was written counts only after flushBuffer, with
-// which every operation begins.
+// How the blocks are used: appendBuffer() makes a block and fills it from the sources. The get area shows the
+// valid bytes of one block. The put area shows a whole block without its last byte. That byte is written by
+// overflow(), so that the step to the next block is never missed. Written bytes count only after
+// flushBuffer(), with which every operation begins.
 
 #include "common/streams/LxMemStreamBuf.h"
 
@@ -19,7 +19,7 @@ using std::ios_base;
 
 constexpr auto nowhere = std::streamoff(-1);
 
-// One byte goes through overflow, so a block needs two; offsets in the areas are int.
+// Because of the byte that overflow() writes, a block needs at least two. Offsets in the areas are int.
 unsigned int soundBlockSize(unsigned int size) {
     return std::clamp(size, 2U, 1U << 30);
 }
@@ -48,7 +48,8 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
     }
 }
 
-// Without `allocate`, only the two last blocks stay, and the older one's memory becomes the new block.
+// Without `allocate`, only the last two blocks stay, and the memory of the older one is used for the new
+// block.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {
@@ -70,7 +71,7 @@ void LxMemStreamBuf::fillLastBlock() {
         used_ += static_cast<std::size_t>(count);
         if (count == 0) {
             cutOff_ = source.bad();
-            // What follows a gap must not look like its continuation.
+            // The sources behind the error are dropped: their data must not look like its continuation.
             sources_.erase(sources_.begin(), cutOff_ ? sources_.end() : sources_.begin() + 1);
         }
     }
@@ -155,7 +156,7 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
     } else if (gptr() == egptr()) {
         const Place place = readPlace();
         if (place.offset < validBytes(readBlock_)) {
-            readFrom(place);  // something was written behind it since
+            readFrom(place);  // something was written behind it in the meantime
         } else if (readBlock_ + 1 < blocks_.size()) {
             readFrom({readBlock_ + 1, 0});
         } else if (!sources_.empty()) {
@@ -167,7 +168,8 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
         return traits_type::to_int_type(*gptr());
     }
     if (cutOff_) {
-        // The only way for a buffer to set badbit on the stream; end of file would mean complete data.
+        // Only an exception lets a buffer set badbit on its stream. The end of the file would mean complete
+        // data.
         throw ios_base::failure("The source of the data ended in an error.");
     }
     return traits_type::eof();
@@ -202,13 +204,13 @@ LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
     }
     if (writeBlock_ + 1 == blocks_.size()) {
         used_ = blockSize_;
-        appendBuffer(true);  // if that throws, the put area still stands before the last byte
+        appendBuffer(true);  // if this throws, the put area still stands in front of the last byte
     }
     writeFrom({writeBlock_ + 1, 0});
     return character;
 }
 
-// Only steps back: the data isn't changed, whatever the character.
+// Only moves back: the data isn't changed, whatever the character.
 LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
         return traits_type::eof();
@@ -223,8 +225,8 @@ LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     return character;
 }
 
-// Loads blocks until the position lies inside the data, or until there are no more. False when it lies
-// outside; the very end is inside.
+// Loads blocks until they contain the position, or until there are no more. False when the position lies
+// outside of the data; its very end counts as inside.
 bool LxMemStreamBuf::load(std::int64_t position) {
     flushBuffer();
     if (blocks_.empty()) {
@@ -268,12 +270,12 @@ LxMemStreamBuf::pos_type LxMemStreamBuf::seekoff(off_type offset, ios_base::seek
     if (direction == ios_base::cur) {
         base = which == ios_base::in ? readPosition() : writePosition();
         if (offset == 0) {
-            return pos_type(moveTo(base, which));  // only asks where it is, which cut off data may answer
+            return pos_type(moveTo(base, which));  // only asks for the position: works for cut off data
         }
     } else if (direction == ios_base::end) {
         base = length();
         if (cutOff_) {
-            return pos_type(nowhere);  // nobody knows where the end would have been
+            return pos_type(nowhere);  // the real end is unknown
         }
     } else if (direction != ios_base::beg) {
         return pos_type(nowhere);
@@ -285,14 +287,15 @@ LxMemStreamBuf::pos_type LxMemStreamBuf::seekoff(off_type offset, ios_base::seek
     return seekpos(pos_type(target), which);
 }
 
-// Searching: a Place runs ahead over the blocks; the read position follows only on success.
+// Searching: a Place moves ahead through the blocks, and the read position follows only on success.
 
 LxMemStreamBuf::Place LxMemStreamBuf::startReading() {
     moveTo(readPosition(), ios_base::in);
     return readPlace();
 }
 
-// At the end of a block, goes on to the next one and loads it when need be. False at the end of the data.
+// When the place is at the end of a block, moves it to the next block, which is loaded if needed. False at
+// the end of the data.
 bool LxMemStreamBuf::findByte(Place& place) {
     while (place.offset >= validBytes(place.block)) {
         if (place.block + 1 == blocks_.size()) {
@@ -411,7 +414,7 @@ void LxMemStreamBuf::trim(std::int64_t size) {
     if (size < 0 || size >= length()) {
         return;
     }
-    // An area may lie in a block that goes away.
+    // The areas may lie in a block that is going to be deleted.
     const std::int64_t readTarget = std::min(readPosition(), size);
     const std::int64_t writeTarget = std::min(writePosition(), size);
     setg(nullptr, nullptr, nullptr);
@@ -430,7 +433,7 @@ void LxMemStreamBuf::abandonBuffer() {
     }
 }
 
-// Everything but the sources, which are read to their end first.
+// Copies everything but the sources, which are read to their end first.
 void LxMemStreamBuf::copyContent(LxMemStreamBuf& other) {
     other.loadAll();
     for (const std::unique_ptr<char[]>& block : other.blocks_) {

@@ -13,43 +13,46 @@
 
 namespace TrelCommon {
 
-// The buffer of LxMemStream: data in a chain of equally large blocks that never move, so pointers into them
-// stay valid while they are held. Blocks are filled from the queued sources only when an operation needs
-// them. Positions count from the first block still held.
+// The buffer of LxMemStream: its data is in a chain of blocks of the same size. Blocks never move, so
+// pointers into them stay valid as long as the blocks are kept. They are filled from the sources only when an
+// operation needs them. Positions count from the first block that is still kept.
 class TRELCOMMON_EXPORT LxMemStreamBuf : public std::streambuf {
 public:
     LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource);
-    LxMemStreamBuf(const LxMemStreamBuf& other);  // takes the settings only, neither data nor sources
+    LxMemStreamBuf(const LxMemStreamBuf& other);  // copies the settings only, neither data nor sources
     ~LxMemStreamBuf() override;
     LxMemStreamBuf& operator=(const LxMemStreamBuf&) = delete;
 
-    // Off: reading on and on holds two blocks. Seeks, searches and writes still keep what they load.
+    // When this is off, only two blocks are kept while the data is read in order. Seeks, searches and writes
+    // still keep all that they load.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
-    // Its bytes follow those of the sources before it. An owned source is deleted when it is used up.
+    // Adds a source, whose bytes follow those of the sources before it. An owned source is deleted when it is
+    // used up.
     void setSource(std::istream* source, bool ownSource);
     unsigned int getGrowBytes() const { return blockSize_; }
-    void setGrowBytes(unsigned int blockSize);  // only while there is no block
+    void setGrowBytes(unsigned int blockSize);  // has an effect only while there is no block
 
     std::int64_t length();  // reads all sources
-    // True once a source has ended in an error: the data stops there, but that isn't its end.
+    // True when a source has ended in an error: the data stops there, but it isn't complete.
     bool isCutOff() const { return cutOff_; }
 
     void remove();                 // empties the buffer and forgets the sources
     void trim(std::int64_t size);  // cuts the data; a larger size changes nothing
     void abandonBuffer();          // frees the blocks in front of the one being read
 
-    // Looks for the text from the read position on, and moves to its first byte.
+    // Looks for the text from the read position on, and moves to its first byte. With length 0 the text is a
+    // C string. When the result is false, the position stays.
     bool searchSeek(const char* pattern, unsigned int length);
-    // Moves behind the text when it stands at the read position. For both: length 0 means a C string, and
-    // on false the position stays.
+    // Moves behind the text if it stands at the read position. With length 0 the text is a C string. When the
+    // result is false, the position stays.
     bool skipSeek(const char* pattern, unsigned int length);
     void seekEOL();  // to the start of the next line that isn't empty
 
     unsigned int getRemains() const { return static_cast<unsigned int>(egptr() - gptr()); }
-    // Hands out the next bytes in one piece, up to a block, and moves behind them; 0 at the end.
+    // Gives the next bytes in one piece, at most a block, and moves behind them; 0 at the end.
     unsigned int getBuffer(const char*& bytes);
     void appendToString(std::string& text);
-    // Writes up to `maximum` bytes of `in` at the write position; gives their number.
+    // Writes up to `maximum` bytes of `in` at the write position, and returns their number.
     std::int64_t copyStream(std::istream& in, std::int64_t maximum);
 
 protected:
@@ -69,7 +72,7 @@ private:
         std::istream* stream;
         std::unique_ptr<std::istream> owner;
     };
-    // A byte of the data. The offset may be the end of the block.
+    // The place of a byte in the data. The offset may be the end of the block.
     struct Place {
         std::size_t block;
         std::size_t offset;
@@ -100,13 +103,13 @@ private:
 
     std::deque<std::unique_ptr<char[]>> blocks_;  // all full but the last
     std::size_t used_ = 0;                        // valid bytes of the last block
-    std::deque<Source> sources_;                  // while there are any, the last block is full too
-    std::size_t readBlock_ = 0;                   // where the get area lies, if there is one
+    std::deque<Source> sources_;                  // as long as there are any, the last block is full, too
+    std::size_t readBlock_ = 0;                   // the block of the get area, if there is one
     std::size_t writeBlock_ = 0;                  // the same for the put area
     unsigned int blockSize_;
     bool keepMemory_ = true;
     bool cutOff_ = false;
-    std::ios* stream_ = nullptr;  // that uses this buffer
+    std::ios* stream_ = nullptr;  // the stream that uses this buffer
 };
 
 }  // namespace TrelCommon

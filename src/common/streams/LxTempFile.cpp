@@ -36,7 +36,7 @@ icu::UnicodeString fromUtf8(const char* text) {
 std::uint32_t randomStart() {
     std::uint32_t start = 0;
     static_cast<void>(quillmark::randomBytes(std::as_writable_bytes(std::span(&start, 1))));
-    return start;  // any number will do: an existing name is passed over
+    return start;  // without random bytes any number will do, since existing names are skipped
 }
 
 icu::UnicodeString errorText(int error) {
@@ -69,7 +69,7 @@ const icu::UnicodeString& LxTempFile::setFileName(const char* name) {
 }
 
 const icu::UnicodeString& LxTempFile::setFileName(const UnicodeString& name) {
-    const UnicodeString next = name;  // may be our own
+    const UnicodeString next = name;  // `name` may be our own name_
     remove();
     return name_ = next;
 }

@@ -8,15 +8,16 @@
 
 namespace TrelCommon {
 
-// Owns a temporary file and deletes it in the end, unless the file is handed over by releaseFileName(). New
+// Owns a temporary file and deletes it in the end, unless releaseFileName() gives the file to the caller. New
 // files are empty, have a name that did not exist before, and nobody else may read them. Narrow arguments are
-// UTF-8. A folder is used as given, so it ends in "/"; without one the file goes to the temporary folder.
+// UTF-8. A folder is used as it is given, so it must end in "/"; when it is empty, the file is made in the
+// temporary folder.
 class TRELCOMMON_EXPORT LxTempFile {
 public:
     using UnicodeString = icu::UnicodeString;
 
     LxTempFile() = default;
-    // These throw an LxError when no file can be made.
+    // These constructors throw an LxError when no file can be made.
     LxTempFile(const char* folder, const char* prefix, const char* extension);
     LxTempFile(const UnicodeString& folder, const UnicodeString& prefix, const UnicodeString& extension);
     LxTempFile(LxTempFile&& other) noexcept { name_.swap(other.name_); }
@@ -26,7 +27,8 @@ public:
     const UnicodeString& getFileName() const { return name_; }
     bool isTempFile() const { return !name_.isEmpty(); }
 
-    // The file owned so far is deleted first. A given name is taken over as it is: the file will be deleted.
+    // These functions first delete the file that was owned so far. A file whose name is given will be
+    // deleted, too, even if it existed before.
     const UnicodeString& setFileName(const char* name);
     const UnicodeString& setFileName(const UnicodeString& name);
     const UnicodeString& setFileName(const char* folder, const char* prefix, const char* extension);
@@ -34,15 +36,15 @@ public:
                                      const UnicodeString& extension);
     UnicodeString releaseFileName();
 
-    // Keeps the name. Throws an LxError when the file is there but cannot be deleted.
+    // Deletes the file, but keeps its name. Throws an LxError when the file exists but cannot be deleted.
     void remove() const;
 
     // Unpacks "deflate" data without header (as in ZIP files) into the file. True when the data was complete
-    // and all of it was written; else what came before the damage is there.
+    // and all of it was written; otherwise the file has the data in front of the damage.
     [[nodiscard]] bool inflate(const unsigned char* data, unsigned length) const;
     [[nodiscard]] static bool inflate(std::ostream& out, const unsigned char* data, unsigned length);
 
-    // True when there is no such file afterwards.
+    // True when the file doesn't exist afterwards.
     [[nodiscard]] static bool removeTempFile(const char* path);
     [[nodiscard]] static bool removeTempFile(const UnicodeString& path);
 

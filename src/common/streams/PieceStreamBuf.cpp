@@ -13,7 +13,7 @@ constexpr std::ptrdiff_t putbackSize = 16;
 
 }  // namespace
 
-// Puts the last bytes that were read in front of the piece.
+// Makes the piece the get area, behind the last bytes that were read.
 void PieceStreamBuf::show(std::span<const std::uint8_t> piece) {
     const auto kept = static_cast<std::size_t>(std::min(putbackSize, gptr() - eback()));
     const std::size_t consumed = static_cast<std::size_t>(gptr() - eback()) - kept;
@@ -44,7 +44,7 @@ std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
             if (piece.empty()) {
                 return direct;
             }
-            // Straight to the target, but for what may be put back.
+            // Copies directly to the target, except for the last bytes, which may be put back.
             direct = std::max<std::streamsize>(std::min(size - done, std::ssize(piece)) - putbackSize, 0);
             std::memcpy(target + done, piece.data(), static_cast<std::size_t>(direct));
             show(piece.subspan(static_cast<std::size_t>(direct)));

@@ -10,21 +10,22 @@
 
 namespace TrelCommon {
 
-// A buffer for reading what a source hands out in pieces of any size, such as data that is unpacked on the
-// way. Cannot be sought; the last 16 bytes can be put back. When the source throws, the stream gives all the
-// bytes before that place and then becomes bad.
+// A buffer for reading a source that gives its data in pieces of any size, for example data that is unpacked
+// while it is read. It cannot be sought; the last 16 bytes can be put back. When the source throws, the
+// stream first gives all the bytes in front of that place, and then gets badbit.
 class TRELCOMMON_EXPORT PieceStreamBuf : public std::streambuf {
 public:
-    // `stream` uses this buffer: it is told when a long read ends in an error.
+    // `stream` is the stream that uses this buffer: it gets badbit when a long read ends in an error.
     explicit PieceStreamBuf(std::ios* stream = nullptr) : stream_(stream) {}
     void reportTo(std::ios* stream) { stream_ = stream; }
     PieceStreamBuf(const PieceStreamBuf&) = delete;
     PieceStreamBuf& operator=(const PieceStreamBuf&) = delete;
 
 protected:
-    // Valid until the next call. Empty at the end; throws, also when asked again, when data is missing.
+    // The next piece, valid until the next call. Empty at the end. When data is missing, the function throws,
+    // also when it is called again.
     virtual std::span<const std::uint8_t> nextPiece() = 0;
-    void forgetPiece() { setg(nullptr, nullptr, nullptr); }  // before beginning anew
+    void forgetPiece() { setg(nullptr, nullptr, nullptr); }  // call this before reading from the start again
 
     int_type underflow() override;
     std::streamsize xsgetn(char* target, std::streamsize size) override;

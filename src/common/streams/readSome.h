@@ -5,24 +5,25 @@
 
 namespace TrelCommon {
 
-// Reads some bytes, at least one unless the stream has ended or failed. A long istream::read that ends in an
-// exception gives no count, and its good bytes would be lost: so only what has already arrived is asked for.
+// Reads some bytes, at least one unless the stream has ended or failed. It asks only for bytes that have
+// already arrived: a long istream::read() that ends in an exception gives no count, and its good bytes would
+// be lost.
 inline std::streamsize readSome(std::istream& in, char* target, std::size_t size) {
     try {
         if (in.peek() != std::istream::traits_type::eof()) {
             const std::streamsize wanted = static_cast<std::streamsize>(size);
-            const std::streamsize arrived = in.rdbuf()->in_avail();  // 0: unbuffered, as standard input
+            const std::streamsize arrived = in.rdbuf()->in_avail();  // 0: unbuffered, such as standard input
             in.read(target, arrived > 0 ? std::min(arrived, wanted) : wanted);
         }
     } catch (...) {
-        // A stream told to throw. Its state says what happened.
+        // The stream throws exceptions. Its state says what happened.
     }
     return in.gcount();
 }
 
-// The xsgetn() of a buffer for `stream`. Each `step(done)` hands out some more bytes and gives their number,
-// 0 at the end. When one throws, istream::read() would forget what the others gave, and take a short count
-// alone for the end.
+// The xsgetn() of a buffer for `stream`. Each `step(done)` gives some more bytes and returns their number, 0
+// at the end. If a step throws, the bytes of the steps before it are kept and the stream gets badbit:
+// istream::read() would forget them, and would take a short count alone for the end.
 template <typename Step>
 std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step step) {
     std::streamsize done = 0;
@@ -37,7 +38,7 @@ std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step ste
         try {
             stream->setstate(std::ios_base::badbit);
         } catch (const std::ios_base::failure&) {
-            // The stream throws by itself when it notes the short read.
+            // The stream throws this itself when it notices the short read.
         }
     }
     return done;

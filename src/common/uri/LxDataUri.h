@@ -4,8 +4,8 @@
 
 namespace TrelCommon {
 
-// A "data:" URI, which holds the resource itself, with what it says about it. Decoding the data is up to the
-// caller. The members keep their values when the text is changed later.
+// A "data:" URI, which holds the resource itself, and what it says about that resource. The caller has to
+// decode the data. The members keep their values when the text is changed later.
 class TRELCOMMON_EXPORT LxDataUri : public LxUri {
 public:
     explicit LxDataUri(const UnicodeString& text) : LxUri(text) { init(); }
@@ -14,9 +14,9 @@ public:
     LxDataUri& operator=(const LxDataUri&) = default;
     ~LxDataUri() override;
 
-    const UnicodeString& getMediaType() const { return mediaType_; }  // empty without parameters behind it
-    int getDataPos() const { return dataPosition_; }                  // index into the text; -1: no data
-    int getPageNumber() const { return pageNumber_; }                 // of a parameter "page"; 0: none
+    const UnicodeString& getMediaType() const { return mediaType_; }  // empty when no parameters follow it
+    int getDataPos() const { return dataPosition_; }   // index into the text; -1 when there is no data
+    int getPageNumber() const { return pageNumber_; }  // from a parameter "page"; 0 when there is none
 
 private:
     void init();

@@ -15,8 +15,8 @@ class HttpDownload;
 
 namespace TrelCommon {
 
-// Reads the body of a web address, as far as its reader has come. A transfer that breaks off hands out what
-// arrived and then gives the stream badbit: it is never taken for the end.
+// Reads the body of a web address, only as far as its reader has come. When a transfer breaks off, the stream
+// gives all that arrived and then gets badbit, so that this never looks like the end.
 class TRELCOMMON_EXPORT LxHttpStreamBuf : public PieceStreamBuf {
 public:
     explicit LxHttpStreamBuf(const icu::UnicodeString& url);
@@ -25,7 +25,7 @@ public:
     // True when the server answered with a status of 200 to 299.
     bool is_open() const { return !piece_.empty(); }
     const icu::UnicodeString& getContentType() const { return contentType_; }
-    // Why it is not open; may be empty.
+    // Why the stream is not open; may be empty.
     const icu::UnicodeString& getErrorText() const { return errorText_; }
 
 protected:

@@ -15,7 +15,7 @@ bool exists(const std::optional<std::string>& path) {
     return path && std::filesystem::exists(*path, error);
 }
 
-// Index of the "." that starts the extension, or the text's length.
+// The index of the "." that starts the extension, or the text's length.
 std::int32_t findExtension(const UnicodeString& text) {
     const std::int32_t dot = text.lastIndexOf(u'.');
     return dot > text.lastIndexOf(u'/') ? dot : text.length();

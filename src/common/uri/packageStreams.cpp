@@ -12,7 +12,7 @@ namespace {
 
 constexpr int mostLevels = 16;
 
-// What stands before the next "!/", which goes from the address; all of it when there is none.
+// Takes the part in front of the next "!/" from the address, or the whole address when there is none.
 icu::UnicodeString takePart(icu::UnicodeString& address) {
     const std::int32_t end = address.indexOf(u"!/", 2, 0);
     const icu::UnicodeString part(address, 0, end < 0 ? address.length() : end);
@@ -37,7 +37,8 @@ std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& addres
         if (level == mostLevels) {
             return nullptr;
         }
-        // The directory stands at the end: what comes from the web or out of an archive is read to there.
+        // An archive has its directory at the end. A source that can't be sought, such as a web address or
+        // another archive, is therefore read completely into memory.
         if (stream->rdbuf()->pubseekoff(0, std::ios_base::cur, std::ios_base::in) == -1) {
             stream = std::make_unique<LxMemStream>(stream.release(), 8192, true);
         }

@@ -37,7 +37,7 @@ LxUri LxUri::getModuleUri(const char* moduleName, const char* fileName, const ch
         folder = folderOfModule(moduleName);
     }
     if (folder.isEmpty()) {
-        // The system finds libraries by itself.
+        // A library needs no folder: the system finds it.
         if (hasFileName && std::string_view(fileName).ends_with(".so")) {
             return LxUri(UnicodeString::fromUTF8(fileName));
         }

@@ -1,5 +1,6 @@
-// Reading asks the application's resolver first, then goes by the kind of URI: a file or the web. Writing
-// goes to a new file, which takes its place when the stream is released.
+// How URIs are opened. Reading: the application's resolver is asked first; then the kind of URI decides, a
+// file or the web. Writing: the data goes to a new file, which replaces the old one when the stream is
+// released.
 #include <array>
 #include <memory>
 #include <ostream>
@@ -93,7 +94,8 @@ bool LxUri::isGzip(std::istream& stream) {
         return false;
     }
     try {
-        // Past the stream's own state: a file of one byte is no error of its reader.
+        // Reads from the buffer, not from the stream: a file of one byte must not set error bits on the
+        // stream.
         std::array<char, 2> start{};
         stream.rdbuf()->pubseekoff(0, std::ios_base::beg, std::ios_base::in);
         return stream.rdbuf()->sgetn(start.data(), 2) == 2 && start == std::array{'\x1F', '\x8B'};

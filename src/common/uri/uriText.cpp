@@ -1,5 +1,5 @@
-// A given text is stripped, then either normalised on its own or resolved against a base; the result is the
-// URI text from which local paths are read. Nothing here depends on the locale or touches the file system,
+// How a URI text is made: the given text is stripped, then either normalised alone or resolved against a
+// base. Local paths are read from the result. Nothing here depends on the locale or uses the file system,
 // except that fromPath() asks for the current folder.
 #include "common/uri/uriText.h"
 
@@ -32,7 +32,7 @@ bool isUriCharacter(char32_t c) {
             std::string_view("!#$&'()*+,-./:;=?@[]_~").find(static_cast<char>(c)) != std::string_view::npos);
 }
 
-// `prefix` is lower-case ASCII that ends with a colon.
+// `prefix` must be lower-case ASCII with a colon at its end.
 bool startsWith(const UnicodeString& text, std::string_view prefix, std::int32_t from = 0) {
     for (std::size_t i = 0; i < prefix.size(); ++i) {
         const char16_t unit = text.charAt(from + static_cast<std::int32_t>(i));
@@ -54,7 +54,8 @@ void appendEscapedByte(UnicodeString& text, unsigned char byte) {
     text.append(u'%').append(digit(byte >> 4U)).append(digit(byte));
 }
 
-// Escapes stand for bytes of UTF-8, so a character from U+0080 on takes several.
+// Appends the escapes of a character. They stand for its bytes in UTF-8, so characters from U+0080 on need
+// several.
 void appendEscaped(UnicodeString& text, char32_t c) {
     std::uint8_t bytes[U8_MAX_LENGTH];
     std::int32_t length = 0;
@@ -93,8 +94,8 @@ bool isEscaped(const UnicodeString& text) {
     return true;
 }
 
-// A path given by a person, with the slashes of a URI; drive and network paths become file URIs. In an
-// absolute path of this system a backslash is an ordinary character of a name.
+// A path from a person as a URI text, with slashes. Paths with a drive letter and network paths become file
+// URIs. In an absolute path of this system, a backslash is an ordinary character of a name.
 UnicodeString pathToUri(UnicodeString text) {
     if (text.charAt(0) != u'/' || text.charAt(1) == u'/') {
         text.findAndReplace(u"\\", u"/");
@@ -105,7 +106,7 @@ UnicodeString pathToUri(UnicodeString text) {
     return text.startsWith(u"//") ? u"file:" + escape(text) : text;
 }
 
-// Removes leading "./" and "../" and tells how many levels the latter climb.
+// Removes "./" and "../" at the start, and returns by how many levels the "../" go up.
 int takeLeadingDots(UnicodeString& reference) {
     if (reference == u"." || reference == u"..") {
         const int up = reference.length() - 1;
@@ -147,7 +148,8 @@ int takeTrailingDots(UnicodeString& base) {
     }
 }
 
-// Index below which no climbing may cut: behind scheme and host, drive, or the name of the package.
+// The index where the root of a base ends: behind scheme and host, behind the drive, or behind the name of
+// the package. "../" never removes anything in front of it.
 std::int32_t findRoot(UnicodeString& base) {
     const std::int32_t colon = schemeColon(base);
     if (startsWith(base, "http://") || startsWith(base, "https://")) {
@@ -196,7 +198,8 @@ UnicodeString resolveAgainstUri(UnicodeString base, UnicodeString reference, boo
     return base + u'/' + reference;
 }
 
-// Paths inside packages and relative paths: climbing above the start leaves "../" in the result.
+// Resolves paths inside packages and relative paths. When "../" leads above the start, it stays in the
+// result.
 UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
     if (reference.charAt(0) == u'/' && reference.charAt(1) != u'/') {
         return reference;
@@ -218,7 +221,7 @@ UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
         }
     }
     base.append(reference);
-    // A file called "a:b" must not turn into a URI or a drive because the folder before it went away.
+    // Without its folder, a file called "a:b" would look like a URI or a drive.
     const bool looksAbsolute = schemeColon(base) >= 0 || hasDriveLetter(base, 0);
     return base.isEmpty() || looksAbsolute ? u"./" + base : base;
 }
@@ -253,7 +256,7 @@ UnicodeString resolveOne(const UnicodeString& base, UnicodeString reference, boo
                                   : resolveAgainstPath(base, reference);
 }
 
-// Where the path of a text stands, before its escapes are taken away.
+// The path within a text, with its escapes.
 struct Location {
     UnicodeString path;
     bool escaped = false;
@@ -375,7 +378,7 @@ std::optional<std::string> openablePath(const UnicodeString& text) {
         return std::nullopt;
     }
     std::optional<std::string> path = quillmark::pathFromUtf16(view(location.path));
-    // Not by way of localPath(): a name that is no UTF-8 would there become the name of another file.
+    // localPath() isn't used here: it would turn a name that is not UTF-8 into the name of another file.
     if (path && location.escaped) {
         path = quillmark::withoutEscapes(*path);
     }
@@ -399,7 +402,7 @@ UnicodeString fromPath(std::string_view path) {
     }
     std::string absolute;
     if (path[0] != '/') {
-        // Without a current folder the path stays relative, and opening it fails as it should.
+        // When there is no current folder, the path stays relative, and opening it fails as it should.
         std::error_code error;
         absolute = std::filesystem::current_path(error).string();
         absolute += error ? "" : "/";
@@ -414,7 +417,7 @@ UnicodeString fromPath(std::string_view path) {
         const std::int32_t start = i;
         UChar32 c;
         U8_NEXT(absolute.data(), i, length, c);
-        // Blanks of any script would be trimmed from the end of the text, and "/a:" is read as a drive.
+        // Blanks of any script would be removed from the end of the text, and "/a:" would be read as a drive.
         const bool kept = c >= 0 && isUriCharacter(static_cast<char32_t>(c)) && c != '#' && c != '?' &&
                           !u_isWhitespace(c) && !(c == ':' && start <= 2);
         if (kept) {

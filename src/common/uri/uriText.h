@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// The rules that LxUri lives by, as functions from text to text. Not part of the public interface.
+// The rules of LxUri, as functions from text to text. Not part of the public interface.
 namespace TrelCommon::uriText {
 
 using icu::UnicodeString;
@@ -21,13 +21,13 @@ inline UnicodeString toText(std::u16string_view units) {
     if (units.size() > INT32_MAX) {
         throw std::length_error("The text is too long.");
     }
-    // With room for exactly this text: constructed from it, it would have a quarter more.
+    // Reserves room for exactly this text: the constructor would reserve a quarter more.
     const auto length = static_cast<std::int32_t>(units.size());
     UnicodeString text(length, 0, 0);
     return text.append(units.data(), 0, length);
 }
 
-// What a person or a document gave, without surrounding blanks, url(...) and quotes. A text that stood in
+// A text from a person or a document, without the blanks, url(...) and quotes around it. A text that stood in
 // url(...) is a URI reference; any other may also be a path.
 struct Reference {
     UnicodeString text;
@@ -35,7 +35,7 @@ struct Reference {
 };
 Reference strip(const UnicodeString& text);
 
-// Index of the colon behind the scheme, or -1. A drive letter is no scheme.
+// The index of the colon behind the scheme, or -1. A drive letter is no scheme.
 std::int32_t schemeColon(const UnicodeString& text);
 bool startsWithFile(const UnicodeString& text);
 
@@ -43,12 +43,15 @@ UnicodeString unescape(const UnicodeString& text);
 UnicodeString normalise(const Reference& reference);
 UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 
-// The path that a text means, for showing and comparing. Drive and network paths have backslashes.
+// The path in a text, for showing and comparing. Paths with a drive letter and network paths have
+// backslashes.
 UnicodeString localPath(const UnicodeString& text);
-// The same as bytes for the file system; nothing when the text is no file or cannot be one here.
+// The same path as bytes for the file system; nothing when the text names no file, or none that this system
+// can have.
 std::optional<std::string> openablePath(const UnicodeString& text);
 
-// "C:..." or "\\server...": paths of another system, which must not become odd names in the current folder.
+// Whether this is a path of another system, "C:..." or "\\server...". Such a path must not become a file with
+// an odd name in the current folder.
 bool isForeignPath(std::u16string_view path);
 bool isForeignPath(std::string_view path);
 

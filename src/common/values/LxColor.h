@@ -9,7 +9,7 @@
 
 namespace TrelCommon {
 
-// An RGB colour, which may also say what it is in a colour profile.
+// An RGB colour, which may also have its components in a colour profile.
 class TRELCOMMON_EXPORT LxColor {
 public:
     LxColor() = default;  // black

@@ -11,29 +11,29 @@ namespace TrelCommon {
 
 class LxValue;
 
-// The number of a name. All numbers up to 1885 have a fixed text; the enumerators are those that the library
-// itself needs.
+// The number of a name. All numbers up to 1885 have a fixed text; the enumerators are the names that the
+// library itself needs.
 enum class LxNameEnum : std::int32_t {
     none = 0,
     textNode = 665,              // "#text"
     documentNode = 666,          // "#document"
     documentFragmentNode = 667,  // "#document-fragment"
-    xmlNamespace = 668,          // bound to the prefix "xml"
-    xmlnsNamespace = 669,        // that of namespace declarations
+    xmlNamespace = 668,          // the prefix "xml" always has this namespace
+    xmlnsNamespace = 669,        // the namespace of namespace declarations
     xsltNamespace = 670,
-    formattingObjectsNamespace = 671,  // of XSL
+    formattingObjectsNamespace = 671,  // the namespace of XSL
     xml = 675,
     xmlns = 676,
     xlink = 682,
 };
 
-// A name of an element, an attribute, a namespace or a keyword as one number, so that comparing takes one
-// step. The texts lie in LxNameTable, which tells how long they live.
+// The name of an element, an attribute, a namespace or a keyword, stored as one number, so that names are
+// compared quickly. Their texts are in LxNameTable, which also tells how long they exist.
 class TRELCOMMON_EXPORT LxName {
 public:
     constexpr LxName() = default;
     constexpr LxName(LxNameEnum id) : id_(id) {}
-    // These make a new name when the text has none yet.
+    // These constructors make a new name when the text isn't one yet.
     explicit LxName(const icu::UnicodeString& text);
     explicit LxName(const LxValue& value);
 
@@ -47,7 +47,7 @@ public:
     friend constexpr bool operator==(LxName left, LxName right) { return left.id_ == right.id_; }
     friend constexpr bool operator==(LxName left, LxNameEnum right) { return left.id_ == right; }
 
-    // A name whose text did not exist before: the prefix, or "N" without one, and a number.
+    // Makes a name whose text did not exist before: the prefix, or "N" when it is empty, and a number.
     static LxName generateID(const icu::UnicodeString& prefix);
 
 private:

@@ -8,8 +8,9 @@
 #include "common/values/builtinNames.h"
 #include "common/values/nameList.h"
 
-// Builtin names never change and are read without a lock. One lock guards the pointer to the shared table and
-// the content of every table; the process-wide lock is not involved, because its holders make names too.
+// How threads are kept apart: builtin names never change and are read without a lock. One lock guards the
+// pointer to the shared table and the content of every table. The process-wide lock isn't used for that,
+// since its holders make names, too.
 
 namespace TrelCommon {
 
@@ -134,7 +135,7 @@ LxNameEnum LxNameTable::getNonBuiltinNameEnum(const UnicodeString& text, const K
     if (const auto found = ids_.find(key); found != ids_.end()) {
         return found->second;
     }
-    // Not a plain copy, which could share characters with a text that its owner goes on changing.
+    // The characters are copied: a plain copy could share them with a text that its owner changes later.
     const UnicodeString& stored = texts_.emplace_back(text.getBuffer(), text.length());
     const auto id = static_cast<LxNameEnum>(builtinCount + static_cast<std::int32_t>(texts_.size()) - 1);
     ids_.emplace(Key(stored), id);
@@ -183,7 +184,7 @@ const UnicodeString& LxName::toString() const {
 
 LxName LxName::generateID(const UnicodeString& prefix) {
     const UnicodeString start = prefix.isEmpty() ? UnicodeString(u'N') : prefix;
-    // Nobody else may take the text between the search and its becoming a name.
+    // The lock is held from the search until the text is a name, so that no other thread takes the same text.
     const LxMutex guard(tableLock());
     const LxNameTable* table = LxNameTable::getSharedNameTable();
     auto number = static_cast<std::int32_t>(table->getNameLast());

@@ -12,10 +12,10 @@
 
 namespace TrelCommon {
 
-// The texts of the names. The builtin ones are always there; all others lie in one table that the process
-// shares, and go when its last holder releases it. Hold the table (a document or a parser does) for as long
-// as you keep names. References to texts stay valid until then. All operations may be called by several
-// threads.
+// The texts of the names. The builtin ones always exist. All others are in one table that the process shares,
+// and are deleted when the last holder releases that table. Hold the table as long as you keep names; a
+// document and a parser do that. References to texts stay valid until then. Several threads may call all
+// operations.
 class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)
@@ -26,8 +26,8 @@ public:
     static LxNameEnum getSharedNameEnum(const icu::UnicodeString& text);  // makes a new name when needed
     static const icu::UnicodeString& getSharedNameString(LxNameEnum id);  // empty for an unknown id
 
-    static LxNameTable* getSharedNameTable();     // without a reference: it may go at any time
-    static LxNameTable* addRefSharedNameTable();  // to be followed by one releaseSharedNameTable()
+    static LxNameTable* getSharedNameTable();     // adds no reference: the table may be deleted at any time
+    static LxNameTable* addRefSharedNameTable();  // call releaseSharedNameTable() once for each call
     static void releaseSharedNameTable();
 
     LxNameTable();
@@ -41,7 +41,7 @@ public:
 private:
     friend class LxName;
 
-    // A text with its hash, so that looking into two tables hashes it once.
+    // A text with its hash, so that the hash is calculated only once for a search in two tables.
     struct Key {
         explicit Key(const icu::UnicodeString& name);
         bool operator==(const Key& other) const { return text == other.text; }
@@ -57,12 +57,12 @@ private:
 
     static const Builtin& builtin();
     static void setupSharedNameTable();
-    // Asks for the table, with its lock held, when the name isn't builtin.
+    // Finds or makes a name. `getTable` is called, with the lock held, only when the name isn't builtin.
     template <typename GetTable>
     static LxNameEnum findName(const icu::UnicodeString& text, GetTable getTable);
     LxNameEnum getNonBuiltinNameEnum(const icu::UnicodeString& text, const Key& key);
 
-    std::deque<icu::UnicodeString> texts_;  // never moves them: ids_ and callers point to their characters
+    std::deque<icu::UnicodeString> texts_;  // in a deque, since ids_ and callers point to the characters
     Ids ids_;
 };
 

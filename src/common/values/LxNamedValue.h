@@ -36,7 +36,7 @@ private:
     std::map<LxName, LxValue> values_;
 };
 
-// Goes once over a map, which must stay as it is meanwhile.
+// Goes through a map once. The map must not change during that time.
 class TRELCOMMON_EXPORT LxNamedValueMapIterator {
 public:
     explicit LxNamedValueMapIterator(const LxNamedValueMap* map)

@@ -4,17 +4,17 @@
 
 namespace TrelCommon {
 
-// Divides an expression such as `page=2` into words, texts in quotes and single characters between them.
-// Blanks only separate.
+// Divides an expression such as `page=2` into words, texts in quotes and single characters. Blanks separate
+// them and are left out.
 class TRELCOMMON_EXPORT LxTokenizer {
 public:
-    // What nextToken() gives besides the codes of single characters.
+    // The results of nextToken(). A single character gives its code.
     enum Token : int { end = 0, name = -1, number = -2, text = -3, color = -4 };
 
-    explicit LxTokenizer(const char16_t* expression) : position_(expression) {}  // ends with a 0
+    explicit LxTokenizer(const char16_t* expression) : position_(expression) {}  // the text ends with a 0
 
     int nextToken();
-    LxValue nextTokenValue();  // no value at the end; a single character is a name
+    LxValue nextTokenValue();  // no value at the end; a single character becomes a name
 
 private:
     const char16_t* position_;

@@ -18,7 +18,7 @@ using icu::UnicodeString;
 
 namespace {
 
-// The object behind a colour that has a profile.
+// The object that stores a colour with a profile.
 class ColorObject : public LxRCObject {
 public:
     TRELCOMMON_TYPE(ColorObject, LxRCObject, 0x51D0B8E3)
@@ -101,7 +101,7 @@ LxValue LxValue::parse(const UnicodeString& text) {
         return text.tempSubString(1, text.length() - 2);
     }
     if (view.empty() || view.size() > 400 || view.front() >= 0x80) {
-        return LxName(text);  // not a number
+        return LxName(text);  // such a text is no number
     }
     std::string digits;
     text.toUTF8String(digits);
@@ -116,7 +116,7 @@ LxValue LxValue::parse(const UnicodeString& text) {
     if (readWhole(digits, integer)) {
         return integer;
     }
-    // "inf" and "nan" are names.
+    // A number ends with a digit or a point: "inf" and "nan" are names.
     const char last = digits.back();
     if (((last >= '0' && last <= '9') || last == '.') && readWhole(digits, real)) {
         return real;

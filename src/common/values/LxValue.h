@@ -14,7 +14,7 @@ namespace TrelCommon {
 class LxNamedValueMap;
 
 // The value of an attribute or a property: nothing, a number, a name, a text, a colour, or several named
-// values together. Objects are shared by the copies of a value.
+// values together. Copies of a value share its objects.
 class TRELCOMMON_EXPORT LxValue {
 public:
     enum class StorageClass { none = 0, integer = 1, real = 2, name = 3, text = 4, object = 5, compound = 7 };
@@ -35,7 +35,7 @@ public:
     LxValue(LxValue&&) = default;
     LxValue& operator=(LxValue&&) = default;
     LxValue& operator=(const LxValue& other) {
-        // Most values are texts. The variant's own way makes two copies.
+        // Most values are texts. The assignment of std::variant would copy a text twice.
         if (const icu::UnicodeString* text = other.getTextValue(); text && this != &other) {
             content_.emplace<icu::UnicodeString>(*text);
         } else {
@@ -46,7 +46,7 @@ public:
     }
     ~LxValue() = default;
 
-    // A number, a text in quotes, "#rrggbb", or else a name.
+    // Reads a number, a text in quotes, "#rrggbb", or else a name.
     static LxValue parse(const icu::UnicodeString& text);
 
     StorageClass getStorageClass() const {
@@ -54,7 +54,7 @@ public:
     }
     int getTypeCode() const { return isColor_ ? colorType : 0; }
 
-    // Numbers look the same in every locale. A compound gives its values, separated by blanks.
+    // Numbers are written in the same way in every locale. A compound gives its values, separated by blanks.
     icu::UnicodeString toString() const;
     operator icu::UnicodeString() const { return toString(); }
 
@@ -64,7 +64,7 @@ public:
     LxNamedValueMap* getNamedValueMap() const;  // null for other values
     const icu::UnicodeString* getTextValue() const { return std::get_if<icu::UnicodeString>(&content_); }
 
-    // Equal in kind and content; objects are equal when they are the same one.
+    // True when type and content are equal; two objects are equal only when they are the same object.
     bool operator==(const LxValue&) const = default;
 
 private:

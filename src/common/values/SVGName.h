@@ -6,17 +6,17 @@ namespace TrelCommon {
 
 enum class SVGNameEnum : std::int32_t { none = 0 };
 
-// A name of SVG, with numbers of its own from 1 to 134.
+// A name of SVG. These names have their own numbers, from 1 to 134.
 class TRELCOMMON_EXPORT SVGName {
 public:
     constexpr SVGName() = default;
     constexpr SVGName(SVGNameEnum id) : id_(id) {}
-    // 0 when SVG has no such name.
+    // The number is 0 when SVG has no such name.
     explicit SVGName(LxName name);
     explicit SVGName(const LxValue& value);
 
     bool isEmpty() const { return id_ == SVGNameEnum::none; }
-    explicit operator LxName() const;  // empty for a number that is no name
+    explicit operator LxName() const;  // empty when the number is no name
     constexpr operator SVGNameEnum() const { return id_; }
 
     friend constexpr bool operator==(SVGName left, SVGName right) { return left.id_ == right.id_; }

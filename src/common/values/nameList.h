@@ -7,7 +7,7 @@
 
 namespace TrelCommon {
 
-// The texts of a constant list that are separated by commas.
+// Splits a constant list at its commas.
 inline std::vector<icu::UnicodeString> splitNames(std::string_view list) {
     std::vector<icu::UnicodeString> names;
     for (std::size_t start = 0; start <= list.size();) {

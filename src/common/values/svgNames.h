@@ -1,6 +1,6 @@
 #pragma once
 
-// The names of SVGName, separated by commas; a name's id is its place.
+// The names of SVGName, separated by commas; the id of a name is its position in the list.
 namespace TrelCommon {
 
 // clang-format off

@@ -16,9 +16,9 @@ namespace TrelCommon {
 
 class NamespaceManager;
 
-// A parser that has the whole document in memory from the start and then walks it. It takes the stricter view
-// of what is well-formed, never opens other files, and reads elements up to a depth of 256. Its documents
-// begin at the root element. Features and callbacks change nothing.
+// A parser that has the whole document in memory from the start and then walks it. It is stricter about what
+// is well-formed than the parser of LxXmlUtil, never opens other files, and reads elements up to a depth of
+// 256. Its documents begin at the root element. Features and callbacks have no effect.
 class TRELCOMMON_EXPORT LxMSXmlParser : public LxXmlParser {
 public:
     TRELCOMMON_TYPE(LxMSXmlParser, LxXmlParser, 0xE6D5767D)
@@ -26,11 +26,11 @@ public:
     LxMSXmlParser();
     ~LxMSXmlParser() override;
 
-    void setFeature(Feature feature, bool on) override;  // keeps 0 and 3
+    void setFeature(Feature feature, bool on) override;  // stores only the features 0 and 3
     bool getFeature(Feature feature) const override;
 
-    // Throws 6200 with the reason for a document that cannot be read. Line and column tell where it is
-    // broken. Encoding and base have no effect.
+    // Throws 6200 with the reason when a document cannot be read. Line and column then tell where the error
+    // is. Encoding and base have no effect.
     void setInput(const UnicodeString& location, const UnicodeString& encoding,
                   const UnicodeString& base) override;
     void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) override;
@@ -81,7 +81,7 @@ private:
 
     std::shared_ptr<const quillmark::XmlDocument> document_;
     UnicodeString location_;
-    std::unique_ptr<quillmark::XmlNode> current_;  // of the event
+    std::unique_ptr<quillmark::XmlNode> current_;  // the node of the event
     EventType event_ = END_DOCUMENT;
     UnicodeString text_;
     std::vector<Attribute> attributes_;

@@ -13,9 +13,9 @@
 namespace TrelCommon {
 
 // Reads an XML document event by event: give it an input, call next() until it returns END_DOCUMENT, and ask
-// it about the event that it stands on. Answers are valid until the next event. LxXmlUtil makes parsers.
-// A problem with the document is thrown as an LxError, unless a callback takes it. Names are valid while the
-// parser lives. One thread at a time uses a parser.
+// for the data of the present event. Results are valid until the next event. LxXmlUtil makes parsers. An
+// error in the document is thrown as an LxError, unless a callback takes it. Names are valid as long as the
+// parser exists. Only one thread at a time may use a parser.
 class TRELCOMMON_EXPORT LxXmlParser : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -26,7 +26,7 @@ public:
         START_TAG,
         END_TAG,
         TEXT,
-        CDSECT,  // from here on only nextToken() stops
+        CDSECT,  // only nextToken() stops at this event and those below
         ENTITY_REF,
         IGNORABLE_WHITESPACE,
         PROCESSING_INSTRUCTION,
@@ -35,15 +35,13 @@ public:
     };
 
     enum Feature {
-        // Decides about all files that the document names, not about its DTD alone. On: only the input is
-        // read. Off:
-        // everything is opened, also from the web and from anywhere on this machine, so only for documents
-        // that
-        // are trusted. Until it is set, files in and below the document's own folder are opened, or below its
-        // base
-        // when it has one. A DTD elsewhere then counts as empty, any other file as missing.
+        // Decides about all files that the document names, not only about its DTD. On: only the input is
+        // read. Off: every file is opened, also from the web and from anywhere on this machine, so use it
+        // only for documents that you trust. Never set: only files in and below the document's own folder are
+        // opened, or in and below its base when it has one. A DTD elsewhere then counts as empty, any other
+        // file as missing.
         IGNORE_EXTERNAL_DTD,
-        IGNORE_UNDEFINED_ENTITIES,          // they are empty and not reported
+        IGNORE_UNDEFINED_ENTITIES,          // such entities are empty and not reported
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace
         IGNORE_EXTERNAL_DTD_ERRORS,         // read on without the external DTD
         IGNORE_UNSUPPORTED_ENCODING,        // read on with the encoding found so far
@@ -56,11 +54,13 @@ public:
 
     virtual void setFeature(Feature feature, bool on) = 0;
     virtual bool getFeature(Feature feature) const = 0;
-    // Takes errors and warnings; the parser then goes on as well as it can. Null: they are thrown.
+    // Sets a function that takes errors and warnings; the parser then goes on as well as it can. With null
+    // they are thrown.
     virtual void setCallbackError(ErrorCallback, void* /*userData*/) {}
 
-    // An empty encoding is found out. Relative addresses in the document count from the base, or without one
-    // from the document's own folder. The stream must live until the document's end or closeStream().
+    // When the encoding is empty, the parser finds it out. Relative addresses in the document count from the
+    // base, or from the document's own folder when the base is empty. The stream must exist until the end of
+    // the document or closeStream().
     virtual void setInput(const UnicodeString& location, const UnicodeString& encoding,
                           const UnicodeString& base) = 0;
     virtual void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) = 0;
@@ -68,14 +68,15 @@ public:
     virtual UnicodeString getInputEncoding() const = 0;
     virtual void defineEntityReplacementText(LxName entity, const UnicodeString& text) = 0;  // after setInput
 
-    // The declarations that the element at this depth makes; the other two are about the innermost one.
+    // getNamespaceCount() gives the number of declarations on the element at this depth. The other two
+    // functions are about the declarations of the innermost element.
     virtual int getNamespaceCount(int depth) const = 0;
     virtual LxName getNamespacePrefix(int position) const = 0;
     virtual LxName getNamespaceUri(int position) const = 0;
-    virtual LxName getNamespace() const = 0;  // of the element
+    virtual LxName getNamespace() const = 0;  // the namespace of the element
     virtual LxName getNamespace(LxName prefix) const = 0;
 
-    virtual int getDepth() const = 0;  // the element of a START_TAG or END_TAG counts
+    virtual int getDepth() const = 0;  // at a START_TAG or END_TAG, its element is counted
     virtual UnicodeString getPositionDescription() const = 0;
     virtual int getLineNumber() const = 0;  // from 1; -1 when unknown
     virtual int getColumnNumber() const = 0;
@@ -90,7 +91,8 @@ public:
     virtual LxName getAttributeNamespace(int index) const = 0;
     virtual LxName getAttributeName(int index) const = 0;
     virtual LxName getAttributePrefix(int index) const = 0;
-    // Bogus when there is no such attribute. One without prefix is found under the default namespace.
+    // The value is bogus when there is no such attribute. An attribute without prefix is found under the
+    // default namespace.
     virtual UnicodeString getAttributeValue(LxName namespaceUri, LxName name) const = 0;
     virtual UnicodeString getAttributeValue(int index) const = 0;
 

@@ -10,30 +10,31 @@
 
 namespace TrelCommon {
 
-// Writes an XML document piece by piece, as UTF-8 or Shift_JIS: setOutput, startDocument, then elements and
-// what is in them, endDocument. It declares the namespaces that names need. LxXmlUtil makes serializers.
-// Wrong order of calls and failures of the output are thrown as LxError.
+// Writes an XML document piece by piece, as UTF-8 or Shift_JIS. Call setOutput(), startDocument(), then the
+// functions for elements and their content, and endDocument(). The serializer adds the declarations of all
+// namespaces that are used. LxXmlUtil makes serializers. Calls in the wrong order and failures of the output
+// throw an LxError.
 class TRELCOMMON_EXPORT LxXmlSerializer : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
 
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
-    // A stream must live until endDocument() or the next setOutput(). A file takes the place of an old one
-    // only in endDocument(), when all of it was written.
+    // A stream must exist until endDocument() or the next setOutput(). A file replaces an old one only in
+    // endDocument(), when all of it was written.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
-    // "utf-8" or "shift_jis"; empty keeps that of setOutput.
+    // The encoding is "utf-8" or "shift_jis"; when it is empty, that of setOutput() counts.
     virtual void startDocument(const UnicodeString& encoding, const UnicodeString& standalone) = 0;
-    virtual void endDocument() = 0;  // closes what is open; throws when anything could not be written
+    virtual void endDocument() = 0;  // closes the open elements; throws when anything could not be written
 
     virtual void setPrefix(LxName prefix, LxName namespaceUri) = 0;  // for the next element
     virtual LxName getPrefix(LxName namespaceUri, bool generatePrefix) = 0;
     virtual int getDepth() const = 0;
-    virtual LxName getNamespace() const = 0;  // of the innermost open element
+    virtual LxName getNamespace() const = 0;  // the namespace of the innermost open element
     virtual LxName getName() const = 0;
 
-    // Without a prefix the serializer finds or makes one.
+    // When no prefix is given, the serializer finds or makes one.
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName prefix, LxName name) = 0;
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName name) = 0;
     virtual LxXmlSerializer& attribute(LxName namespaceUri, LxName prefix, LxName name,
@@ -50,7 +51,7 @@ public:
     virtual void docdecl(const UnicodeString& text) = 0;
     virtual void ignorableWhitespace(const UnicodeString& text) = 0;
     virtual void flush() = 0;
-    // What a comment at the document's start says; empty for none.
+    // The text of a comment at the start of the document; an empty text means no comment.
     virtual void setGenerator(const UnicodeString& /*text*/) {}
 };
 

@@ -30,7 +30,8 @@ LxPtr<LxXmlParser> parseToRoot(Input& input) {
     }
 }
 
-// The names that are handed out outlive their parser.
+// Keeps the name table until the process ends: the names that callers get may be used longer than their
+// parser exists.
 void keepNames() {
     [[maybe_unused]] static const LxNameTable* const table = LxNameTable::addRefSharedNameTable();
 }

@@ -6,8 +6,8 @@
 
 namespace TrelCommon {
 
-// Makes parsers and serializers, looks at the root element of a document, and takes qualified names such as
-// "p:name" apart.
+// Makes parsers and serializers, looks at the root element of a document, and splits qualified names such as
+// "p:name".
 class TRELCOMMON_EXPORT LxXmlUtil {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -15,14 +15,14 @@ public:
     static LxPtr<LxXmlParser> createXmlParser();
     static LxPtr<LxXmlSerializer> createXmlSerializer();
 
-    // A parser that stands on the root's start tag; null when there is no element. Nothing but the input is
-    // opened.
+    // A parser that stands on the start tag of the root element; null when there is no element. Only the
+    // input is opened.
     static LxPtr<LxXmlParser> getRootParser(std::istream& input);
     static LxPtr<LxXmlParser> getRootParser(const UnicodeString& location);
-    // The root's namespace. These names stay valid until the process ends.
+    // The namespace of the root element. These names stay valid until the process ends.
     static LxName getRootName(LxName& localName, std::istream& input);
     static LxName getRootName(LxName& localName, const UnicodeString& location);
-    // The same, but formatting objects that are a simplified stylesheet count as XSLT.
+    // The same, but a document of formatting objects that is a simplified stylesheet counts as XSLT.
     static LxName getXSLStylesheetNamespace(LxName& localName, const UnicodeString& location);
 
     static LxName getPrefixFromQName(LxName qualifiedName);
@@ -31,7 +31,7 @@ public:
     static UnicodeString getLocalPartFromQNameStr(const UnicodeString& qualifiedName);
     static LxName makeQName(LxName prefix, LxName localPart);
     static UnicodeString makeQNameStr(const UnicodeString& prefix, const UnicodeString& localPart);
-    // For messages: "{namespace}:name".
+    // A name for messages, as "{namespace}:name".
     static UnicodeString makeNSQNameStr(const UnicodeString& namespaceUri, const UnicodeString& localPart);
     static UnicodeString& appendName(UnicodeString& text, LxName name);
 };

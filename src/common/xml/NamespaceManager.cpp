@@ -54,7 +54,7 @@ bool NamespaceManager::popContext() {
 void NamespaceManager::popAll() {
     while (popContext()) {
     }
-    // A DOCTYPE may have declared something for the whole document.
+    // A DOCTYPE may have declared more bindings for the whole document: they are removed, too.
     constexpr std::size_t alwaysBound = 2;
     while (bindings_.size() > alwaysBound) {
         dropLastBinding();
@@ -97,7 +97,7 @@ LxName NamespaceManager::getNamespace(LxName prefix) const {
 LxName NamespaceManager::getPrefix(LxName uri) const {
     for (std::size_t i = bindings_.size(); i-- > 0;) {
         const Binding& binding = bindings_[i];
-        // An inner element may have given the prefix another meaning.
+        // The binding counts only if no inner element has given the prefix another meaning.
         if (binding.uri == uri && !binding.prefix.isEmpty() && getNamespace(binding.prefix) == uri) {
             return binding.prefix;
         }

@@ -9,10 +9,10 @@
 
 namespace TrelCommon {
 
-// Which prefix means which namespace, while a document is read or written: one scope for each open element,
-// below them one with what is always bound. Scopes hold the declarations made on the element and its name,
-// whose prefix counts as bound too. It holds the name table, so that names stay valid. The empty prefix
-// stands for the default namespace.
+// The namespaces that the prefixes stand for, while a document is read or written. There is one scope for
+// each open element, and below them one for prefixes that are always bound. A scope holds the declarations on
+// the element, and the prefix of the element's name, which counts as bound, too. The object holds the name
+// table, so that names stay valid. The empty prefix stands for the default namespace.
 class NamespaceManager : public LxRCObject {
 public:
     TRELCOMMON_TYPE(NamespaceManager, LxRCObject, 0x6066CC3A)
@@ -38,17 +38,17 @@ public:
     void setElement(LxName namespaceUri, LxName prefix, LxName name);
     const Element& element() const { return scopes_.back().element; }
 
-    // Does nothing when the prefix has this meaning already.
+    // Does nothing when the prefix already has this meaning.
     void declarePrefix(LxName prefix, LxName uri);
 
-    LxName getNamespace(LxName prefix) const;  // none when unbound
-    LxName getPrefix(LxName uri) const;        // never the empty one; none when there is no prefix
-    LxName getDefaultNamespace() const;        // as declared; the names of elements don't count
+    LxName getNamespace(LxName prefix) const;  // none when the prefix isn't bound
+    LxName getPrefix(LxName uri) const;        // never the empty prefix; none when there is no other
+    LxName getDefaultNamespace() const;        // as declared; the names of elements have no effect on it
 
     int countDeclarations(int depth) const;
     // The declarations of the innermost scope: the default namespace first, then by prefix id.
     const std::vector<Declaration>& declarations() const;
-    Declaration declaration(int position) const;  // empty outside of them
+    Declaration declaration(int position) const;  // empty when the position is outside of the list
 
 private:
     struct Binding {
@@ -68,10 +68,10 @@ private:
     void bind(LxName prefix, LxName uri, bool isDeclared);
 
     std::vector<Scope> scopes_;
-    std::vector<Binding> bindings_;            // of all scopes, the innermost last
-    std::unordered_map<LxName, int> current_;  // by prefix: index of its binding, or -1
-    int currentDefault_ = -1;                  // the same for the empty prefix, which is asked for most
-    mutable std::vector<Declaration> sorted_;  // answer of declarations()
+    std::vector<Binding> bindings_;            // the bindings of all scopes, the innermost last
+    std::unordered_map<LxName, int> current_;  // for each prefix: the index of its binding, or -1
+    int currentDefault_ = -1;                  // the same for the empty prefix, which is asked for most often
+    mutable std::vector<Declaration> sorted_;  // the result of declarations()
     mutable bool isSorted_ = false;
 };
 

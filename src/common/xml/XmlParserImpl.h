@@ -15,7 +15,8 @@
 
 namespace TrelCommon {
 
-// The library's own XML parser. It doesn't validate: of a DTD it only reads the entities. Where things are:
+// The library's own XML parser. It doesn't validate documents: it reads only the entities of a DTD. Its
+// source files:
 //   xmlParser.cpp         input, answers about an event, next() and nextToken()
 //   xmlContent.cpp        texts, comments, instructions, references
 //   xmlTags.cpp           names, tags, attributes, quoted literals
@@ -75,7 +76,7 @@ public:
     void rewind() override;
 
 private:
-    // What the next token is, as far as its first characters tell.
+    // The kind of the next token, as far as its first characters tell.
     enum class Next { unknown, startTag, endTag, text, reference, instruction, declaration, end };
     enum class Literal { attribute, entityValue, plain };
 
@@ -92,7 +93,7 @@ private:
         std::size_t valueEnd;
     };
     struct Reference {
-        LxName entity;  // none for a character, and for a reference that makes no sense
+        LxName entity;  // none for a character, and for a malformed reference
         char32_t character = 0;
     };
 
@@ -175,27 +176,27 @@ private:
 
     EventType event_ = START_DOCUMENT;
     Next next_ = Next::unknown;
-    bool isEnded_ = false;  // after an error that ends the document
+    bool isEnded_ = false;  // an error has ended the document
     bool isEmptyTag_ = false;
     bool hasDeclaration_ = false;
     bool hasDoctype_ = false;
     bool hasRoot_ = false;
     bool isFromWeb_ = false;
-    bool isSubset_ = false;  // reads an external DTD, not a document
+    bool isSubset_ = false;  // this parser reads an external DTD, not a document
     Reference reference_;
 
-    std::u16string text_;         // of the event, behind what next() has collected before it
-    std::size_t tokenStart_ = 0;  // in text_
+    std::u16string text_;         // the text of the event, behind the text that next() has already collected
+    std::size_t tokenStart_ = 0;  // the start of the event's text in text_
     std::vector<Attribute> attributes_;
-    std::u16string values_;  // of all attributes
+    std::u16string values_;  // the values of all attributes
 
     NamespaceManager namespaces_;
     XmlEntities entities_;
     bool hasMathMLEntities_ = false;
-    std::unordered_map<std::u16string_view, LxName> knownNames_;  // so that a repeated name takes no lock
-    std::u16string_view lastName_;                                // that was read
-    std::u16string name_;                                         // one that is being read
-    std::vector<std::u16string_view> openTags_;  // the names on them; empty for those with a prefix
+    std::unordered_map<std::u16string_view, LxName> knownNames_;  // so that a repeated name needs no lock
+    std::u16string_view lastName_;                                // the name that was read last
+    std::u16string name_;                                         // the name that is being read
+    std::vector<std::u16string_view> openTags_;  // the names of open elements; empty for a name with a prefix
 };
 
 }  // namespace TrelCommon

@@ -13,7 +13,8 @@
 #include "common/xml/LxXmlUtil.h"
 #include "platform/fileReplacement.h"
 
-// The order of calls, tags and their namespaces. How characters become bytes is in xmlCharacters.cpp.
+// This file has the order of calls, the tags and their namespaces. xmlCharacters.cpp turns characters into
+// bytes.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -40,7 +41,7 @@ XmlSerializerImpl::XmlSerializerImpl() = default;
 XmlSerializerImpl::~XmlSerializerImpl() {
     try {
         closeOutput();
-    } catch (...) {  // a stream that throws: nobody is left to be told
+    } catch (...) {  // the stream throws exceptions, but a destructor can't report them
     }
 }
 
@@ -99,7 +100,7 @@ void XmlSerializerImpl::setOutput(const UnicodeString& fileName, const UnicodeSt
     useOutput(file_->stream(), encoding);
 }
 
-// False when anything of the output is missing.
+// False when a part of the output is missing.
 bool XmlSerializerImpl::closeOutput() {
     if (!output_) {
         return true;
@@ -116,8 +117,8 @@ bool XmlSerializerImpl::closeOutput() {
     return isComplete;
 }
 
-// At the end of each call, so that a caller finds in his stream what he has written. A file can wait for
-// more.
+// Called at the end of each operation, so that callers find in their stream what they have written. For a
+// file, the bytes may be collected.
 void XmlSerializerImpl::sendBytes() {
     constexpr std::size_t block = 65536;
     if (!file_ || bytes_.size() >= block) {
@@ -169,7 +170,7 @@ void XmlSerializerImpl::startDocument(const UnicodeString& encoding, const Unico
 void XmlSerializerImpl::endDocument() {
     checkStream();
     if (state_ == State::prefixesSet) {
-        namespaces_.popContext();  // for an element that never came
+        namespaces_.popContext();  // this scope was for an element that was never written
     }
     while (getDepth() > 0) {
         endTag(getNamespace(), getName());
@@ -275,8 +276,8 @@ LxXmlSerializer& XmlSerializerImpl::startTag(LxName namespaceUri, LxName name) {
     return *this;
 }
 
-// Whether the open start tag may give the prefix this meaning: its own name and its attributes must keep
-// theirs.
+// Whether the open start tag may give the prefix this meaning: the element's name and its attributes must
+// keep the namespaces that they have.
 bool XmlSerializerImpl::canDeclare(LxName prefix, LxName namespaceUri) const {
     const LxName current = namespaces_.getNamespace(prefix);
     if (current == namespaceUri) {
@@ -296,7 +297,7 @@ void XmlSerializerImpl::addAttribute(LxName namespaceUri, LxName prefix, LxName 
     }
     if (namespaceUri == LxNameEnum::xmlnsNamespace || name == LxNameEnum::xmlns ||
         prefix == LxNameEnum::xmlns) {
-        // Written with the tag's other declarations.
+        // A declaration is only noted here: it is written with the tag's other declarations.
         const LxName declared = name == LxNameEnum::xmlns ? LxName() : name;
         const LxName meaning(value);
         if (canDeclare(declared, meaning)) {
@@ -306,7 +307,7 @@ void XmlSerializerImpl::addAttribute(LxName namespaceUri, LxName prefix, LxName 
     }
     checkStream();
     if (!namespaceUri.isEmpty()) {
-        // The default namespace is not for attributes.
+        // The default namespace doesn't count for attributes: they need a prefix.
         if (prefix.isEmpty() || !canDeclare(prefix, namespaceUri)) {
             prefix = namespaces_.getPrefix(namespaceUri);
         }

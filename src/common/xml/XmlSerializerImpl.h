@@ -16,7 +16,7 @@ class FileReplacement;
 
 namespace TrelCommon {
 
-// The library's own serializer. A start tag stays open until something follows it, because attributes and the
+// The library's own serializer. A start tag stays open until more is written, because attributes and the
 // declarations of their namespaces belong into it.
 class XmlSerializerImpl final : public LxXmlSerializer {
 public:
@@ -54,16 +54,16 @@ public:
     void flush() override;
     void setGenerator(const UnicodeString& text) override { generator_ = text; }
 
-    // Leaves the old file as it is.
+    // Ends the writing, and leaves the old file as it is.
     void abandonOutput();
 
 private:
-    // Where in the order of calls the last one was.
+    // How far the calls have come.
     enum class State {
         none,
         outputSet,
         started,
-        prefixesSet,   // for the next element, whose scope exists already
+        prefixesSet,   // for the next element, which already has its scope
         startTagOpen,  // attributes may follow
         content,
     };
@@ -91,9 +91,9 @@ private:
     NamespaceManager namespaces_;
     std::ostream* output_ = nullptr;
     std::unique_ptr<quillmark::FileReplacement> file_;
-    OutputBytes bytes_;                   // not sent yet: for a caller's stream, of one call
-    std::vector<std::string> nameBytes_;  // by id, of those that were written
-    std::vector<LxName> usedPrefixes_;    // by the names on the open start tag
+    OutputBytes bytes_;                   // not sent yet; for a caller's stream, only the bytes of one call
+    std::vector<std::string> nameBytes_;  // the names that were written, by their id
+    std::vector<LxName> usedPrefixes_;    // the prefixes of the names on the open start tag
     UnicodeString encoding_;
     bool isShiftJis_ = false;
     UnicodeString generator_ = u"QuillMark";

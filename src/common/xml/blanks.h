@@ -2,7 +2,7 @@
 
 namespace TrelCommon {
 
-// What separates names, and what encloses literals, in XML.
+// Blanks separate names in XML, and quotes enclose literals.
 inline bool isBlank(char16_t unit) {
     return unit <= u' ' && (unit == u' ' || unit == u'\n' || unit == u'\t' || unit == u'\r');
 }

@@ -1,6 +1,7 @@
-// The first block is decoded only up to the first ">" when it begins with an XML declaration, so that the
-// bytes behind it can still be read in the encoding that the declaration names. An old character set is left
-// to an LxKVLStream, which gets the bytes that were read ahead, then the rest of the source.
+// How bytes are decoded. When the first block begins with an XML declaration, only the bytes up to the first
+// ">" are decoded at first: the bytes behind it can then be read in the encoding that the declaration names.
+// Old character sets are decoded by an LxKVLStream, which gets the bytes that were already read, then the
+// rest of the source.
 #include "common/xml/byteInput.h"
 
 #include <unicode/locid.h>
@@ -32,9 +33,9 @@ bool isContinuation(unsigned char byte) {
 
 constexpr std::ptrdiff_t plainBlock = 16;
 
-// Copies as many bytes of ASCII without a carriage return, which is most of what there is; false for others.
+// Copies a block of ASCII without a carriage return, as most text is; false for any other block.
 bool copyPlain(const unsigned char* bytes, char16_t* units) {
-    unsigned char block[plainBlock];  // a copy that nothing else can change meanwhile, which the loops need
+    unsigned char block[plainBlock];  // the loops are only fast for a copy that nothing else can change
     std::memcpy(block, bytes, sizeof block);
     unsigned char found = 0;
     for (const unsigned char byte : block) {
@@ -107,7 +108,7 @@ bool ByteInput::fill() {
     return count > 0;
 }
 
-// What arrived has been read before: missing data must not look like the end.
+// Called when there are no more bytes: missing data must not look like the end.
 void ByteInput::throwIfBroken() const {
     if (stream_->bad()) {
         throwIOError(4102, checkStreamSource, LxEmptyString::EMPTY_VALUE);
@@ -125,7 +126,7 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    joined->setSource(stream_, false);  // also at its end, which may be an error
+    joined->setSource(stream_, false);  // also when stream_ is at its end, which may be an error
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {
@@ -149,7 +150,7 @@ bool ByteInput::setEncoding(const UnicodeString& name, EncodingRules rules) {
     if (!builtin && rules.builtinOnly) {
         return false;
     }
-    // What the first bytes have shown is certain; what a document says about itself may be outdated.
+    // An encoding that the first bytes have shown is certain. The name in the document may be wrong.
     if (isWide()) {
         const bool isSame =
             builtin && (builtin->encoding == encoding_ ||
@@ -223,7 +224,7 @@ bool ByteInput::detectEncoding() {
     return true;
 }
 
-// Takes characters one by one and makes line ends line feeds.
+// Takes characters one after the other, and turns all line ends into line feeds.
 struct ByteInput::Output {
     char16_t* position;
     char16_t* end;
@@ -258,7 +259,7 @@ std::size_t ByteInput::decodableBytes() const {
 std::size_t ByteInput::decode(char16_t* units, std::size_t room) {
     Output output{units, units + room, isAfterReturn_};
     while (output.position == units) {
-        // The longest character has four bytes; a shorter rest is one only at the very end.
+        // The longest character has four bytes. Fewer bytes can be a character only at the very end.
         if (available() < 4 && !fill() && available() == 0) {
             throwIfBroken();
             break;
@@ -324,9 +325,9 @@ void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const uns
             character = character << 6 | (from[used] & 0x3F);
         }
         if (used < length && from + used == to) {
-            return;  // the rest comes with the next block
+            return;  // the rest of the character comes with the next block
         }
-        // Longer forms than needed, surrogates, and what lies behind the last character.
+        // Wrong are forms that are longer than needed, surrogates, and numbers behind the last character.
         const bool isWrong = used < length || length == 1 || (length == 3 && character < 0x800) ||
                              (character >= 0xD800 && character < 0xE000) ||
                              (length == 4 && (character < 0x10000 || character > 0x10FFFF));

@@ -10,32 +10,33 @@
 
 namespace TrelCommon {
 
-// The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end comes out as a line
-// feed, and bytes that are no character as U+FFFF. It finds out the encoding from the first bytes, and
-// changes to the one that the XML declaration names exactly behind that declaration.
+// The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed,
+// and invalid bytes become U+FFFF. The encoding is found out from the first bytes. When the XML declaration
+// names another one, that one counts directly behind the declaration.
 class ByteInput {
 public:
     static constexpr char16_t invalid = 0xFFFF;
 
     struct EncodingRules {
-        bool builtinOnly = false;        // report any character set that is not Unicode, ASCII or Latin-1
-        bool ignoreUnsupported = false;  // read on as before instead of reporting
+        bool builtinOnly = false;        // report every character set that is not Unicode, ASCII or Latin-1
+        bool ignoreUnsupported = false;  // read on as before, and don't report the encoding
     };
 
     explicit ByteInput(std::istream& stream) : stream_(&stream) {}
     explicit ByteInput(std::unique_ptr<std::istream> stream)
         : stream_(stream.get()), owned_(std::move(stream)) {}
 
-    // Throws unless there is a first byte.
+    // Throws when there is no first byte.
     void check();
-    // Both false when the name has to be reported as unsupported. An encoding that the bytes themselves have
-    // proved stays.
+    // False when the name has to be reported as unsupported. `rules` tells when that is. An encoding that the
+    // bytes themselves have shown stays.
     bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
-    // False for the start of a byte-order mark without its rest.
+    // False when the start of a byte-order mark isn't followed by its rest.
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 
-    // At least one unit, none at the end. A surrogate pair is never divided. The room is at least 16 units.
+    // Gives at least one unit, and none at the end. A surrogate pair is never divided. `room` must be at
+    // least 16 units.
     std::size_t decode(char16_t* units, std::size_t room);
     std::int64_t bytesRead() const { return bytesRead_; }
 
@@ -62,7 +63,7 @@ private:
     std::vector<std::unique_ptr<std::istream>>
         converters_;  // between the source and stream_, which is the last
     std::vector<unsigned char> raw_;
-    std::size_t start_ = 0;  // of what is not decoded yet
+    std::size_t start_ = 0;  // the start of the bytes that are not decoded yet
     bool atEnd_ = false;
     bool declarationIsNext_ = false;
     bool isAfterReturn_ = false;

@@ -13,17 +13,18 @@
 
 namespace TrelCommon {
 
-// What the XML parser reads its characters from: the document, and on top of it a stack of what is read in
-// between: texts and files of entities, and quoted literals that are gone through a second time. A source
-// that is used up goes, and reading continues below it; only a literal stays until its reader removes it.
+// The characters that the XML parser reads. They come from a stack of sources. At the bottom is the document;
+// above it are sources that are read in between: texts and files of entities, and quoted literals that are
+// read a second time. A source that is used up is removed, and reading continues in the one below it. Only a
+// literal stays until its reader removes it.
 class CharacterInput {
 public:
     using UnicodeString = icu::UnicodeString;
 
-    // What peek() gives at the end, and for bytes that are no character.
+    // The result of peek() at the end, and for bytes that are no character.
     static constexpr char16_t endMark = ByteInput::invalid;
 
-    // Where a source comes from: relative addresses in it count from `base`.
+    // The place of a source: relative addresses in it count from `base`.
     struct Place {
         UnicodeString location;
         UnicodeString base;
@@ -32,18 +33,18 @@ public:
     void clear();
     void openDocument(std::unique_ptr<ByteInput> bytes, Place place);
     bool isOpen() const { return !sources_.empty(); }
-    // Lets the streams go. Place and position can still be asked for.
+    // Releases the streams. Place and position can still be asked for.
     void close();
 
     char16_t peek() { return position_ != limit_ ? *position_ : fill(); }
-    // Moves on behind the unit that peek() gave; nothing at the end.
+    // Moves behind the unit that peek() gave; does nothing at the end.
     void skip() { position_ += position_ != limit_ ? 1 : 0; }
     bool skip(char16_t wanted) {
         const bool isThere = peek() == wanted && position_ != limit_;
         position_ += isThere ? 1 : 0;
         return isThere;
     }
-    // The next character as a text, for messages; reads over it unless it is "<", "&" or the end.
+    // The next character as a text, for messages. Moves behind it unless it is "<", "&" or the end.
     UnicodeString takeWrongCharacter();
     bool isAtEnd() { return peek() == endMark && position_ == limit_; }
 
@@ -54,29 +55,30 @@ public:
     }
     void advance(std::size_t count) { position_ += count; }
 
-    // The encoding of the innermost file.
+    // The bytes of the innermost file, which know its encoding.
     ByteInput* bytes();
-    void startLines();  // line 1, column 0; the "<" that a document begins with doesn't count
+    void startLines();  // sets line 1 and column 0; the "<" at the start of a document isn't counted
 
     struct Entity {
         LxName name;
         bool isParameter = false;
         bool operator==(const Entity&) const = default;
     };
-    // False when an entity may not be read (any more): it is being read already, too many are open, or their
-    // texts have become far longer than what they were made from.
+    // False when an entity may not be read: it is being read already, too many entities are open, or their
+    // texts have become far longer than the bytes that were read.
     bool canOpen(Entity entity, std::int32_t length) const;
     void openText(Entity entity, const UnicodeString& text);
     void openFile(Entity entity, std::unique_ptr<ByteInput> bytes, Place place);
-    bool isInsideFile() const;  // of an entity
+    bool isInsideFile() const;  // whether the file of an entity is being read
 
-    // A literal is read again from its start, with its position in lines and columns.
+    // A position in lines and columns. A literal is read again from its start, with the position that it has
+    // in the document.
     struct Position {
         int line = -1;
         int column = -1;
     };
     void openLiteral(const UnicodeString& text, Position start);
-    void closeLiteral();  // with all that is above it
+    void closeLiteral();  // removes the literal and all sources above it
 
     Position position() const;
     const Place& place() const { return place_; }
@@ -89,10 +91,10 @@ private:
         std::unique_ptr<ByteInput> bytes;
         std::unique_ptr<char16_t[]> block;
         UnicodeString text;
-        Place outer;                         // of the file below
-        const char16_t* position = nullptr;  // while it isn't the innermost source
+        Place outer;                         // the place of the file below
+        const char16_t* position = nullptr;  // set while this isn't the innermost source
         const char16_t* limit = nullptr;
-        // Moved on when somebody asks for a position: the units before `counted` are in `lines`.
+        // Updated when somebody asks for a position: `lines` counts the units in front of `counted`.
         mutable const char16_t* counted = nullptr;
         mutable Position lines;
     };
@@ -105,11 +107,11 @@ private:
 
     const char16_t* position_ = nullptr;  // in the innermost source
     const char16_t* limit_ = nullptr;
-    std::deque<Source> sources_;  // never moves them: texts can lie inside them
+    std::deque<Source> sources_;  // a deque doesn't move its elements: texts may be stored inside them
     Place place_;
     Position closedAt_;
-    std::int64_t entityUnits_ = 0;  // text that came from entities
-    std::int64_t closedBytes_ = 0;  // read from files that are closed, each of them counted once
+    std::int64_t entityUnits_ = 0;  // the length of the text that came from entities
+    std::int64_t closedBytes_ = 0;  // the bytes of closed files; each file is counted once
     std::unordered_set<std::u16string> knownFiles_;
 };
 

@@ -2,7 +2,7 @@
 
 namespace TrelCommon {
 
-// By LxXmlParser::EventType, for descriptions of a position.
+// The names in the order of LxXmlParser::EventType, for descriptions of a position.
 inline constexpr const char16_t* eventNames[] = {
     u"START_DOCUMENT",
     u"END_DOCUMENT",

@@ -12,9 +12,9 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/webAddress.h"
 
-// Files that a document names: its DTD and external entities. IGNORE_EXTERNAL_DTD decides which ones are
-// opened, and a document from the web never gets a file of this machine. A DTD is read once in a process;
-// what it declares is kept, with the names, until the process ends.
+// Reads the files that a document names: its DTD and external entities. IGNORE_EXTERNAL_DTD decides which
+// ones are opened, and a document from the web never gets a file of this machine. A DTD is read once in a
+// process: its declarations are kept, with their names, until the process ends.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -39,7 +39,7 @@ KnownSubsets& knownSubsets() {
     return subsets;
 }
 
-// Links and ".." are followed. Empty when the path can't be.
+// The path with all links and ".." followed. Empty when there can be no such path.
 std::filesystem::path realPath(const LxUri& uri) {
     std::string path;
     uri.getLocalPath().toUTF8String(path);
@@ -61,7 +61,8 @@ bool isBelow(const LxUri& folder, const LxUri& uri) {
 
 }  // namespace
 
-// The address is a URI reference. LxUri takes a plain text for a path, in which "%20" is no blank.
+// Resolves an address, which is a URI reference. It is written as url(...), since LxUri takes a plain text
+// for a path, in which "%20" is no blank.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;
@@ -85,7 +86,7 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     }
     const bool isAllowed = mayOpen(address);
     if (!isAllowed && name.isParameter) {
-        return false;  // it is a part of the DTD
+        return false;  // such an entity is a part of the DTD, and only left out
     }
     const LxUri uri(address);
     std::unique_ptr<std::istream> stream(isAllowed ? uri.getStream() : nullptr);
@@ -122,7 +123,7 @@ void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
     if (!mayOpen(uri)) {
         return;
     }
-    // What a DTD declares depends on the files that it may open, too.
+    // The declarations of a DTD also depend on the files that it may open: these are a part of the key.
     const UnicodeString key = mayOpenEverything_ ? uri : *ownFolder_ + u"\n" + uri;
     std::shared_ptr<const XmlEntities> subset = knownSubsets().find(key);
     if (!subset) {

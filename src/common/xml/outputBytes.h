@@ -8,11 +8,11 @@
 
 namespace TrelCommon {
 
-// Bytes on their way out. A document is written in very small pieces, for which std::string is slow: here
-// they are copied into room that exists already.
+// Collects bytes for the output. A document is written in very small pieces, for which std::string is slow:
+// here they are copied into room that already exists.
 class OutputBytes {
 public:
-    // The place for so many bytes, which the caller fills at once.
+    // Returns the place for this number of bytes, which the caller has to fill at once.
     char* extend(std::size_t count) {
         if (room_.size() - size_ < count) {
             grow(count);

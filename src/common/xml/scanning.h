@@ -4,8 +4,9 @@
 #include <cstring>
 #include <string_view>
 
-// Loops over texts. They take several units at a time without leaving early, which compilers turn into vector
-// instructions. The last block reaches back to units that are done already; only short texts go one by one.
+// Loops over texts. They handle several units at a time and never leave such a block early, which compilers
+// turn into vector instructions. The last block begins earlier, and covers again some units that were already
+// handled. Only short texts are handled unit by unit.
 namespace TrelCommon {
 
 constexpr std::ptrdiff_t longBlock = 16;
@@ -20,8 +21,8 @@ bool stopsInBlock(const char16_t* units, Stops stops) {
     return found != 0;
 }
 
-// How many units there are before the first one that `stops`. That has to work without branches: compare with
-// | instead of ||.
+// The number of units in front of the first one for which `stops` is true. `stops` has to work without
+// branches: use | instead of ||.
 template <typename Stops>
 std::size_t lengthUntil(std::u16string_view units, Stops stops) {
     const char16_t* const start = units.data();
@@ -45,14 +46,14 @@ std::size_t lengthUntil(std::u16string_view units, Stops stops) {
 
 template <std::ptrdiff_t blockUnits, typename From, typename To>
 void copyBlock(const From* from, To* to) {
-    From block[blockUnits];  // a copy that nothing else can change meanwhile, which the loop needs
+    From block[blockUnits];  // compilers can only speed up the loop for a copy that nothing else can change
     std::memcpy(block, from, sizeof block);
     for (int i = 0; i < blockUnits; ++i) {
         to[i] = static_cast<To>(block[i]);
     }
 }
 
-// Units that fit into the other type, one for one.
+// Copies units to another type. They must fit into it.
 template <typename From, typename To>
 void copyUnits(const From* from, std::ptrdiff_t count, To* to) {
     std::ptrdiff_t done = 0;

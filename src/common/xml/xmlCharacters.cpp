@@ -8,15 +8,15 @@
 #include "common/xml/scanning.h"
 #include "platform/textEncoding.h"
 
-// Characters of a document as bytes. Whatever is written can be read again: what XML forbids is left out or
-// replaced, and what Shift_JIS lacks becomes a character reference.
+// Turns the characters of a document into bytes. All that is written can be read again: characters that XML
+// forbids are left out or replaced, and those that Shift_JIS lacks become character references.
 namespace TrelCommon {
 
 using icu::UnicodeString;
 
 namespace {
 
-// Its bytes in Shift_JIS, or 0 when there are none that give the same character back.
+// The bytes of a character in Shift_JIS, or 0 when no bytes give the same character back.
 std::uint16_t findShiftJis(char16_t character) {
     const std::u16string_view text(&character, 1);
     const auto bytes = quillmark::encodeText(text, "WINDOWS31J", quillmark::Unmappable::refuse);
@@ -83,7 +83,7 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
         throw LxError(2068, u"A name has characters that Shift_JIS lacks.", u"TrelCommon::XmlSerializerImpl");
     }
     if (mode == Mode::cdata) {
-        bytes_ += "]]>";  // references mean nothing in there
+        bytes_ += "]]>";  // references have no meaning in a CDATA section
     }
     appendReference(bytes_, character);
     if (mode == Mode::cdata) {
@@ -91,12 +91,12 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
     }
 }
 
-// The characters up to the first that may need more than its own byte.
+// Writes the characters in front of the first one that may need more than its own byte.
 std::size_t XmlSerializerImpl::writePlain(std::u16string_view units, Mode mode) {
     const char16_t lineEnd = mode == Mode::attribute ? u' ' : u'\n';
     const std::size_t length = lengthUntil(units, [lineEnd](char16_t unit) {
         const bool isAsciiLetter = static_cast<char16_t>(unit - u' ') < 0x60;
-        // Two at a time: "<" and ">", the quotation mark and "&".
+        // Each comparison finds two characters: "<" and ">", or the quotation mark and "&".
         return (!isAsciiLetter & (unit != lineEnd)) | ((unit | 2) == u'>') | ((unit | 4) == u'&');
     });
     copyUnits(units.data(), static_cast<std::ptrdiff_t>(length), bytes_.extend(length));
@@ -114,7 +114,7 @@ void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {
                 (unit >= u' ' && unit != u'&' && unit != u'<' && unit != u'>' && unit != u'"')) {
                 i += writePlain(units.substr(i), mode) - 1;
             } else if (unit == u'\t' || unit == u'\n' || unit == u'\r') {
-                // An attribute's blanks would come back as spaces.
+                // Without a reference, these blanks in an attribute would be read as spaces.
                 isAttribute ? appendReference(bytes_, unit) : bytes_ += byte;
             } else if (unit < u' ') {
                 continue;
@@ -133,7 +133,7 @@ void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {
             character = 0xFFFD;
         }
         if (isEscaped && (character == 0x85 || character == 0x2028)) {
-            appendReference(bytes_, character);  // else they come back as line feeds
+            appendReference(bytes_, character);  // otherwise they would be read as line feeds
         } else if (isShiftJis_) {
             writeShiftJis(character, mode);
         } else {

@@ -5,7 +5,7 @@
 #include "common/xml/blanks.h"
 #include "common/xml/scanning.h"
 
-// What stands between tags. Texts are copied in runs up to the next character that means something.
+// Reads the content between tags. Texts are copied up to the next character that has a meaning.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -14,7 +14,8 @@ namespace {
 
 constexpr char16_t endMark = CharacterInput::endMark;
 
-// A value with one more digit. It stays too large instead of beginning anew.
+// Adds a digit to a value. A value that is too large for a character stays at 0x110000, so that it can't
+// overflow and look valid.
 char32_t withDigit(char32_t value, char32_t base, char32_t digit) {
     return std::min<char32_t>(value * base + digit, 0x110000);
 }
@@ -261,7 +262,7 @@ void XmlParserImpl::readComment() {
             return;
         }
         report(6163);
-        // "--->" ends the comment nevertheless.
+        // "--->" ends the comment all the same.
         while (input_.skip(u'-')) {
             text_ += u'-';
         }

@@ -5,15 +5,16 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/blanks.h"
 
-// The XML declaration, and the DTD: of its declarations only those of entities count. The others are scanned
-// for their end, with regard to quotes, comments and instructions, and parameter entities are put in place.
+// Reads the XML declaration and the DTD. Of the declarations in a DTD, only those of entities count. In the
+// others only the end is searched for, with regard to quotes, comments and instructions, and parameter
+// entities are replaced by their texts.
 namespace TrelCommon {
 
 using icu::UnicodeString;
 
 namespace {
 
-// Whether the text ends with the word, blanks around it allowed, behind "<![".
+// Whether the text ends with "<![" and the word, with or without blanks around the word.
 bool opensSection(std::u16string_view text, std::u16string_view word) {
     const auto trim = [&text] {
         while (!text.empty() && isBlank(text.back())) {
@@ -29,7 +30,8 @@ bool opensSection(std::u16string_view text, std::u16string_view word) {
     return text.ends_with(u"<![");
 }
 
-// What may stand between the name or address of a DOCTYPE and its ">": nothing, or declarations in brackets.
+// Whether the text may stand between the name or address of a DOCTYPE and its ">": it must be blank, or
+// declarations in brackets.
 bool isInternalSubset(std::u16string_view text) {
     const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
     const auto last = std::find_if_not(text.rbegin(), text.rend(), isBlank);
@@ -132,7 +134,7 @@ void XmlParserImpl::readDoctype() {
             isIdRead = readExternalId(start, false, publicId, systemId);
         }
     }
-    // After a quote too many the ">" may be one of the root element, which would be lost without a word.
+    // After a quote too many, this ">" may belong to the root element, which would be lost without an error.
     if (scanDeclaration(false) && isIdRead &&
         !isInternalSubset(std::u16string_view(text_).substr(tokenStart_))) {
         report(6156, u">");
@@ -146,8 +148,8 @@ void XmlParserImpl::readDoctype() {
     }
 }
 
-// SYSTEM "address", or PUBLIC "name" "address". Everything of an entity goes into the text, of a DOCTYPE only
-// the blanks.
+// Reads SYSTEM "address", or PUBLIC "name" "address". For an entity, all of this is added to the text; for a
+// DOCTYPE, only the blanks.
 bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, UnicodeString& publicId,
                                    UnicodeString& systemId) {
     const UnicodeString& keyword = readName().toString();
@@ -187,7 +189,7 @@ bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, Un
     return readId(systemId, 6169, start + u" SYSTEM|PUBLIC");
 }
 
-// True when it ended with its ">".
+// True when the declaration ended with its ">".
 bool XmlParserImpl::scanDeclaration(bool isSubset) {
     enum class Inside { markup, comment, instruction } inside = Inside::markup;
     std::size_t insideStart = 0;
@@ -245,7 +247,7 @@ bool XmlParserImpl::scanDeclaration(bool isSubset) {
 }
 
 void XmlParserImpl::skipIgnoredSection() {
-    std::u16string last;  // three units
+    std::u16string last;  // the last three units
     for (int depth = 1; depth > 0 && !input_.isAtEnd(); input_.skip()) {
         last.erase(0, last.size() < 3 ? 0 : 1);
         last += input_.peek();

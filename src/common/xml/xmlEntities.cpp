@@ -18,7 +18,7 @@ using MathMLTable = std::unordered_map<std::u16string, XmlEntity>;
 
 MathMLTable readTable() {
     MathMLTable table;
-    // "name=hex hex,name=hex,"
+    // The list has the form "name=hex hex,name=hex,".
     for (std::string_view rest = mathmlEntities; !rest.empty();) {
         const std::string_view name = rest.substr(0, rest.find('='));
         rest.remove_prefix(name.size());

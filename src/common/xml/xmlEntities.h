@@ -9,9 +9,9 @@
 namespace TrelCommon {
 
 struct XmlEntity {
-    icu::UnicodeString text;  // of an external entity: its address
+    icu::UnicodeString text;  // the address, if the entity is external
     bool isExternal = false;
-    icu::UnicodeString base;  // that the address counts from
+    icu::UnicodeString base;  // relative addresses count from here
 };
 
 // The entities that a document or its DTD declares. The first declaration of a name counts.
@@ -21,7 +21,7 @@ struct XmlEntities {
     Table parameter;
 };
 
-// Null when MathML has no such character entity. It lives until the process ends.
+// Null when MathML has no such character entity. The result exists until the process ends.
 const XmlEntity* findMathMLEntity(const icu::UnicodeString& name);
 
 }  // namespace TrelCommon

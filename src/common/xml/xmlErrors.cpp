@@ -4,8 +4,8 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/eventNames.h"
 
-// Errors have the codes from 6145 on, and the two warnings a bit more. A callback gets them as they are; when
-// they are thrown, the place in the document stands behind them, and warnings count as errors.
+// Errors have the codes from 6145 on; the two warnings have some more bits. A callback gets them as they are.
+// When they are thrown, the place in the document is added to the text, and warnings count as errors.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -16,7 +16,7 @@ constexpr int warningBits = 0x0700;
 constexpr int firstCode = 6145;
 constexpr int firstEndingCode = 6201;
 
-// "%1" and "%2" stand for what the parser adds.
+// "%1" and "%2" stand for the details that the parser adds.
 constexpr const char16_t* messages[] = {
     u"Missing end tag.",
     u"Only one top level element is allowed.",
@@ -80,7 +80,7 @@ constexpr const char16_t* messages[] = {
 
 UnicodeString messageOf(int code, const UnicodeString& detail, const UnicodeString& secondDetail) {
     UnicodeString message = messages[(code & ~warningBits) - firstCode];
-    // The second one first: details may contain anything.
+    // "%2" is replaced first, since `detail` may itself contain "%2".
     for (const auto& [mark, text] : {std::pair(u"%2", &secondDetail), std::pair(u"%1", &detail)}) {
         const std::int32_t place = message.indexOf(mark);
         if (place >= 0) {
@@ -111,7 +111,7 @@ UnicodeString XmlParserImpl::getPositionDescription() const {
 
 void XmlParserImpl::report(int code, const UnicodeString& detail, const UnicodeString& secondDetail) {
     if (isEnded_) {
-        return;  // of a document that ends here anyway
+        return;  // the document has already ended with an error
     }
     UnicodeString message = messageOf(code, detail, secondDetail);
     const UnicodeString source = u"TrelCommon::XmlParserImpl";

@@ -1,6 +1,7 @@
-// next() collects what belongs to one text (characters, CDATA sections, references, with comments and
-// instructions between them) and puts the texts of entities into the input, to be read on. nextToken() gives
-// each piece for itself. Both look at the first characters of a piece and leave the rest to its reader.
+// How events are read. next() joins all pieces of one text (characters, CDATA sections, references, with
+// comments and instructions between them), and puts the texts of entities into the input, where they are
+// read. nextToken() gives each piece separately. Both look only at the first characters of a piece, and leave
+// the rest to the function that reads it.
 #include <algorithm>
 
 #include "common/base/throwError.h"
@@ -25,7 +26,8 @@ enum Source {
     valueSource = 18
 };
 
-// Most texts and values are so short that they lie inside the object, where their room doesn't matter.
+// A short text is stored inside the UnicodeString object, where its room doesn't matter; most texts are
+// short.
 UnicodeString makeText(std::u16string_view units) {
     return units.size() < 28 ? UnicodeString(units.data(), static_cast<std::int32_t>(units.size()))
                              : uriText::toText(units);
@@ -69,7 +71,7 @@ void XmlParserImpl::reset() {
     namespaces_.popAll();
     entities_.parameter.clear();
     entities_.general.clear();
-    // The text of these two is read as markup once more.
+    // The text of "lt" and "amp" is read as markup once more.
     defineEntityReplacementText(LxName(u"lt"), u"&#60;");
     defineEntityReplacementText(LxName(u"amp"), u"&#38;");
     defineEntityReplacementText(LxName(u"gt"), u">");
@@ -115,7 +117,7 @@ void XmlParserImpl::applyEncoding(ByteInput& bytes, const UnicodeString& name) {
     ByteInput::EncodingRules rules{features_[BUILTIN_ENCODINGS_ONLY], features_[IGNORE_UNSUPPORTED_ENCODING]};
     if (!bytes.setEncoding(name, rules)) {
         report(6197, name);
-        // Only reported: then it is read nevertheless, if that is possible.
+        // The encoding was only reported: it is used all the same, if that is possible.
         rules.builtinOnly = false;
         bytes.setEncoding(name, rules);
     }
@@ -206,7 +208,8 @@ UnicodeString XmlParserImpl::getAttributeValue(LxName namespaceUri, LxName name)
     if (event_ != START_TAG) {
         throwLibError(2052, valueSource, LxEmptyString::EMPTY_VALUE, LxEmptyString::EMPTY_VALUE);
     }
-    // Not by the attribute's own namespace: the default one counts here for those without a prefix.
+    // The attribute's own namespace isn't compared: here the default namespace counts for attributes without
+    // a prefix.
     const auto found = std::find_if(attributes_.begin(), attributes_.end(), [&](const Attribute& attribute) {
         return attribute.name == name && getNamespace(attribute.prefix) == namespaceUri;
     });

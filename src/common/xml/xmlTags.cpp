@@ -7,8 +7,8 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/blanks.h"
 
-// Names, tags and quoted literals. A literal without special characters is copied as it is. Any other one is
-// first read up to its closing quote and then gone through again, because the texts of its entities may
+// Reads names, tags and quoted literals. A literal without special characters is copied as it is. Any other
+// literal is first read up to its closing quote and then read again, because the texts of its entities may
 // contain quotes.
 namespace TrelCommon {
 
@@ -39,7 +39,7 @@ constexpr bool isAsciiNameStart(char16_t unit) {
     return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
 }
 
-// Asked for each letter of each tag.
+// A table, since it is needed for each letter of each tag.
 constexpr auto asciiNameParts = [] {
     std::array<bool, 0x80> parts{};
     for (char16_t unit = 0; unit < parts.size(); ++unit) {
@@ -94,7 +94,8 @@ LxName XmlParserImpl::readName() {
         name = ahead.substr(0, length);
         input_.advance(length);
     } else {
-        // With other letters than those of ASCII, or across the end of a block. Pairs are never divided.
+        // The name has other letters than those of ASCII, or continues in the next block. Surrogate pairs are
+        // never divided.
         name_.clear();
         for (std::u16string_view rest = ahead; !rest.empty(); rest = input_.ahead()) {
             std::int32_t used = 0;
@@ -265,7 +266,7 @@ void XmlParserImpl::resolveAttributes() {
 
 void XmlParserImpl::readEndTag() {
     event_ = END_TAG;
-    // Nearly all end tags look like this, and need no search for their name.
+    // Nearly all end tags are written like this: their name needn't be looked up.
     const auto depth = static_cast<std::size_t>(getDepth());
     const std::u16string_view expected = depth > 0 ? openTags_[depth - 1] : std::u16string_view();
     const std::u16string_view ahead = input_.ahead();
@@ -378,7 +379,7 @@ void XmlParserImpl::expandInLiteral(Literal kind, std::u16string& value) {
     }
     const UnicodeString& name = reference.entity.toString();
     if (kind == Literal::entityValue) {
-        // Expanded where the entity is used.
+        // The reference is kept: it is replaced where the entity is used.
         (value += u'&').append(uriText::view(name)) += u';';
         return;
     }
@@ -386,7 +387,7 @@ void XmlParserImpl::expandInLiteral(Literal kind, std::u16string& value) {
     if (entity && !entity->isExternal) {
         openEntity({reference.entity, false}, *entity);
     } else if (entity ? !features_[IGNORE_EXTERNAL_DTD] : !features_[IGNORE_UNDEFINED_ENTITIES]) {
-        report(7710, name);  // files are not allowed in attributes
+        report(7710, name);  // external entities are not allowed in attributes
     }
 }
 
