@@ -52,17 +52,17 @@ typedef struct CconvSourceAttr {
 } CconvSourceAttr;
 
 typedef struct CconvDestAttr {
-    uint32_t bigEndian; /* as for the source */
+    uint32_t bigEndian; /* the same as for the source */
     /*
      * Write a byte-order mark first (Unicode charsets). When sourceLength + destUsed + the mark exceed
      * destCapacity, the buffer is enlarged with KVL_realloc: such a buffer must come from KVL_malloc, and
      * `dest` and `destCapacity` are to be taken back from the context after the call.
      */
     uint32_t writeBom;
-    uint32_t substitute;        /* write a substitute for what the charset lacks */
+    uint32_t substitute;        /* write a substitute for characters that the charset lacks */
     uint16_t narrowSubstitute;  /* for source codes up to 0xFF; 0: "?" */
-    uint16_t wideSubstitute;    /* for all others; 0: the geta mark U+3013, or U+FF1D */
-    char language[260];         /* announced by language tags in Unicode charsets; normally empty */
+    uint16_t wideSubstitute;    /* for all other codes; 0: the geta mark U+3013, or U+FF1D */
+    char language[260];         /* written as language tags in Unicode charsets; normally empty */
     uint32_t normaliseLineEnds; /* CR, LF, CR LF, U+2028 and U+2029 all become `lineEnd` */
     uint32_t lineEnd;           /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF */
     uint32_t charRefMode;       /* UCS-2 only, for what WINDOWS31J lacks: 0 off, 1 &#x1F600; else &#128512; */
@@ -79,7 +79,7 @@ struct CconvCharset;
 struct CconvRule;
 
 typedef struct CconvContext {
-    /* Set by the caller before cconvConvert, never reset by the library. */
+    /* The caller sets these fields before cconvConvert. The library never resets them. */
     const void* source;
     int32_t sourceUsed;
     int32_t sourceLength;
@@ -124,7 +124,7 @@ typedef struct CconvContext {
     CconvSubstitute wideSubst;
 } CconvContext;
 
-/* A text whose charset cconvChkEncode is to find out. The caller sets the first three fields. */
+/* A text whose charset cconvChkEncode finds out. The caller sets the first three fields. */
 typedef struct CconvDetectBlock {
     const void* data;
     int32_t offset; /* where the examination starts; the same on return */
@@ -137,49 +137,53 @@ typedef struct CconvDetectBlock {
     uint32_t wideClass; /* 4098 for UTF-16, UCS-4 and UCS-2, 1 for other charsets, 0 when none was found */
 } CconvDetectBlock;
 
-/* Binds the context to a destination; null attributes are all zero. CCONV_DONE, CCONV_UNKNOWN_CHARSET or
- * CCONV_UNMAPPABLE (no substitute can be written). After a failure nothing needs to be released. */
+/* Binds the context to a destination; with null, all attributes are zero. Returns CCONV_DONE,
+ * CCONV_UNKNOWN_CHARSET or CCONV_UNMAPPABLE (no substitute can be written). After a failure nothing needs to
+ * be released. */
 KVL_EXPORT int cconvInitConvert(CconvContext* context, const CconvDestAttr* attributes, const char* charset);
 
 /* Binds an initialised context to a source, also between two cconvConvert calls. */
 KVL_EXPORT int cconvChgCharset(CconvContext* context, const CconvSourceAttr* attributes, const char* charset);
 
-/* Changes the language that the following text is announced in. */
+/* Changes the language that language tags name for the text that follows. */
 KVL_EXPORT int cconvChgLang(CconvContext* context, const char* language);
 
 KVL_EXPORT int cconvConvert(CconvContext* context);
 
-/* Lets an encoder with shift states return to ASCII. Frees nothing. */
+/* Makes an encoder with shift states return to ASCII. Releases nothing. */
 KVL_EXPORT int cconvTermConvert(CconvContext* context);
 
 /* Copies the name of the index-th charset into a buffer of 260 bytes; 0 when there is none. */
 KVL_EXPORT int cconvEnumGroup(int index, char* name);
 
-/* Fills the block; 0 with the name "unknown" when nothing fits. Unicode, ASCII and Japanese charsets are told
- * apart; single letters of Latin-1 count as ISO-8859-1, and Chinese and Korean aren't known. */
+/* Finds out the charset and fills the block. Returns 0, with the name "unknown", when no charset fits. It can
+ * tell Unicode, ASCII and Japanese charsets; single letters of Latin-1 count as ISO-8859-1, and Chinese and
+ * Korean charsets aren't known. */
 KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 
-/* 1 for the charsets whose byte order matters. */
+/* Returns 1 for charsets whose order of bytes matters. */
 KVL_EXPORT int cconvIsEndianAware(const char* charset);
 
-/* How many leading bytes of the text can be kept within `limit` without cutting a character or a CR LF. An
- * unknown charset keeps all. */
+/* Returns how many bytes from the start of the text can be kept, so that they are no more than `limit` and no
+ * character or CR LF is cut. For an unknown charset it returns the whole length, also beyond the limit. */
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*
- * The charset tables are found at the first use of the functions above: in the folder named here before it,
- * else in base2/ or QuillMark/charsets/ beside the library, else where PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH
- * say. Without tables every charset is unknown. None of the following calls is needed for normal use.
+ * The functions above look for the charset tables when one of them is first called: in the folder that was
+ * named here before, else in base2/ or QuillMark/charsets/ beside the library, else in the folder that
+ * PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables every charset is unknown. For normal use, none of
+ * the following functions is needed.
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);
 KVL_EXPORT void endProcess(void); /* no effect */
 
-/* Adds the charsets whose rule files have appeared since; not while conversions are under way. 1 when the
- * folder has any rule file. */
+/* Adds the charsets whose rule files are new in the folder. Don't call it while texts are converted. Returns
+ * 1 when the folder has any rule file. */
 KVL_EXPORT int cconvLoadRule(void);
 
-/* Keys in a block of the tables that are loaded from now on; 0 means 4096. Returns the size. */
+/* Sets the number of keys in a block of the tables, for tables that are loaded later; 0 means 4096. Returns
+ * the size. */
 KVL_EXPORT uint16_t setBlockSize(uint16_t size);
 
 #ifdef __cplusplus

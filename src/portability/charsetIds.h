@@ -5,7 +5,7 @@
 #include <string_view>
 
 // The numbers by which charsets and code sets are registered and found. The codecs ask for code sets by these
-// IDs, so the generator of the table folder uses the same function.
+// IDs, and the program that makes the tables uses the same function for them.
 
 namespace quillmark {
 
@@ -35,7 +35,8 @@ inline constexpr std::array fixedCharsetIds = {
     FixedCharsetId{"gb18030", 5003},
 };
 
-// Without regard to case. Other names get a sum over their bytes, so two of them can share an ID.
+// The ID of a charset, upper and lower case alike. A name without a fixed ID gets the sum of its bytes, so
+// two such names may have the same ID.
 constexpr std::uint32_t charsetId(std::string_view name) {
     for (const FixedCharsetId& fixed : fixedCharsetIds) {
         bool equal = fixed.name.size() == name.size();

@@ -12,7 +12,7 @@ namespace quillmark {
 
 namespace {
 
-// Records are found by the first of their ID.
+// When several records have the ID, the first one counts.
 template <typename Pointers>
 auto findById(const Pointers& records, std::uint32_t id) {
     const auto place =
@@ -20,7 +20,7 @@ auto findById(const Pointers& records, std::uint32_t id) {
     return place == records.end() ? nullptr : &**place;
 }
 
-// Sorted, so that "the first file wins" means the same everywhere.
+// The names are sorted, so that the same file comes first on every system.
 std::vector<std::string> xmlFiles(const std::string& folder) {
     std::vector<std::string> names = namesIn(folder);
     std::erase_if(names, [](const std::filesystem::path& name) { return name.extension() != ".xml"; });
@@ -35,7 +35,7 @@ CharsetRegistry::CharsetRegistry(std::string folder) : folder_(std::move(folder)
 
 CharsetRegistry::~CharsetRegistry() = default;
 
-// Subset files are listed too; they define no charset and do not count.
+// The folder also has the files of subsets. They define no charset, and don't count.
 bool CharsetRegistry::loadRules() {
     bool hasRules = false;
     for (const std::string& name : xmlFiles(folder_)) {

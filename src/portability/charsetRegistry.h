@@ -48,27 +48,27 @@ struct CconvCharset {
     std::uint32_t id = 0;
     std::string encodeRuleName;
     std::string decodeRuleName;
-    std::vector<quillmark::CodeSet*> codeSets;                  // the user-defined one last
+    std::vector<quillmark::CodeSet*> codeSets;                  // the user-defined set is the last one
     std::vector<quillmark::DifferenceTables> differenceTables;  // one list for each of the other sets
     const quillmark::CharsetRegistry* registry = nullptr;
 
-    const quillmark::CodeSet* findCodeSet(std::uint32_t setId) const;  // among its own
+    const quillmark::CodeSet* findCodeSet(std::uint32_t setId) const;  // only among this charset's sets
 };
 
 namespace quillmark {
 
-// What the conversion knows about charsets: everything that the rule files of one folder define. Records are
-// only ever added; they are found by their ID alone.
+// All that the conversion knows about charsets: the definitions in the rule files of one folder. Records are
+// only added, never removed, and are found by their ID alone.
 class KVL_EXPORT CharsetRegistry {
 public:
     // `folder` ends with a slash. A missing folder gives an empty registry.
     explicit CharsetRegistry(std::string folder);
     ~CharsetRegistry();
 
-    // Reads the rule files, also those that have appeared since. False when there is none.
+    // Reads the rule files, also those that are new. False when there is none.
     bool loadRules();
 
-    // Null for an unknown name, and for one of 260 bytes or more.
+    // Null for an unknown name, and for a name of 260 bytes or more.
     const CconvCharset* findCharset(const char* name) const;
     const CconvCharset* findCharset(std::uint32_t id) const;
     const CodeSet* findCodeSet(std::uint32_t id) const;
@@ -77,7 +77,7 @@ public:
     bool ensureLoaded(ConversionTable& table) const;
 
     void add(std::unique_ptr<CconvCharset> charset);
-    // The set registered under the same ID before, if any, else this one.
+    // Returns the set that is already registered under the same ID, if there is one, else this one.
     CodeSet* add(std::unique_ptr<CodeSet> codeSet);
 
 private:
@@ -87,7 +87,7 @@ private:
     mutable std::mutex building_;
 };
 
-// The registry behind the functions of cconv.h: made at the first call, never destroyed.
+// The registry that the functions of cconv.h use: made at the first call, never destroyed.
 CharsetRegistry& processRegistry();
 
 }  // namespace quillmark

@@ -7,7 +7,7 @@ namespace quillmark {
 
 namespace {
 
-// The UCS-2 codecs pass no control characters on.
+// The UCS-2 codecs leave out control characters.
 bool isUcs2(const CconvCharset& charset) {
     return charset.encodeRuleName.starts_with("constISO-10646-UCS-2") &&
            charset.decodeRuleName.starts_with("destISO-10646-UCS-2");
@@ -17,8 +17,8 @@ bool isUnwantedControl(std::uint32_t code) {
     return code >= 1 && code <= 31 && code != '\t' && code != '\n' && code != '\r';
 }
 
-// Whether the bytes before the end of the source can begin a code of the set. A transform or least
-// significant bytes first say nothing about that.
+// Whether a code of the set can begin with the last bytes of the source. When the codes are transformed, or
+// have the least significant byte first, the bytes don't tell, and the answer is yes.
 bool canBegin(const CconvContext& context, const CodeSet& set, CodeTransform transform, std::int32_t left) {
     if (!context.srcAttr.bigEndian || transform) {
         return true;
@@ -119,7 +119,7 @@ void decodeCodeSets(CconvContext& context, CodeTransform transform) {
         context.status = CCONV_SOURCE_CUT;
         return;
     }
-    // A zero byte must not take the character behind it along.
+    // Only the zero byte itself is skipped, not the character behind it.
     const int skipped = (*start == 0 && hasOneByteSet) || widestRead == 0 ? 1 : widestRead;
     endDecoding(context, CCONV_SOURCE_INVALID,
                 context.sourceUsed + (context.srcAttr.skipInvalid ? skipped : 0));
@@ -127,7 +127,7 @@ void decodeCodeSets(CconvContext& context, CodeTransform transform) {
 
 bool selectDestCode(CconvContext& context) {
     if (context.status == CCONV_DEST_FULL) {
-        return true;  // the code is still there
+        return true;  // the code from the last call is still waiting
     }
     if (context.status == CCONV_TERMINATING) {
         context.status = CCONV_DONE;
@@ -135,7 +135,7 @@ bool selectDestCode(CconvContext& context) {
     }
     const CconvCharset& charset = *context.dstCharset;
     const bool isUserDefined = context.srcSetKind == static_cast<std::uint16_t>(CodeSetKind::userDefined);
-    // A set that both charsets share: the code is the same, no table is needed.
+    // Both charsets have this set: the code stays the same, and no table is needed.
     const CodeSet* shared = isUserDefined ? nullptr : charset.findCodeSet(context.srcSetId);
     if (shared && !shared->isUserDefined()) {
         context.destCode = context.mappedCode;
@@ -208,7 +208,7 @@ bool putDestCode(CconvContext& context, UnitWriter writer) {
             context.status = CCONV_UNKNOWN_CHARSET;
             return false;
         }
-        // The codes stand in one number, the first in its highest bytes.
+        // The codes are stored in one number, the first code in its highest bytes.
         const int count = context.destMultiLength / width;
         const int unused = context.destMultiLength % width;
         for (int i = 0; i < count; ++i) {

@@ -5,9 +5,10 @@
 #include "portability/cconv.h"
 #include "portability/charsetRegistry.h"
 
-// What the codecs share. A decoder is called with status 21 or 12 and cleared character fields. It takes one
-// character at `sourceUsed` and leaves 11, or 0, 12 or 13. An encoder is called with 11, with 22 when a code
-// is still pending, and with 31 to close its output. It leaves 21, 22, 23 or, after 31, 0.
+// The parts that the codecs share. The numbers are those of CconvStatus. A decoder is called with status 21
+// or 12 and with cleared character fields. It takes one character at `sourceUsed` and leaves status 11, or 0,
+// 12 or 13. An encoder is called with 11, with 22 when a code is still waiting, and with 31 to close its
+// output. It leaves 21, 22, 23 or, after 31, 0.
 
 struct CconvRule {
     const char* name;
@@ -34,41 +35,42 @@ private:
     std::int32_t end_;
 };
 
-// `count` bytes as one number; they must be there.
+// Reads `count` bytes as one number; they must exist.
 std::uint32_t readNumber(const void* bytes, int count, bool bigEndian);
 
 inline std::uint32_t userDefinedCodePoint(const CodeSet& set, std::uint32_t code) {
     return 0xE60000 + (code - set.userStart);
 }
 
-// Cuts a longer name; null is an empty one.
+// Copies the name of a language, and cuts it when it is too long. Null counts as an empty name.
 void copyLanguage(char (&to)[260], const char* from);
 
-// Ends a decoder without a character; `position` is where the next call starts.
+// Ends a decoder that has found no character. The next call starts at `position`.
 inline void endDecoding(CconvContext& context, int status, std::int32_t position) {
     context.status = status;
     context.sourceUsed = position;
 }
 
-// Ends a decoder with a character. A code point of 0 is derived from the code when it is needed.
+// Ends a decoder that has found a character. When `codePoint` is 0, it is derived from the code as soon as it
+// is needed.
 void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, std::uint32_t rawCode,
              std::uint32_t mappedCode, std::uint32_t codePoint);
 
-// Takes the first of the source charset's code sets that has the next code.
+// Decodes the next code by the first of the source charset's code sets that has it.
 using CodeTransform = std::uint32_t (*)(std::uint32_t code);
 void decodeCodeSets(CconvContext& context, CodeTransform transform);
 
-// Chooses `destCode` for the character. False when there is nothing to write; the status tells why.
+// Chooses `destCode` for the character. False when there is nothing to write; the status then tells why.
 bool selectDestCode(CconvContext& context);
 
-// Writes one code unit whole, or leaves `destUsed` and a status of 22 or 23.
+// Writes one code unit completely, or writes nothing and leaves a status of 22 or 23.
 using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
 bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
 
-// Writes the chosen code, which can be a line end or several codes: all of it or nothing.
+// Writes the chosen code, which can be a line end or several codes: all of it, or nothing.
 bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
 
-// Room for `count` more bytes: their place, or null with status 22.
+// Makes room for `count` more bytes. Returns their place, or null with status 22.
 unsigned char* reserveDest(CconvContext& context, int count);
 
 }  // namespace quillmark

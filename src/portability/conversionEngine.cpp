@@ -10,8 +10,9 @@
 #include "portability/japaneseCodecs.h"
 #include "portability/unicodeCodecs.h"
 
-// A conversion binds a decoder and an encoder and loads the tables of both charsets. Then, character by
-// character: decode, unite line ends, encode, and once more with a substitute when there is no counterpart.
+// How a conversion works: it gets a decoder and an encoder, and the tables of both charsets are loaded. Then
+// each character is decoded, its line end is unified and it is encoded. When it has no counterpart, it is
+// encoded once more as a substitute.
 
 namespace quillmark {
 
@@ -63,7 +64,8 @@ void findSubstitute(CconvSubstitute& substitute, const CodeSet& set, std::uint32
     }
 }
 
-// The caller's substitutes first; one that was found is kept when the other needs another round.
+// Looks for the caller's substitutes first, then for the usual ones. A substitute that was found stays, also
+// when another round is needed for the other one.
 bool findSubstitutes(CconvContext& context) {
     constexpr std::uint16_t wideDefaults[] = {0, 0x3013, 0xFF1D};
     for (const std::uint16_t wide : wideDefaults) {
@@ -89,7 +91,7 @@ void useSubstitute(CconvContext& context) {
     context.destCode = substitute.code;
     context.destCodeWidth = substitute.width;
     context.destMultiLength = 0;
-    context.status = CCONV_DEST_FULL;  // a code is pending
+    context.status = CCONV_DEST_FULL;  // means that a code waits to be written
 }
 
 void decodeCharacter(CconvContext& context) {
@@ -99,15 +101,16 @@ void decodeCharacter(CconvContext& context) {
     context.rawCode = context.mappedCode = context.codePoint = context.destCode = 0;
     context.destCodeWidth = context.destMultiLength = 0;
     context.decoder->run(context);
-    // At the end of a piece the last character stays in memory: the next piece can begin with the LF of its
-    // CR.
+    // At the end of a piece the last character is remembered: it may be the CR of a CR LF, whose LF begins
+    // the next piece.
     if (context.status == CCONV_DONE || context.status == CCONV_SOURCE_CUT) {
         context.rawCode = rawCode;
         context.prevRawCode = prevRawCode;
     }
 }
 
-// Makes every line end a CR, for which the encoder writes the chosen one. False for the LF of a CR LF.
+// Turns every line end into a CR, for which the encoder writes the chosen line end. False for the LF of a CR
+// LF, which is left out.
 bool uniteLineEnd(CconvContext& context) {
     if (context.rawCode == '\n' && context.prevRawCode == '\r') {
         return false;
@@ -119,7 +122,7 @@ bool uniteLineEnd(CconvContext& context) {
     return true;
 }
 
-// With the tables of one direction; null for an unknown name.
+// Finds a charset, and loads its tables of one direction. Null for an unknown name.
 template <typename Table>
 const CconvCharset* findLoaded(const CharsetRegistry& registry, const char* charset, Table CodeSet::*table) {
     const CconvCharset* const found = registry.findCharset(charset);
@@ -135,7 +138,7 @@ const CconvCharset* findLoaded(const CharsetRegistry& registry, const char* char
 
 int initConvert(const CharsetRegistry& registry, CconvContext& context, const CconvDestAttr* attributes,
                 const char* charset) {
-    // Everything but what the caller sets and the attributes.
+    // Clears all fields except those that the caller sets, and the attributes.
     const auto clear = [&](std::size_t first, std::size_t end) {
         std::memset(reinterpret_cast<char*>(&context) + first, 0, end - first);
     };

@@ -6,7 +6,8 @@ namespace quillmark {
 
 class CharsetRegistry;
 
-// cconvInitConvert and cconvChgCharset over any registry; the other steps only need the context.
+// The same as cconvInitConvert and cconvChgCharset, for any registry. The other functions need only the
+// context.
 KVL_EXPORT int initConvert(const CharsetRegistry& registry, CconvContext& context,
                            const CconvDestAttr* attributes, const char* charset);
 KVL_EXPORT int changeCharset(const CharsetRegistry& registry, CconvContext& context,

@@ -11,8 +11,8 @@
 #include "platform/storedNumber.h"
 #include "portability/cconv.h"
 
-// Loading: the cache when there is one, else the source, whose pairs then become the cache. A cache appears
-// only when it is complete, since it is trusted from then on.
+// How a table is loaded: from its cache if there is one, else from its source, whose pairs are then written
+// to the cache. A cache file appears only when it is complete, since nobody checks it later.
 
 namespace quillmark {
 
@@ -27,7 +27,8 @@ std::string cachePath(const std::string& sourcePath) {
     return sourcePath.substr(0, hasExtension ? dot : std::string::npos) + ".cmp";
 }
 
-// Takes the next run of hexadecimal digits; everything else is passed over, markup as a whole.
+// Takes the next run of hexadecimal digits. All other characters are skipped, and markup is skipped as a
+// whole.
 std::optional<std::uint32_t> nextNumber(std::u32string_view& text) {
     while (!text.empty() && hexDigitValue(text.front()) < 0) {
         const std::size_t end = text.front() == U'<' ? text.find(U'>') : 0;
@@ -80,7 +81,8 @@ bool ConversionTable::mayHold(std::uint32_t first, std::uint32_t last) const {
     return !blocks_.empty() && first <= maxKey_ && last >= minKey_;
 }
 
-// Whatever was stored when memory runs out stays in use, as does a table whose cache cannot be written.
+// When memory runs out, the part of the table that was already read is used. A table whose cache can't be
+// written is used, too.
 void ConversionTable::build(const std::string& folder) try {
     const std::string sourcePath = tablePath(folder, sourceFile_);
     if (const std::optional<std::string> cache = readTableFile(cachePath(sourcePath))) {
@@ -101,7 +103,7 @@ void ConversionTable::readCache(std::string_view cache) {
     }
 }
 
-// The content of the cache.
+// Reads the pairs of the source, and returns them in the form of the cache.
 std::string ConversionTable::readSource(std::u32string_view source) {
     std::string pairs;
     while (const std::optional<std::uint32_t> code = nextNumber(source)) {

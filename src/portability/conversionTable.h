@@ -11,8 +11,9 @@
 
 namespace quillmark {
 
-// One direction of a code set: code to code point, or code point to code. The table is read from its source
-// in the table folder at its first use; a binary cache beside the source spares later processes the parsing.
+// The table of a code set for one direction: from codes to code points, or from code points to codes. It is
+// read from its source in the table folder when it is first needed. A binary cache beside the source saves
+// later processes that work.
 class ConversionTable {
 public:
     enum class Direction { encode, decode };
@@ -20,14 +21,14 @@ public:
     // `width` is the number of bytes in a stored value.
     ConversionTable(int width, Direction direction) : width_(width), direction_(direction) {}
 
-    // Without a source every key is its own value.
+    // A table without a source gives every key as its own value.
     void setSource(std::string file, TableTextForm form);
 
-    // Whether the table is in use. A table that turned out empty becomes so at the second call. `building`
-    // is held while the table is read.
+    // Loads the table if needed, and returns whether it is in use. An empty table counts as in use from the
+    // second call on. `building` is held while the table is read.
     bool ensureLoaded(const std::string& folder, std::mutex& building);
 
-    // 0: there is no such key, or the table has a source and is not loaded.
+    // The value of the key; 0 when the table doesn't have the key, or has a source and isn't loaded.
     std::uint32_t lookup(std::uint32_t key) const {
         if (!loaded_.load(std::memory_order_acquire)) {
             return sourceFile_.empty() ? key : 0;
@@ -42,7 +43,7 @@ public:
         return 0;
     }
 
-    // Whether any key from first to last can lie in the table.
+    // Whether the table may have any key from `first` to `last`.
     bool mayHold(std::uint32_t first, std::uint32_t last) const;
 
     int width() const { return width_; }
@@ -65,7 +66,7 @@ private:
     std::string sourceFile_;
     TableTextForm sourceForm_;
 
-    // Written under the mutex before loaded_ is set, only read afterwards.
+    // Written while the mutex is held and before loaded_ is set; afterwards only read.
     std::vector<Block> blocks_;
     std::uint32_t minKey_ = 0;
     std::uint32_t maxKey_ = 0;

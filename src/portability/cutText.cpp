@@ -3,7 +3,8 @@
 
 #include "portability/cconv.h"
 
-// The scan takes whole characters while they end within the limit. A CR whose LF would be cut off goes too.
+// How a text is cut: whole characters are kept as long as they end within the limit. A CR is left out when
+// its LF would be cut off.
 
 namespace {
 
@@ -14,7 +15,7 @@ struct Text {
     int length;
     int limit;  // at most the length
 
-    // -1 behind the end.
+    // The byte at the position, or -1 behind the end.
     int operator[](int position) const {
         return position < length ? static_cast<unsigned char>(bytes[static_cast<std::size_t>(position)]) : -1;
     }
@@ -79,7 +80,7 @@ int cutBytes(const Text& text) {
     return kept - (cutsLineEnd(text, kept) ? 1 : 0);
 }
 
-// Either byte order: the character stands in the first or the last byte of its unit.
+// Works for both byte orders: an ASCII character is the first or the last byte of its unit.
 template <int width>
 int cutUnits(const Text& text) {
     const int kept = text.limit - text.limit % width;
@@ -91,12 +92,12 @@ int cutUnits(const Text& text) {
     return kept - (cutsPair ? width : 0);
 }
 
-// Only text behind a designation is known to be whole characters. An escape sequence is kept together with a
-// character behind it.
+// Only behind an escape sequence is the text known to consist of whole characters. An escape sequence is kept
+// only together with a character behind it.
 int cutIso2022Jp(const Text& text) {
     int kept = 0;
     int width = 0;
-    bool isDesignatedCr = false;  // the last CR stands right behind its escape sequence
+    bool isDesignatedCr = false;  // the last CR stands directly behind its escape sequence
     while (kept < text.limit) {
         if (text[kept] == escape) {
             const int kind = text[kept + 1];

@@ -10,8 +10,9 @@
 #include "portability/codecSteps.h"
 #include "portability/encodingScores.h"
 
-// A byte-order mark decides first, then an XML declaration with the encoding that it names, then the scores
-// of the encodings. The line ends are counted last, in units of the encoding found.
+// How the charset is found: a byte-order mark decides first, then an XML declaration with the encoding that
+// it names, then the scores of the encodings. Last, the line ends are counted, in units of the encoding that
+// was found.
 
 namespace quillmark {
 
@@ -26,7 +27,7 @@ struct ByteOrderMark {
     const char* charset;
     bool bigEndian;
 };
-// The longer ones first: a UCS-4 mark begins like a UTF-16 one.
+// The longer marks stand first, since a UCS-4 mark begins like a UTF-16 mark.
 constexpr std::array marks = {
     ByteOrderMark{"\0\0\xFE\xFF"sv, "ISO-10646-UCS-4", true},
     ByteOrderMark{"\xFF\xFE\0\0"sv, "ISO-10646-UCS-4", false},
@@ -40,8 +41,8 @@ void setCharset(CconvDetectBlock& block, std::string_view name) {
     name.copy(block.charset, sizeof block.charset - 1);
 }
 
-// ASCII letters in units of this width. What is left of the first and right of the last letter depends on the
-// byte order, the rest does not.
+// ASCII letters in units of this width, from the first letter to the last one. The zero bytes between them
+// are the same in both byte orders; those outside aren't, and are left out.
 std::string spread(std::string_view letters, std::size_t width) {
     std::string result(1, letters.front());
     for (char letter : letters.substr(1)) {
@@ -50,7 +51,8 @@ std::string spread(std::string_view letters, std::size_t width) {
     return result;
 }
 
-// The width of the units of an XML declaration; 0 when there is none. `text` begins behind a byte-order mark.
+// The width of the units in which an XML declaration is written; 0 when there is none. `text` begins behind a
+// byte-order mark.
 std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     constexpr struct { std::size_t width, start; } places[] = {{1, 0}, {2, 0}, {2, 1}, {4, 0}, {4, 3}};
     for (const auto& [width, start] : places) {
@@ -66,7 +68,7 @@ std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     return 0;
 }
 
-// Where the word "encoding" stands in the first line; 0 when it does not.
+// The position of the word "encoding" in the first line; 0 when the line doesn't have it.
 std::size_t findEncodingWord(std::string_view data, std::size_t width) {
     const std::string lower = spread("encoding", width);
     const std::string upper = spread("ENCODING", width);
@@ -78,7 +80,7 @@ std::size_t findEncodingWord(std::string_view data, std::size_t width) {
     return 0;
 }
 
-// The next text in quotes, of either kind.
+// The next text in single or double quotes.
 std::optional<std::string> readQuoted(std::string_view data, std::size_t from, std::size_t width,
                                       bool bigEndian) {
     std::string value;
@@ -109,7 +111,7 @@ void takeDeclaredName(CconvDetectBlock& block, std::string_view data, std::size_
     }
 }
 
-// Lowers the demand step by step until one encoding satisfies it and is ahead of the others.
+// Lowers the required score step by step, until one encoding reaches it and is better than the others.
 void decideByScores(CconvDetectBlock& block, std::string_view sample) {
     const int jis = scoreIso2022Jp(sample);
     const Utf8Score utf8 = scoreUtf8(sample);
@@ -154,7 +156,8 @@ struct LineEndCounts {
     int crLf = 0, cr = 0, lf = 0, lineSeparator = 0, paragraphSeparator = 0;
 };
 
-// The unit behind a CR or LF belongs to it, so one at the very end is not counted.
+// The unit behind a CR or LF is needed to tell the kind of line end, so a CR or LF at the very end isn't
+// counted.
 LineEndCounts countLineEnds(std::string_view sample, std::size_t width, bool bigEndian) {
     std::vector<std::uint32_t> units;
     for (; sample.size() >= width; sample.remove_prefix(width)) {

@@ -88,7 +88,7 @@ bool has(std::string_view sample, char byte) {
 
 enum class JisSet { oneByte, kana, twoByte, unknown };
 
-// Behind an ESC.
+// Reads the rest of an escape sequence, behind the ESC.
 JisSet readDesignation(ByteReader& in, JisSet current) {
     const int kind = in.next();
     const int set = kind == '$' || kind == '(' ? in.next() : -1;
@@ -145,7 +145,8 @@ Utf8Score scoreUtf8(std::string_view sample) {
         for (int i = 0; i < following; ++i) {
             codePoint = codePoint << 6 | static_cast<std::uint32_t>(in.next() & 0x3F);
         }
-        // The smallest code points that need this many bytes; others are overlong.
+        // The smallest code point for each number of bytes. A smaller one would need fewer bytes, and is
+        // wrong.
         constexpr std::uint32_t smallest[] = {0x80, 0x800, 0x10000, 0x200000, 0x4000000};
         const bool isGood = codePoint >= smallest[following - 1];
         count.add(isGood);

@@ -2,19 +2,19 @@
 
 #include <string_view>
 
-// How well a sample fits each encoding: good units of 10,000. A zero means that nothing was good, or that a
-// byte or unit rules the encoding out.
+// How well a sample fits each encoding: the number of good units in 10,000. Zero means that nothing was good,
+// or that a byte or unit can't occur in the encoding.
 
 namespace quillmark {
 
 struct Utf8Score {
     int score;
-    int multibyte;  // accepted sequences
+    int multibyte;  // the number of valid sequences
 };
 struct ShiftJisScore {
     int score;
-    int doubleByte;  // accepted codes
-    int high;        // single bytes from A0 on
+    int doubleByte;  // the number of valid codes
+    int high;        // the number of single bytes from A0 on
 };
 
 int scoreIso2022Jp(std::string_view sample);

@@ -20,7 +20,7 @@ void endCut(CconvContext& context, std::int32_t start) {
     endDecoding(context, CCONV_SOURCE_CUT, start);
 }
 
-// For the decoders that only accept the charset's own code sets. The code point is derived later.
+// For decoders that accept only the charset's own code sets. The code point is found out later.
 void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t setId, std::uint32_t code) {
     if (const CodeSet* set = context.srcCharset->findCodeSet(setId)) {
         deliver(context, in.position(), *set, code, code, 0);
@@ -29,7 +29,7 @@ void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t se
     }
 }
 
-// For encodings that give every character two bytes. `setOf` gives the code set of a pair, or 0.
+// For encodings in which every character has two bytes. `setOf` returns the code set of a pair, or 0.
 template <typename SetOf>
 void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
     const std::int32_t start = context.sourceUsed;
@@ -48,7 +48,7 @@ void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
     }
 }
 
-// The Shift_JIS decoders look in the registry's sets, listed by the charset or not.
+// The Shift_JIS decoders use all sets of the registry, even when the charset doesn't list them.
 bool deliverRegistered(CconvContext& context, const ByteReader& in, std::uint32_t setId,
                        std::uint32_t rawCode, std::uint32_t code) {
     const CodeSet* set = context.srcCharset->registry->findCodeSet(setId);
@@ -70,7 +70,8 @@ bool deliverUserDefined(CconvContext& context, const ByteReader& in, std::uint32
     return true;
 }
 
-// A zero byte ends a WINDOWS31J text: alone at the end of the source, or two of them anywhere.
+// Decodes a zero byte. It ends a WINDOWS31J text when it is the last byte of the source, or when another zero
+// byte follows.
 void decodeZero(CconvContext& context, ByteReader& in, bool isWindows) {
     const std::int32_t start = context.sourceUsed;
     const int second = in.next();
@@ -124,7 +125,7 @@ void decodeShiftJisCode(CconvContext& context, bool isWindows) {
     }
 }
 
-// A code without a Shift_JIS form must not become a zero byte, which would end the text.
+// A code that Shift_JIS lacks must not become a zero byte, which would end the text.
 bool writeShiftJis(CconvContext& context, std::uint32_t code, int width) {
     const std::uint32_t shiftJis = jisToSjis(code);
     if (shiftJis == 0 && code != 0) {
@@ -144,7 +145,8 @@ bool putBytes(CconvContext& context, std::initializer_list<std::uint32_t> bytes)
     return place != nullptr;
 }
 
-// EUC-JP characters and ISO-2022-JP escape sequences never use the last byte of the destination.
+// Writes bytes, but never uses the last byte of the destination: for the characters of EUC-JP and the escape
+// sequences of ISO-2022-JP.
 bool putBytesBelowEnd(CconvContext& context, std::initializer_list<std::uint32_t> bytes) {
     if (context.destCapacity - context.destUsed <= static_cast<std::int32_t>(bytes.size())) {
         context.status = CCONV_DEST_FULL;
@@ -224,7 +226,7 @@ bool putDesignation(CconvContext& context, std::uint32_t setId) {
     return refuseSet(context);
 }
 
-// Reads what follows an ESC; nothing for a cut or unknown sequence.
+// Reads the rest of an escape sequence, behind the ESC; nothing when it is cut or unknown.
 std::optional<std::uint32_t> readDesignation(ByteReader& in) {
     const int middle = in.next();
     const int last = in.next();
@@ -346,7 +348,7 @@ void decodeIso2022Jp(CconvContext& context) {
     }
 }
 
-// The sequence stays written when the character behind it does not fit.
+// The escape sequence stays written even when there is no room for the character behind it.
 void encodeIso2022Jp(CconvContext& context) {
     if (context.status == CCONV_TERMINATING) {
         if (context.encodeShift == asciiSet || putDesignation(context, asciiSet)) {

@@ -2,8 +2,8 @@
 
 #include "portability/cconv.h"
 
-// Decoders and encoders of the Japanese encodings and of charsets that are fully described by their code
-// sets. They know the byte syntax; what a code means stands in the tables.
+// Decoders and encoders of the Japanese encodings, and of charsets that their code sets describe completely.
+// They know how the bytes are arranged; the tables tell what a code means.
 
 namespace quillmark {
 

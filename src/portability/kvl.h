@@ -2,9 +2,9 @@
 #define PORTABILITY_KVL_H
 
 /*
- * Memory, files, folders, and Shift_JIS and UCS-2 text for the libraries that convert text. The memory and
- * file functions are those of the C library with the same arguments and results; what differs stands beside
- * them. Narrow paths are the bytes that the system has, wide ones are converted to UTF-8.
+ * Memory, files, folders, and text in Shift_JIS and UCS-2, for the libraries that convert text. The functions
+ * for memory and files are those of the C library, with the same arguments and results; differences are noted
+ * beside them. Narrow paths are bytes as the system has them, wide paths are converted to UTF-8.
  */
 
 #include <stdarg.h>
@@ -28,7 +28,7 @@ KVL_EXPORT void* KVL_realloc(void* block, size_t size);
 KVL_EXPORT void* KVL_calloc(size_t count, size_t size);
 KVL_EXPORT void KVL_memend(void); /* no effect */
 
-/* Always 0 here. */
+/* Always 0 on this system. */
 KVL_EXPORT int KVL_Is_NT(void);
 
 KVL_EXPORT FILE* KVL_FileOpen(const char* path, const char* mode);
@@ -41,7 +41,7 @@ KVL_EXPORT int KVL_FileSeek(FILE* file, long offset, int origin);
 KVL_EXPORT long KVL_FileTell(FILE* file);
 KVL_EXPORT long KVL_FileTellSize(FILE* file); /* the position stays; -1 on failure */
 
-/* 1, 2 or 4 bytes, least significant first; 1 on success, else 0. */
+/* Read or write 1, 2 or 4 bytes, the least significant byte first; 1 on success, else 0. */
 KVL_EXPORT int KVL_FileGetByte(FILE* file, void* buffer);
 KVL_EXPORT int KVL_FileGetWord(FILE* file, void* buffer);
 KVL_EXPORT int KVL_FileGetDWord(FILE* file, void* buffer);
@@ -49,15 +49,15 @@ KVL_EXPORT int KVL_FilePutByte(FILE* file, uint8_t value);
 KVL_EXPORT int KVL_FilePutWord(FILE* file, uint16_t value);
 KVL_EXPORT int KVL_FilePutDWord(FILE* file, uint32_t value);
 
-/* Most significant byte first. */
+/* Read or write numbers in memory, the most significant byte first. */
 KVL_EXPORT uint16_t KVL_GetW_x(const void* bytes);
 KVL_EXPORT uint32_t KVL_GetDW_x(const void* bytes);
 KVL_EXPORT void KVL_PutW_x(void* bytes, uint16_t value);
 KVL_EXPORT void KVL_PutDW_x(void* bytes, uint32_t value);
 
 /*
- * A file whose words and double words have a byte order of their own. In buffers and values they are
- * little-endian. Closing frees the handle too.
+ * A file that stores words and double words in a chosen byte order. In buffers and values they are
+ * little-endian. Closing the file also releases the handle.
  */
 typedef struct KvlOrderedFile {
     FILE* file;
@@ -88,14 +88,15 @@ KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
 KVL_EXPORT int kvl_logfprintf(uint32_t flags, FILE* file, const char* format, ...);
 KVL_EXPORT int GetLogFileName(const char* base, const char* number, char* buffer);
 
-/* Names of charsets by number; 0 when there is none. A cut text has no terminator. */
+/* The names of charsets by their number; 0 when there is none. A text that had to be cut has no
+ * terminator. */
 KVL_EXPORT int KVL_GetResouceString(int index, char* buffer, int size);
 KVL_EXPORT int KVL_GetResouceInteger(int index, int* value);
 
 /*
- * Paths. "/" separates, a drive has no effect, and "\" is a letter. A folder keeps its last "/", an extension
- * its "."; both are added when they are missing. Any argument but the path may be null. Each buffer holds
- * the whole path and its terminator.
+ * Take paths apart and put them together. "/" separates the parts, a drive has no effect, and "\" is an
+ * ordinary character. A folder keeps its last "/", and an extension its "."; both are added when they are
+ * missing. Any argument but the path may be null. Each buffer holds the whole path and its terminator.
  */
 KVL_EXPORT void KVL_splitpath(const char* path, char* drive, char* folder, char* name, char* extension);
 KVL_EXPORT void KVL_makepath(char* path, const char* drive, const char* folder, const char* name,
@@ -113,16 +114,16 @@ KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* of the first "/"
 KVL_EXPORT int KVL_getPathBreak(const char* path);           /* of the last "/", or 0 */
 
 /*
- * Lists what a pattern such as "folder/a*.txt" finds, sorted by name. Opening gives 1 when there is
- * something; reading 0 at the end. Wide scans pass over names that are not UTF-8. Close after a successful
- * opening.
+ * Lists the files that match a pattern such as "folder/a*.txt", sorted by name. Opening returns 1 when there
+ * is a match; reading returns 0 at the end. Wide functions skip names that are not UTF-8. After a successful
+ * opening, call the closing function.
  */
 typedef struct KvlDir {
     void* search;
-    uint32_t first; /* nothing was read yet */
+    uint32_t first; /* 1 until an entry was read */
 } KvlDir;
 typedef struct KvlDirEntry {
-    uint32_t reserved[3]; /* left alone */
+    uint32_t reserved[3]; /* never changed */
     char16_t name[260];
 } KvlDirEntry;
 typedef struct KvlNarrowDirEntry {
@@ -146,8 +147,9 @@ KVL_EXPORT char* KVL_GetCwd(char* buffer, int size);
 KVL_EXPORT int KVL_ASC_remove(const char* path); /* files only */
 
 /*
- * Make an empty file with a new name, in the temporary folder or in that of `path`, and give its name in the
- * buffer (260 characters); null when there can be none. KVL_tmpnam(NULL) uses a buffer of the thread.
+ * Make an empty file with a new name, in the temporary folder or in that of `path`, and write its name into
+ * the buffer (260 characters); null when no file can be made. KVL_tmpnam(NULL) uses a buffer that belongs to
+ * the thread.
  */
 KVL_EXPORT char16_t* KVL_tmpnam(char16_t* buffer);
 KVL_EXPORT char* KVL_ASC_tmpnam(char* buffer);
@@ -155,21 +157,23 @@ KVL_EXPORT char* KVL_ASC_tmpnam1(const char* path, char* buffer);
 
 KVL_EXPORT int KVL_VfPrintf(FILE* file, const char* format, va_list arguments);
 
-/* One code of JIS X 0208, ASCII or half-width kana; 0 when there is none. */
+/* Convert one code of JIS X 0208, ASCII or half-width kana; 0 when it has no counterpart. */
 KVL_EXPORT uint16_t KVL_sjistounicode(uint16_t code);
 KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
 
 /*
  * Convert a text that ends with a zero between UCS-2 and WINDOWS31J; line ends become CR LF. The result gets
- * no terminator, so the destination is filled with zeros before. It holds twice the source's units plus one
- * (for UCS-2: twice its bytes plus one) and may end early when that is too short. 1 when all was converted.
+ * no terminator: fill the destination with zeros before. It must have room for twice the units of the source
+ * plus one (for UCS-2: twice its bytes plus one). The result may end early when that is too short. Returns 1
+ * when all was converted.
  */
 KVL_EXPORT int KVL_ucs2sjisstr(char* destination, const char16_t* source);
 KVL_EXPORT int KVL_sjis2ucsstr(char16_t* destination, const char* source);
 
 /*
- * Classes of UCS-2 characters. The first four give 1, the others the character itself; 0 when it is none.
- * KVL_isjis takes double-byte codes of Shift_JIS, KVL_isank its single bytes.
+ * Classes of UCS-2 characters. The first four functions return 1, the others the character itself; all return
+ * 0 when the character isn't of that class. KVL_isjis takes double-byte codes of Shift_JIS, KVL_isank its
+ * single bytes.
  */
 KVL_EXPORT int KVL_isucs2alnum(uint16_t character);
 KVL_EXPORT int KVL_isucs2ascii(uint16_t character);
@@ -183,8 +187,9 @@ KVL_EXPORT uint32_t KVL_isjis(uint32_t code);
 KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* else the code without its low 16 bits */
 
 /*
- * UCS-2 strings, as their namesakes for char. But KVL_ucs2strncmp compares one unit more than it is told, and
- * KVL_ucs2strncpy writes a terminator behind the `count` units; KVL_ucs2strchr never finds the terminator.
+ * Functions for UCS-2 strings, like those of the C library for char, with three differences: KVL_ucs2strncmp
+ * compares one unit more than `count`, KVL_ucs2strncpy writes a terminator behind the `count` units, and
+ * KVL_ucs2strchr never finds the terminator.
  */
 KVL_EXPORT char16_t* KVL_ucs2strcat(char16_t* destination, const char16_t* source);
 KVL_EXPORT char16_t* KVL_ucs2strchr(const char16_t* text, char16_t unit);
@@ -192,7 +197,7 @@ KVL_EXPORT int KVL_ucs2strcmp(const char16_t* left, const char16_t* right);
 KVL_EXPORT char16_t* KVL_ucs2strcpy(char16_t* destination, const char16_t* source);
 KVL_EXPORT int KVL_ucs2strncmp(const char16_t* left, const char16_t* right, size_t count);
 KVL_EXPORT char16_t* KVL_ucs2strncpy(char16_t* destination, const char16_t* source, size_t count);
-KVL_EXPORT char16_t* KVL_ucs2strlwr(char16_t* text); /* A to Z only */
+KVL_EXPORT char16_t* KVL_ucs2strlwr(char16_t* text); /* changes A to Z only */
 KVL_EXPORT char16_t* KVL_ucs2strupr(char16_t* text);
 KVL_EXPORT size_t KVL_ucs2strlen(const char16_t* text);
 

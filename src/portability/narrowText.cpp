@@ -8,14 +8,14 @@
 #include "platform/textEncoding.h"
 #include "portability/cconv.h"
 
-// UTF-8, the normal case, needs no charset tables. For the other encodings the text goes through the
-// conversion engine, whose output is collected in pieces.
+// UTF-8 is the normal case, and needs no charset tables. For the other encodings, the conversion engine
+// converts the text, and its output is collected piece by piece.
 
 namespace quillmark {
 
 namespace {
 
-// One call of the engine takes less than 2 GB.
+// The engine takes less than 2 GB in one call.
 constexpr std::size_t longestPiece = std::size_t{1} << 30;
 
 constexpr std::uint32_t hostIsBigEndian = std::endian::native == std::endian::big;
@@ -51,7 +51,7 @@ std::string convert(const void* source, std::size_t length, const char* from, bo
         while ((status = cconvConvert(&context)) == CCONV_DEST_FULL) {
             collect();
         }
-        // No more bytes will come: a cut character is invalid like any other, and is passed over.
+        // No more bytes will come: a character that is cut counts as invalid, and is skipped.
         const bool isStuck = context.sourceUsed == 0 || context.sourceLength == end - rest;
         rest += context.sourceUsed + (status == CCONV_SOURCE_CUT && isStuck ? 1 : 0);
     }

@@ -1,4 +1,4 @@
-// Values whose most significant byte comes first, in memory and in files, and log files.
+// Numbers whose most significant byte comes first, in memory and in files; and log files.
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -134,7 +134,7 @@ int GetLogFileName(const char* base, const char* number, char* buffer) {
     if (stem.size() > longestBase) {
         std::size_t end = longestBase;
         while (end > 0 && (static_cast<unsigned char>(stem[end]) & 0xC0) == 0x80) {
-            --end;  // not within a character
+            --end;  // a character of several bytes must not be cut
         }
         stem = stem.substr(0, end);
     }

@@ -31,7 +31,7 @@ template <typename Unit>
 void split(const Unit* path, Unit* drive, Unit* folder, Unit* name, Unit* extension) {
     constexpr std::size_t none = std::basic_string_view<Unit>::npos;
     const std::basic_string_view<Unit> text(path);
-    const std::size_t start = text.rfind(Unit('/')) + 1;  // 0 without one
+    const std::size_t start = text.rfind(Unit('/')) + 1;  // 0 when there is no "/"
     const std::size_t dot = text.rfind(Unit('.'));
     const std::size_t end = dot == none || dot < start ? text.size() : dot;
     put(drive, text.substr(0, 0));
@@ -66,7 +66,7 @@ struct Search {
     std::size_t next = 0;
 };
 
-// Only "*" and "?" stand for other characters.
+// Finds the files that match. Only "*" and "?" have a special meaning in the pattern.
 std::vector<std::string> findNames(const std::string& pattern) {
     const std::size_t start = pattern.rfind('/') + 1;
     std::string wanted;
@@ -95,7 +95,8 @@ const std::string* nextName(KvlDir* scan) {
     return search && search->next < search->names.size() ? &search->names[search->next++] : nullptr;
 }
 
-// "s", the process and a running number, both with the digits 0 to v. The first has no number.
+// The name is "s", the number of the process and a running number, both written with the digits 0 to v. The
+// first name has no running number.
 std::string nextTemporaryName() {
     static std::atomic<std::uint64_t> counter = 0;
     const auto digits = [](std::uint64_t value) {

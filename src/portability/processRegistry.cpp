@@ -6,7 +6,7 @@
 #include "platform/runtimeLibrary.h"
 #include "portability/charsetRegistry.h"
 
-// The one registry of the process and the folder that it is made from.
+// Makes the only registry of the process, and finds the folder with its tables.
 
 namespace quillmark {
 
@@ -15,7 +15,7 @@ namespace {
 std::mutex chosenFolderMutex;
 
 std::string& chosenFolder() {
-    static auto* folder = new std::string;  // outlives threads that are still converting at exit
+    static auto* folder = new std::string;  // never destroyed: threads may still convert texts at exit
     return *folder;
 }
 
@@ -27,7 +27,8 @@ std::string findTableFolder() {
         }
     }
     static const char address = 0;
-    // The first is for tables that somebody put there himself, the second is what the build makes.
+    // The first folder is for tables that somebody has put there himself, the second has those that the build
+    // makes.
     for (const char* name : {"/base2", "/QuillMark/charsets"}) {
         const std::string beside = folderOfModule(&address) + name;
         if (isFolder(beside)) {
@@ -64,7 +65,7 @@ int startProcess() {
     return 1;
 }
 
-// The registry's own start is never taken back, so there is nothing to release.
+// Does nothing: the registry is kept until the process ends.
 void endProcess() {}
 
 int cconvLoadRule() {

@@ -6,17 +6,17 @@
 
 namespace quillmark {
 
-// A file to read at any place. Folders, pipes and devices don't open.
+// A file that can be read at any place. Folders, pipes and devices can't be opened.
 class RegularFile {
 public:
-    explicit RegularFile(const char* path);  // null: nothing opens
+    explicit RegularFile(const char* path);  // null opens no file
     ~RegularFile();
     RegularFile(const RegularFile&) = delete;
     RegularFile& operator=(const RegularFile&) = delete;
 
     bool isOpen() const { return descriptor_ >= 0; }
     std::int64_t size() const { return size_; }
-    // Gives how many bytes there were.
+    // Returns the number of bytes that could be read.
     std::size_t read(std::int64_t offset, std::span<std::uint8_t> bytes) const;
 
 private:

@@ -12,11 +12,12 @@
 
 // A rule file names a charset, its two codecs and, through entities, the subset files of its code sets; those
 // name the table sources through entities that the rule file declares. The files look like XML but are not
-// parsed: elements and attributes are the next matching texts, so their order matters.
+// parsed: the reader searches for the next text that matches an element or attribute, so their order matters.
 //
 // 1. The encoding is found and the text cleaned of processing instructions, comments and line ends.
-// 2. The charset's name and codecs are read, then its sets one after another, the user-defined one last.
-// 3. Only a complete charset is registered. Tables are read much later, at their first use.
+// 2. The name and the codecs of the charset are read, then its sets one after the other, the user-defined set
+// last.
+// 3. Only a complete charset is registered. Tables are read only when they are first needed.
 
 namespace quillmark {
 
@@ -29,7 +30,8 @@ std::optional<std::uint32_t> parseNumber(std::string_view text, int base) {
     return result.ec == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// Nothing for the encodings that are not supported. The declaration must stand in the first line.
+// The form of the text, or nothing when its encoding isn't supported. The encoding must be declared in the
+// first line.
 std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDefault) {
     using namespace std::string_view_literals;
     const auto startsWith = [&](char first, char second) {
@@ -37,7 +39,7 @@ std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDe
     };
     const bool bigEndian = !bytes.empty() && bytes[0] == '\xFE';
     if (startsWith('\xFF', '\xFE') || startsWith('\xFE', '\xFF')) {
-        // In either byte order the ASCII letters are separated by one zero byte.
+        // The ASCII letters are separated by one zero byte in both byte orders.
         constexpr std::string_view utf16 = "U\0T\0F\0-\0001\0006"sv;
         constexpr std::string_view ucs2 = "I\0S\0O\0-\0001\0000\0006\0004\0006\0-\0U\0C\0S\0-\0002"sv;
         for (std::size_t i = 0; i + ucs2.size() < bytes.size() && bytes[i] != '\r' && bytes[i] != '\n'; ++i) {
@@ -59,7 +61,7 @@ std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDe
     return isSingleByteText ? std::nullopt : std::optional(byDefault);
 }
 
-// Drops "<?...?>" and "--...--"; white space becomes a blank.
+// Removes "<?...?>" and "--...--", and turns white space into blanks.
 std::u32string clean(std::u32string_view text) {
     std::u32string result;
     const auto skipPast = [&](std::u32string_view end) {
@@ -81,9 +83,9 @@ std::u32string clean(std::u32string_view text) {
 }
 
 struct Element {
-    std::size_t content;     // behind the opening text; attributes count as content
-    std::size_t contentEnd;  // the closing text
-    std::size_t end;         // behind it
+    std::size_t content;     // behind the opening text; attributes are a part of the content
+    std::size_t contentEnd;  // at the closing text
+    std::size_t end;         // behind the closing text
 };
 
 class RuleDocument {
@@ -102,7 +104,8 @@ public:
 
     TableTextForm form() const { return form_; }
 
-    // The first one that begins behind the position. It ends at the first closing text; nesting is unknown.
+    // The first element with this name behind the position. It ends at the first closing text: elements
+    // within elements of the same name aren't supported.
     std::optional<Element> element(std::string_view name, std::size_t from) const {
         const std::string tag(name);
         const std::size_t start = std::min(find("<" + tag + ">", from), find("<" + tag + " ", from));
@@ -131,7 +134,8 @@ public:
         return narrow(open + 1, close - open - 1);
     }
 
-    // The file behind the "&name;" that an element of any document contains.
+    // The name of the file for which an entity "&name;" stands. `element` contains the entity, and may be in
+    // any document.
     std::optional<std::string> fileOf(const RuleDocument& referring, const Element& element) const {
         std::size_t start = referring.find("&", element.content);
         const std::size_t end = referring.find(";", start);
@@ -186,7 +190,7 @@ public:
             charset->name += toAsciiLower(letter);
         }
         charset->id = charsetId(charset->name);
-        if (charset->name.size() >= 260) {  // callers' buffers
+        if (charset->name.size() >= 260) {  // the buffers of callers have 260 bytes
             return false;
         }
         if (registry_.findCharset(charset->id)) {
@@ -200,7 +204,7 @@ public:
     }
 
 private:
-    // A charset without codecs is known but cannot convert.
+    // A charset without codecs is known, but texts can't be converted with it.
     bool readCodecs(CconvCharset& charset, std::size_t from) const {
         const auto rule = rules_.element("rule", from);
         if (!rule) {
@@ -255,7 +259,7 @@ private:
         return std::make_unique<CodeSet>(charsetId(subset.textOf(name)), kind, static_cast<int>(*width));
     }
 
-    // The language of a set and the ranges that it defines are for readers of the file only.
+    // The file also names a language and ranges for the set. They are only for people who read the file.
     std::unique_ptr<CodeSet> readTableSet(const RuleDocument& subset, CodeSetKind kind) const {
         const bool isBase = kind == CodeSetKind::base;
         const auto root = subset.element(isBase ? "subseta" : "subsetb", 0);
@@ -294,7 +298,8 @@ private:
         return set;
     }
 
-    // Tables that map one character to one or several codes of the set. An unusable one is left out.
+    // Reads the tables that map one character to one or several codes of the set. A table that can't be used
+    // is left out.
     DifferenceTables readDifferenceTables(const Element& set) const {
         DifferenceTables tables;
         auto element = rules_.element("dstable", set.content);

@@ -7,7 +7,7 @@ namespace quillmark {
 class CharsetRegistry;
 
 // Adds the charset that a rule file of the folder defines, with its code sets. True also for a charset that
-// is registered already; false for a file that defines none or cannot be used.
+// is already registered; false for a file that defines no charset or cannot be used.
 bool readRuleFile(CharsetRegistry& registry, const std::string& folder, const std::string& fileName);
 
 }  // namespace quillmark

@@ -3,11 +3,11 @@
 #include <cstdint>
 
 // Shift_JIS double-byte codes and the JIS row/cell codes that the tables are indexed by. Lead bytes F0 to FC
-// give rows 7F to 98, beyond the 94 of JIS: there are the extensions and the user-defined characters.
+// give rows 7F to 98, which JIS doesn't have: they hold the extensions and the user-defined characters.
 
 namespace quillmark {
 
-// 0 for what is no code; a single byte is itself.
+// The JIS code of a Shift_JIS code; 0 when that is no code. A single byte stays as it is.
 constexpr std::uint32_t sjisToJis(std::uint32_t code) {
     const std::uint32_t high = code >> 8 & 0xFF;
     const std::uint32_t low = code & 0xFF;
@@ -23,7 +23,8 @@ constexpr std::uint32_t sjisToJis(std::uint32_t code) {
     return cell < 94 ? row * 256 + cell + 0x21 : (row + 1) * 256 + (cell - 94) + 0x21;
 }
 
-// 0 for codes outside rows 21 to 98. Cells are not checked, codes come from tables.
+// The Shift_JIS code of a JIS code; 0 when it is outside of rows 21 to 98. The cell isn't checked, since
+// codes come from tables.
 constexpr std::uint32_t jisToSjis(std::uint32_t code) {
     code &= 0xFFFF;
     if (code <= 0xFF) {

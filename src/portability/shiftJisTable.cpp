@@ -6,7 +6,7 @@
 #include "portability/kvl.h"
 #include "portability/shiftJisPairs.h"
 
-// Single codes come from built-in tables, strings go through the conversion engine.
+// Single codes are converted by built-in tables, strings by the conversion engine.
 
 namespace {
 

@@ -11,7 +11,7 @@ namespace quillmark {
 
 std::optional<std::string> readTableFile(const std::string& path) {
     std::error_code error;
-    const std::uintmax_t size = std::filesystem::file_size(path, error);  // an error for folders
+    const std::uintmax_t size = std::filesystem::file_size(path, error);  // this fails for folders
     if (error) {
         return std::nullopt;
     }
@@ -44,7 +44,7 @@ std::u32string decodeTableText(std::string_view bytes, TableTextForm form) {
 }
 
 std::string tablePath(const std::string& folder, std::string_view name) {
-    const std::size_t baseStart = name.rfind('/') + 1;  // 0 without a slash
+    const std::size_t baseStart = name.rfind('/') + 1;  // 0 when there is no slash
     std::string path = folder + std::string(name.substr(0, baseStart));
     std::transform(name.begin() + static_cast<std::ptrdiff_t>(baseStart), name.end(),
                    std::back_inserter(path), toAsciiLower);

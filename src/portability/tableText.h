@@ -16,13 +16,15 @@ struct TableTextForm {
     bool bigEndian = false;
 };
 
-// Nothing when the file cannot be opened or read in full.
+// The content of the file; nothing when it cannot be opened or read completely.
 std::optional<std::string> readTableFile(const std::string& path);
 
-// One element for each character, a byte-order mark included. A cut last character is left out.
+// Decodes a text into one element for each character; a byte-order mark is a character, too. A last character
+// that is cut is left out.
 std::u32string decodeTableText(std::string_view bytes, TableTextForm form);
 
-// The path of a file that a rule file names: the folder of the name is kept, the rest is lowered.
+// The path of a file that a rule file names. The folder in the name stays as it is, the rest becomes lower
+// case.
 std::string tablePath(const std::string& folder, std::string_view name);
 
 }  // namespace quillmark

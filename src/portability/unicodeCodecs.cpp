@@ -10,9 +10,9 @@
 #include "portability/codecSteps.h"
 #include "portability/kvl.h"
 
-// Decoding: the byte-order mark, the next code point, the code set that takes it. Tag characters that no set
-// takes are read as the name of a language.
-// Encoding: the destination code, the byte-order mark, a change of language, the character.
+// Decoding: skip the byte-order mark, read the next code point, and find the code set that has it. Tag
+// characters that no set has are read as the name of a language.
+// Encoding: choose the code, write the byte-order mark, write a change of language, and write the character.
 
 namespace quillmark {
 
@@ -30,7 +30,8 @@ const unsigned char* sourcePlace(const CconvContext& context) {
     return static_cast<const unsigned char*>(context.source) + context.sourceUsed;
 }
 
-// Only the first bytes of a text are examined. False when they have not all arrived.
+// Skips a byte-order mark, which can only be at the start of a text. False when not enough bytes have arrived
+// to tell.
 bool skipByteOrderMark(CconvContext& context, int width) {
     if (!context.srcAttr.detectBom) {
         return true;
@@ -50,7 +51,7 @@ bool skipByteOrderMark(CconvContext& context, int width) {
     return true;
 }
 
-// Reads one code point and moves on, or leaves `sourceUsed` and answers 0 or 12.
+// Reads one code point and moves on. Otherwise leaves `sourceUsed` and returns status 0 or 12.
 using CodePointReader = int (*)(CconvContext& context, std::uint32_t& codePoint);
 
 int endStatus(const CconvContext& context) {
@@ -66,7 +67,7 @@ int readUcs4(CconvContext& context, std::uint32_t& codePoint) {
     return CCONV_DECODED;
 }
 
-// Surrogates come in either order, and the second unit is not checked.
+// The surrogates of a pair may come in either order, and the second unit isn't checked.
 int readUtf16(CconvContext& context, std::uint32_t& codePoint) {
     const std::int32_t left = bytesLeft(context);
     if (left < 2) {
@@ -89,8 +90,8 @@ int readUtf16(CconvContext& context, std::uint32_t& codePoint) {
     return CCONV_DECODED;
 }
 
-// Following bytes are not checked and overlong forms are taken. FE and FF, the bytes of a stray mark, are
-// passed over.
+// The bytes behind the first one aren't checked, and forms that are longer than needed are accepted. FE and
+// FF, which are a byte-order mark in the wrong place, are skipped.
 int readUtf8(CconvContext& context, std::uint32_t& codePoint) {
     ByteReader in(context);
     int lead = in.next();
@@ -130,8 +131,9 @@ bool deliverFromSet(CconvContext& context, std::uint32_t code) {
     return false;
 }
 
-// Behind a language tag: its name up to the first character that is no tag character. The character is
-// delivered and the name becomes the language of the text. What ends a tag early is consumed with it.
+// Reads the name behind a language tag, up to the first character that is no tag character. That character is
+// delivered, and the name becomes the language of the text. When the tag ends early, the code at its end is
+// skipped, too.
 void readLanguage(CconvContext& context, CodePointReader read, std::int32_t start) {
     char name[260] = {};
     std::size_t length = 0;
@@ -174,7 +176,7 @@ void decodeCodePoint(CconvContext& context, CodePointReader read) {
     if (code == languageTag) {
         readLanguage(context, read, start);
     } else if (code >= firstTagCharacter && code <= cancelTag) {
-        // A tag character outside a tag has no code set, so no encoder can write it.
+        // Outside of a language tag, a tag character gets no code set, so that no encoder writes it.
         context.srcSetId = 0;
         context.srcSetKind = 0;
         ++context.charsDecoded;
@@ -192,7 +194,8 @@ void decodeFixedUnits(CconvContext& context, int markWidth, CodePointReader read
     }
 }
 
-// The buffer is the caller's, from KVL_malloc, whenever it is too small for the source and the mark.
+// Enlarges the buffer of the caller, which must come from KVL_malloc when it may be too small for the source
+// and the mark.
 bool growDest(CconvContext& context, int length) {
     if (context.destCapacity > std::numeric_limits<std::int32_t>::max() - length) {
         return false;
@@ -207,7 +210,8 @@ bool growDest(CconvContext& context, int length) {
     return true;
 }
 
-// Comes after selectDestCode: when there is no room for the mark, the character's code is already pending.
+// Call this after selectDestCode(): when there is no room for the mark, the character's code then already
+// waits to be written.
 bool putByteOrderMark(CconvContext& context, int length, UnitWriter writer) {
     if (!context.dstAttr.writeBom) {
         return true;
@@ -226,7 +230,8 @@ bool putByteOrderMark(CconvContext& context, int length, UnitWriter writer) {
     return true;
 }
 
-// Announces the language of the text when it has changed, unless the caller named none at the start.
+// Writes a language tag when the language of the text has changed. Does nothing when the caller named no
+// language at the start.
 bool putLanguageTag(CconvContext& context, UnitWriter writer) {
     if (context.initLanguage[0] == '\0') {
         return true;
@@ -302,14 +307,15 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
         place[i] = static_cast<unsigned char>(0x80 | (code & 0x3F));
         code >>= 6;
     }
-    // The lead byte has as many leading ones as the character has bytes.
+    // The lead byte begins with as many one bits as the character has bytes.
     place[0] = static_cast<unsigned char>(length == 1 ? code : (0xFF00U >> length | code));
     ++context.charsEncoded;
     context.status = CCONV_READY;
     return true;
 }
 
-// For readers that know nothing beyond WINDOWS31J: whether the character goes out as itself.
+// Whether a character is written as itself for readers that know only WINDOWS31J. All others are written as
+// references.
 bool inWindows31JRepertoire(const CconvContext& context, std::uint32_t code) {
     for (const std::uint32_t setId : {jisRomanSet, kanaSet, jisX0208Set, necExtensionSet, ibmExtensionSet}) {
         if (context.srcSetId == setId) {
@@ -371,7 +377,7 @@ void decodeUcs2(CconvContext& context) {
 
 void encodeUcs2(CconvContext& context) {
     bool isSelected = selectDestCode(context);
-    // What lies beyond 16 bits can still go out as a reference.
+    // A code point beyond 16 bits can still be written as a reference.
     if (!isSelected && context.status == CCONV_UNMAPPABLE && context.dstAttr.charRefMode &&
         context.codePoint >= 0x10000 && context.codePoint <= 0x10FFFF) {
         context.destCode = context.codePoint;

@@ -2,8 +2,8 @@
 
 #include "portability/cconv.h"
 
-// Decoders and encoders of the Unicode encodings, with byte-order marks and language tags, and for UCS-2 with
-// numeric character references.
+// Decoders and encoders of the Unicode encodings. They handle byte-order marks and language tags, and for
+// UCS-2 also numeric character references.
 
 namespace quillmark {
 

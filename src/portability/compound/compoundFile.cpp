@@ -1,5 +1,6 @@
-// Opening reads the header, then the FAT, which says which sector follows which, then what is found with it:
-// the FAT of the mini sectors, the directory and the sectors of the mini stream.
+// How a file is opened: first the header is read, then the FAT, which tells the next sector for each sector.
+// With it the others are found: the FAT of the mini sectors, the directory and the sectors of the mini
+// stream.
 #include "portability/compound/compoundFile.h"
 
 #include <algorithm>
@@ -15,11 +16,11 @@ constexpr std::size_t idsInHeader = 109;
 constexpr std::uint32_t noSector = 0xFFFFFFFF;
 
 bool isEnd(std::uint32_t sector) {
-    // The last two are seen in files of careless writers.
+    // The last two numbers are wrong, but some programs write them.
     return sector == endOfChain || sector == 0xFFFFFFFD || sector == 0xCFFFFFFE;
 }
 
-// Cuts a chain that leads back to itself before the first sector that comes again.
+// When a chain leads back to itself, cuts it in front of the first sector that comes again.
 void cutLoop(std::vector<std::uint32_t>& sectors, std::size_t tableSize) {
     std::vector<bool> seen(tableSize);
     const auto again = std::ranges::find_if(sectors, [&](std::uint32_t sector) {
@@ -40,7 +41,7 @@ std::size_t MemorySource::read(std::int64_t offset, std::span<std::uint8_t> byte
     }
     const auto found = bytes_.subspan(static_cast<std::size_t>(offset));
     const std::size_t length = std::min(found.size(), bytes.size());
-    std::copy_n(found.data(), length, bytes.data());  // between spans it would go byte by byte
+    std::copy_n(found.data(), length, bytes.data());  // a copy between spans would go byte by byte
     return length;
 }
 
@@ -109,7 +110,7 @@ bool CompoundFile::readHeader(ByteOrder order, std::vector<std::uint32_t>& fatId
     }
     const auto fileSize = static_cast<std::uint64_t>(std::max<std::int64_t>(source_.size(), 0));
     const std::uint64_t places = (fileSize + header_.sectorSize() - 1) >> header_.sectorShift;
-    sectorCount_ = places > 0 ? places - 1 : 0;  // the first place is the header's
+    sectorCount_ = places > 0 ? places - 1 : 0;  // the first place is that of the header
     if (header_.fatSectors > sectorCount_ || header_.miniFatSectors > sectorCount_ ||
         header_.difatSectors > sectorCount_) {
         return false;
@@ -130,14 +131,14 @@ bool CompoundFile::readFat(std::vector<std::uint32_t> fatIds) {
         }
         visited.push_back(sector);
         appendNumbers(bytes, fatIds);
-        sector = fatIds.back();  // the last number leads to the next of these sectors
+        sector = fatIds.back();  // the last number leads to the next sector with such numbers
         fatIds.pop_back();
     }
     std::ranges::sort(visited);
     if (std::ranges::adjacent_find(visited) != visited.end()) {
         return false;
     }
-    // More than one number for each sector of the file would be of no use.
+    // The file has no use for more than one number for each of its sectors.
     const std::uint64_t numbers = header_.sectorSize() / 4;
     const std::uint64_t useful = (sectorCount_ + numbers - 1) / numbers;
     fatIds.resize(std::min<std::uint64_t>(header_.fatSectors, useful));
@@ -286,7 +287,7 @@ std::size_t CompoundStream::read(std::int64_t position, std::span<std::uint8_t> 
         if (!offset) {
             break;
         }
-        // Neighbours in the file are read at once.
+        // Units that follow each other in the file are read together.
         std::int64_t length = unit - from % unit;
         while (done + length < wanted && locate(from + length) == *offset + length) {
             length += unit;

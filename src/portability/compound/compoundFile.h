@@ -12,17 +12,17 @@
 
 #include "portability/export.h"
 
-// Compound files hold storages and streams as a file system holds folders and files: older office documents
-// are such files.
+// Compound files contain storages and streams as a file system contains folders and files. Older office
+// documents are such files.
 
 namespace quillmark {
 
-// Where the bytes of the file are.
+// The source from which the bytes of the file are read.
 class KVL_EXPORT ByteSource {
 public:
     virtual ~ByteSource();
     virtual std::int64_t size() = 0;
-    // Gives how many bytes there were.
+    // Returns the number of bytes that could be read.
     virtual std::size_t read(std::int64_t offset, std::span<std::uint8_t> bytes) = 0;
 };
 
@@ -36,7 +36,7 @@ private:
     std::span<const std::uint8_t> bytes_;
 };
 
-// Values above these, and -1 for a slot, mean that there is none.
+// A sector above `lastSector`, and -1 as the id of an entry, mean that there is none.
 constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
 constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 
@@ -47,7 +47,7 @@ struct CompoundHeader {
     std::uint16_t miniShift = 0;
     std::uint32_t fatSectors = 0;
     std::uint32_t firstDirectorySector = 0;
-    std::uint32_t miniCutoff = 0;  // smaller streams lie in the mini stream
+    std::uint32_t miniCutoff = 0;  // smaller streams are stored in the mini stream
     std::uint32_t firstMiniFatSector = 0;
     std::uint32_t miniFatSectors = 0;
     std::uint32_t firstDifatSector = 0;
@@ -62,7 +62,7 @@ struct KVL_EXPORT CompoundEntry {
     enum Type : std::uint8_t { unused = 0, storage = 1, stream = 2, root = 5 };
     static constexpr std::size_t storedSize = 128;
 
-    // Sizes have 64 bits only in files of version 4; in older ones the upper half may hold anything.
+    // Sizes have 64 bits only in files of version 4; in older files the upper half may hold anything.
     static CompoundEntry parse(std::span<const std::uint8_t, storedSize> slot, bool isBigEndian,
                                bool isVersion4);
 
@@ -81,29 +81,31 @@ struct KVL_EXPORT CompoundEntry {
 // The sectors of a stream, in order.
 struct SectorChain {
     std::vector<std::uint32_t> sectors;
-    bool isWhole = true;  // false: what follows the last one is broken, or leads back
+    bool isWhole = true;  // false when the chain behind the last sector is broken, or leads back
 };
 
 class CompoundStream;
 
-// Reads the tables of a compound file once; streams then read their bytes from the source. Whatever the file
-// says, no table is larger than the file.
+// Reads the tables of a compound file once. Streams read their bytes from the source when they are needed.
+// Whatever the file says, no table becomes larger than the file.
 class KVL_EXPORT CompoundFile {
 public:
     enum class ByteOrder { littleEndian, asHeaderSays };
 
-    // Null when it is no compound file or its tables are damaged. The source has to outlive the file.
+    // Null when the source is no compound file, or when its tables are damaged. The source has to outlive the
+    // result.
     static std::unique_ptr<CompoundFile> open(ByteSource& source, ByteOrder order);
 
     const CompoundHeader& header() const { return header_; }
     std::size_t entryCount() const { return directory_.size() / CompoundEntry::storedSize; }
     CompoundEntry entry(std::size_t id) const;
 
-    // The first entry below `child` for which the function is true: each before what is left of it, and that
-    // before what is right. -1 when there is none.
+    // Searches the tree below `child` in this order: an entry, then the entries to its left, then those to
+    // its right. Returns the first entry for which the function is true, or -1.
     std::int32_t find(std::int32_t child, const std::function<bool(std::size_t id)>& isWanted) const;
 
-    // What follows a sector; `endOfChain` or another value above `lastSector` at the end and for bad ids.
+    // The sector that follows another one. At the end of a chain and for a wrong number, it is `endOfChain`
+    // or another value above `lastSector`.
     std::uint32_t next(std::uint32_t sector, bool isMini) const;
     SectorChain chain(std::uint32_t start, bool isMini) const;
 
@@ -119,11 +121,11 @@ private:
 
     ByteSource& source_;
     CompoundHeader header_;
-    std::uint64_t sectorCount_ = 0;  // in the file
+    std::uint64_t sectorCount_ = 0;  // the number of sectors in the file
     std::vector<std::uint32_t> fat_;
     std::vector<std::uint32_t> miniFat_;
     std::vector<std::uint8_t> directory_;
-    std::vector<std::uint32_t> miniStream_;  // the root's sectors, in which the mini sectors lie
+    std::vector<std::uint32_t> miniStream_;  // the sectors of the root entry, which contain the mini sectors
 };
 
 // The bytes of one stream.
@@ -135,9 +137,10 @@ public:
     std::int64_t size() const { return size_; }
     const SectorChain& chain() const { return chain_; }
     bool isMini() const { return isMini_; }
-    // Gives fewer bytes at the end of the stream, and where its chain or the file breaks off.
+    // Returns the number of bytes, which is smaller at the end of the stream, and where its chain or the file
+    // breaks off.
     std::size_t read(std::int64_t position, std::span<std::uint8_t> bytes) const;
-    // Where the byte lies in the file; nothing behind a break of the chain.
+    // The position of the byte in the file; nothing when the chain breaks off before.
     std::optional<std::int64_t> locate(std::int64_t position) const;
 
 private:

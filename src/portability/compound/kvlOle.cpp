@@ -33,11 +33,11 @@ struct OpenFile {
 
     FileSource source;
     std::unique_ptr<CompoundFile> file;
-    std::vector<std::string> names;  // by slot; empty for unused ones
+    std::vector<std::string> names;  // one for each slot; empty for unused ones
 };
 
-// Characters that Shift_JIS lacks, such as the control character before "SummaryInformation", keep their low
-// byte.
+// The name in Shift_JIS. Characters that Shift_JIS lacks, such as the control character before
+// "SummaryInformation", keep only their lower byte.
 std::string toShiftJis(const CompoundEntry& entry) {
     std::string name;
     const std::size_t units = entry.nameLength / 2U;
@@ -54,7 +54,7 @@ std::string toShiftJis(const CompoundEntry& entry) {
 }  // namespace
 
 struct Kvl2OleFile {
-    std::unique_ptr<OpenFile> owned;  // of the file's own handle
+    std::unique_ptr<OpenFile> owned;  // set for the handle of the file itself
     OpenFile* open = nullptr;
     std::size_t entry = 0;
     Kvl2OleFile* parent = nullptr;
@@ -167,7 +167,7 @@ int64_t KVL_2OLEseekStream(Kvl2OleStream* stream, int64_t offset, int16_t origin
         return -1;
     }
     const std::int64_t start = origin == 0 ? 0 : origin == 1 ? stream->position : size;
-    // Both are within the stream, so the subtractions cannot overflow.
+    // `start` and `size` can't be so large that the subtractions overflow.
     const std::int64_t target = std::clamp(offset, -start, size - start) + start;
     if (target < size && !stream->stream.locate(target)) {
         return -1;

@@ -2,9 +2,9 @@
 #define PORTABILITY_COMPOUND_KVLOLE_H
 
 /*
- * Reads compound files, the older office documents: open the file, then storages and streams in it by name,
- * and close each before what it was opened from. Names are Shift_JIS and must match exactly. Handles of one
- * file belong to one thread at a time.
+ * Reads compound files, the older office documents: open the file, then storages and streams in it by name.
+ * Close each of them before the storage or file from which it was opened. Names are Shift_JIS and must match
+ * exactly. Handles of one file must be used by one thread at a time.
  */
 
 #include <stdint.h>
@@ -18,23 +18,24 @@ extern "C" {
 typedef struct Kvl2OleFile Kvl2OleFile; /* a file, or a storage in it */
 typedef struct Kvl2OleStream Kvl2OleStream;
 
-/* Null on any failure, also for a file in which there is nothing. */
+/* Null on any failure, also for a file that contains nothing. */
 KVL_EXPORT Kvl2OleFile* KVL_2OLEopen(const char* path);
-/* 1; or 4096 while something opened from it is open, and then nothing happens. */
+/* Returns 1. While something that was opened from the file is still open, returns 4096 and does nothing. */
 KVL_EXPORT int KVL_2OLEclose(Kvl2OleFile* file);
 
 KVL_EXPORT Kvl2OleFile* KVL_2OLEopenStorage(Kvl2OleFile* parent, const char* name);
-/* 1; or 0 while something opened from it is open, and then nothing happens. */
+/* Returns 1. While something that was opened from the storage is still open, returns 0 and does nothing. */
 KVL_EXPORT int KVL_2OLEcloseStorage(Kvl2OleFile* storage);
 
 KVL_EXPORT Kvl2OleStream* KVL_2OLEopenStream(Kvl2OleFile* parent, const char* name);
 KVL_EXPORT int KVL_2OLEcloseStream(Kvl2OleStream* stream);
-/* The number of bytes read. */
+/* Returns the number of bytes read. */
 KVL_EXPORT int32_t KVL_2OLEreadStream(Kvl2OleStream* stream, void* buffer, int32_t count);
-/* From the start (0), the position (1) or the end (2). The new position, kept within the stream, or -1. */
+/* Moves from the start (0), the position (1) or the end (2). Returns the new position, which always lies
+ * within the stream, or -1. */
 KVL_EXPORT int64_t KVL_2OLEseekStream(Kvl2OleStream* stream, int64_t offset, int16_t origin);
 
-/* The 16 bytes of the class id; 1 on success. */
+/* Copies the 16 bytes of the class id; 1 on success. */
 KVL_EXPORT int KVL_2OLEGetClassID(const Kvl2OleFile* storage, void* classId);
 
 #ifdef __cplusplus

@@ -8,7 +8,7 @@ namespace quillmark {
 
 namespace {
 
-// False when something of the section lies outside it.
+// False when a part of the section lies outside of the bytes.
 bool readSection(const PropertySet& set, std::span<const std::uint8_t> bytes, PropertySection& section) {
     PropertyReader table = set.reader(bytes);
     section.size = table.number32().value();
@@ -66,7 +66,8 @@ PropertySet PropertySet::read(std::span<const std::uint8_t> bytes, ByteOrder ord
     set.sectionCount = storedNumber<std::uint32_t>(bytes, 24, set.isBigEndian);
     set.isWhole = true;
     PropertyReader list = set.reader(bytes.subspan(headerSize));
-    // Sections that share their bytes would let a small file stand for a huge one.
+    // The sections may not be larger than the bytes together: sections that share their bytes would make a
+    // small file look like a huge one.
     std::size_t unclaimed = bytes.size();
     for (std::uint32_t index = 0; index < set.sectionCount; ++index) {
         PropertySection section;

@@ -27,18 +27,19 @@ enum PropertyType : std::uint32_t {
 
 struct StoredProperty {
     std::uint32_t id = 0;
-    std::uint32_t type = 0;               // for id 0: the number of names in the dictionary
-    std::span<const std::uint8_t> value;  // from behind the type to the end of the section
+    std::uint32_t type = 0;               // for id 0, this is the number of names in the dictionary
+    std::span<const std::uint8_t> value;  // all bytes from behind the type to the end of the section
 };
 
 struct PropertySection {
     std::array<std::uint8_t, 16> formatId{};
-    std::uint32_t size = 0;                  // 0: not within the bytes
+    std::uint32_t size = 0;                  // 0 when the section lies outside of the bytes
     std::uint32_t count = 0;                 // as stored
     std::vector<StoredProperty> properties;  // those that lie within the section, in stored order
 };
 
-// Reads along a value in the byte order of its set. Nothing is read beyond the end, and nothing after that.
+// Reads one value after the other, in the byte order of their set. When a value would go beyond the end,
+// nothing more is read.
 class KVL_EXPORT PropertyReader {
 public:
     PropertyReader(std::span<const std::uint8_t> bytes, bool isBigEndian)
@@ -54,12 +55,12 @@ private:
     bool isBigEndian_;
 };
 
-// All spans point into the bytes that were given to read().
+// All spans point to the bytes that were given to read().
 struct KVL_EXPORT PropertySet {
     bool isBigEndian = false;
     std::uint32_t sectionCount = 0;  // as stored
     std::vector<PropertySection> sections;
-    bool isWhole = false;  // false: something lies outside the bytes; what comes before it is there
+    bool isWhole = false;  // false when a part lies outside of the bytes; the parts before it are there
 
     enum class ByteOrder { littleEndian, asSetSays };
     static PropertySet read(std::span<const std::uint8_t> bytes, ByteOrder order);

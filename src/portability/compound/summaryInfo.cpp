@@ -1,5 +1,5 @@
-// Each of the two property sets is read whole. A table says which properties the kind of document has and
-// where their texts go; each is converted on its own.
+// How it works: each of the two property sets is read completely. A table tells which properties each kind of
+// document has, and where their texts are stored in the result. Each text is converted separately.
 #include "portability/compound/summaryInfo.h"
 
 #include <algorithm>
@@ -37,7 +37,7 @@ constexpr FormatId summaryFormat = {0xE0, 0x85, 0x9F, 0xF2, 0xF9, 0x4F, 0x68, 0x
 constexpr FormatId documentFormat = {0x02, 0xD5, 0xCD, 0xD5, 0x9C, 0x2E, 0x1B, 0x10,
                                      0x93, 0x97, 0x08, 0x00, 0x2B, 0x2C, 0xF9, 0xAE};
 
-// Documents that have the same properties.
+// Groups of documents that have the same properties.
 enum Family : unsigned { none = 0, typeset = 1, slides = 2, sheets = 4, texts = 8, drawings = 16 };
 
 Family familyOf(std::uint16_t kind) {
@@ -199,7 +199,8 @@ void Work::storeText(const Place& place, const PropertySet& set, const StoredPro
     }
 }
 
-// 100 nanoseconds since 1601, rounded to the second. Times before 1899-12-30 mean that there is none.
+// `ticks` counts 100 nanoseconds each, since 1601. The text is rounded to the second, and is empty for times
+// before 1899-12-30, which stand for no time.
 std::string timeText(std::uint64_t ticks) {
     using namespace std::chrono;
     constexpr std::uint64_t second = 10'000'000;
@@ -254,12 +255,12 @@ SummaryInfoResult Work::readSet(Kvl2OleFile* file, const char* name, const Forma
         if (section.formatId != format) {
             continue;
         }
-        // The values need room too.
+        // The values need some room, too.
         if (section.size < 8 || section.count >= (section.size - 8) / 8) {
             return SUMMARY_DAMAGED;
         }
         codePage = quillmark::codePageOf(set, section).value_or(codePage);
-        // Each place is filled once, from the last property that is for it.
+        // Each place is filled once. When several properties are for it, the last one counts.
         for (const Place& place : places) {
             const auto property =
                 std::find_if(section.properties.rbegin(), section.properties.rend(),
@@ -290,7 +291,7 @@ int32_t SummaryInfo(const char* path, const SummaryInfoSettings* settings, void*
             document->codePage, static_cast<char*>(result)};
         const SummaryInfoResult state = work.readSet(file.get(), "\5SummaryInformation", summaryFormat);
         if (state == SUMMARY_DONE) {
-            // Not every document has the second one.
+            // Some documents don't have this second set.
             static_cast<void>(work.readSet(file.get(), "\5DocumentSummaryInformation", documentFormat));
         }
         return state;

@@ -21,22 +21,22 @@ typedef struct SummaryInfoSettings {
     uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 CR LF */
 } SummaryInfoSettings;
 
-/* The kind of a document decides which properties are read. With a kind that isn't known none is. */
+/* The kind of a document decides which properties are read. For an unknown kind, none are read. */
 enum SummaryInfoKind {
     SUMMARY_DRAWING = 5000,     /* title, author, keywords, subject, comments, manager, company, category */
-    SUMMARY_TEXT = 6000,        /* these, and the time of creation */
-    SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, and last author, revision, and the counts of its parts */
-    SUMMARY_SPREADSHEET = 9003, /* as slides, and the time of creation */
+    SUMMARY_TEXT = 6000,        /* as a drawing, and the time of creation */
+    SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, with last author, revision, and the counts of its parts */
+    SUMMARY_SPREADSHEET = 9003, /* the same as for slides, and the time of creation */
     SUMMARY_TYPESET = 10002     /* title, author, keywords, subject, comments, both times, application */
 };
 
 typedef struct SummaryInfoDoc {
     uint16_t kind; /* a SummaryInfoKind */
     uint16_t reserved;
-    uint16_t codePage; /* of its texts, unless it names one itself; 0: by the language */
+    uint16_t codePage; /* of the document's texts, unless it names one itself; 0: by the language */
 } SummaryInfoDoc;
 
-/* Where each text begins in the result. It ends with a zero character before the next place. */
+/* The place in the result where each text begins. A text ends with a zero character before the next place. */
 enum SummaryInfoPlace {
     SUMMARY_TITLE = 0,
     SUMMARY_AUTHOR = 1028,
@@ -67,7 +67,7 @@ enum SummaryInfoResult {
     SUMMARY_MISSING = 3003
 };
 
-/* Clears `result`, which has SUMMARY_SIZE bytes, and fills in what the document has. */
+/* Clears `result`, which has SUMMARY_SIZE bytes, and fills in the properties that the document has. */
 KVL_EXPORT int32_t SummaryInfo(const char* path, const SummaryInfoSettings* settings, void* result,
                                const SummaryInfoDoc* document);
 

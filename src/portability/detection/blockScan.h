@@ -17,8 +17,8 @@ constexpr bool isWhiteSpace(int byte) {
     return byte == 0x09 || byte == 0x0A || byte == 0x0D || byte == 0x20;
 }
 
-// One pass over a block: reads its bytes, with those kept from the block before in front, and counts. The
-// counts reach the tally only through add().
+// Reads and counts the characters of a block once. The bytes that were kept from the block before are put in
+// front. The counts are added to the tally only by add().
 class BlockScan {
 public:
     BlockScan(const TextBlock& block, EncodingTally& tally)
@@ -38,8 +38,8 @@ public:
 
     void count(bool isGood) { ++(isGood ? good : bad); }
 
-    // The quick way over good characters. `width` gives the length of the one at a place, or 0 for what needs
-    // a closer look.
+    // Skips good characters quickly. `width` returns the length of the character at a place, or 0 when a
+    // character needs a closer look.
     template <typename Width>
     void takeGood(Width width) {
         const std::uint8_t* const end = bytes_.data() + bytes_.size();
@@ -57,11 +57,11 @@ public:
         at_ = static_cast<std::size_t>(place - bytes_.data());
     }
 
-    // The same for long texts, by one of the functions of plainText.h. Where that can't go on, the next bytes
-    // are looked at closely before it is tried again.
+    // The same for long texts, by one of the functions of plainText.h. When such a function stops, the next
+    // bytes get a closer look before it is called again.
     template <typename Take>
     void takePlain(Take take) {
-        // After the first line end the others are characters like any.
+        // Only after the first line end was found: later ones count like any other character.
         if (isPlain_ && at_ >= closeUntil_ && (tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
             const PlainText plain = take(bytes_.subspan(at_));
             good += plain.characters;
@@ -70,7 +70,7 @@ public:
         }
     }
 
-    // The first kind of line end wins.
+    // Notes a line end. Only the first kind counts.
     void sawLineEnd(std::uint32_t kind) {
         if ((tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) == 0) {
             tally_.seen |= kind;
@@ -78,7 +78,7 @@ public:
     }
     void saw(std::uint32_t kind) { tally_.seen |= kind; }
 
-    // A line end of single bytes, whose first byte was just read and is counted here.
+    // Counts a line end of single bytes, whose first byte was just read.
     void takeLineEnd(int byte, bool keepsCr) {
         ++good;
         if (byte == 0x0A) {
@@ -91,7 +91,7 @@ public:
             tally_.endedInCr = keepsCr;
         }
     }
-    // At the start of a block, when the one before ended in a CR.
+    // Call this at the start of a block: the block before may have ended in a CR.
     void finishCr() {
         if (tally_.endedInCr && hasMore()) {
             tally_.endedInCr = false;
@@ -99,7 +99,8 @@ public:
         }
     }
 
-    // The last `count` bytes read and all behind them begin a character that the block's end cuts.
+    // The last `count` bytes that were read, and all behind them, are a character that the end of the block
+    // cuts.
     void cutOff(std::size_t count) {
         if (isLast_) {
             good = 0;

@@ -9,7 +9,7 @@
 extern "C" {
 #endif
 
-/* The encodings that fit. Several are set when they fit equally well. */
+/* The encodings that fit. Several bits are set when several encodings fit equally well. */
 #define DTCT_UNKNOWN UINT32_C(0x00000001)
 #define DTCT_UTF8 UINT32_C(0x00000002)
 #define DTCT_UCS2 UINT32_C(0x00000004) /* UTF-16 too */
@@ -23,7 +23,8 @@ extern "C" {
 #define DTCT_BIG5 UINT32_C(0x00000800)
 #define DTCT_KSC UINT32_C(0x00001000) /* EUC-KR */
 
-/* What was seen. Of CR, LF and CRLF normally only the first kind counts. */
+/* Line ends and other things that were found. Of CR, LF and CRLF, normally only the first kind in the text is
+ * set. */
 #define DTCT_U2028 UINT32_C(0x01000000)
 #define DTCT_U2029 UINT32_C(0x02000000)
 #define DTCT_CRLF UINT32_C(0x04000000)
@@ -35,11 +36,11 @@ extern "C" {
 #define DTCT_BOM UINT32_C(0x80000000)        /* a byte-order mark decided */
 
 /*
- * Tells which encodings fit the text of a file, from its first 4 MiB at most: an OR of the above. -1 for an
- * empty file, for what is no file, and for one that cannot be read.
+ * Tells which encodings fit the text of a file, from its first 4 MiB at most. Returns the bits above, or -1
+ * for an empty file, for something that is no file, and for a file that cannot be read.
  *
- * Only the encodings above are known. A text in any other one is told as one of them, also with DTCT_DECIDED:
- * German in Latin-1 counts as Korean.
+ * Only the encodings above are known. A text in any other encoding is taken for one of them, even with
+ * DTCT_DECIDED: German in Latin-1 counts as Korean.
  */
 KVL_EXPORT int32_t dtctText(const char* path);
 

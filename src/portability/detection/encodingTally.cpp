@@ -1,4 +1,5 @@
-// The encodings of single bytes and those that mix them with pairs. The others are in unitScorers.cpp.
+// The encodings with single bytes only, and those with single bytes and pairs. The others are in
+// unitScorers.cpp.
 #include "portability/detection/encodingTally.h"
 
 #include <bitset>
@@ -10,12 +11,12 @@ namespace quillmark {
 
 namespace {
 
-// Leads first to last may be followed by bytes from trailFirst to trailLast.
+// Lead bytes from `first` to `last` may be followed by bytes from `trailFirst` to `trailLast`.
 struct PairRange {
     int first, last, trailFirst, trailLast;
 };
 
-// An encoding of single bytes and pairs, as tables for one step per character.
+// An encoding of single bytes and pairs, as tables that need only one look for each character.
 struct PairSet {
     enum Kind : std::uint8_t { goodByte, badByte, lineEnd, lead, leadAlone, leadOfThree, stop };
 
@@ -120,7 +121,7 @@ const PairSet& eucKrSet() {
     return set;
 }
 
-// `mayLead` and `isDoubtful` are for takePlainPairs().
+// See takePlainPairs() for `mayLead` and `isDoubtful`.
 template <typename MayLead, typename IsDoubtful>
 void scorePairs(BlockScan& scan, const PairSet& set, MayLead mayLead, IsDoubtful isDoubtful) {
     scan.finishCr();
@@ -192,8 +193,8 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // The two groups of leads take few trails, but surely those that mostly follow them in UTF-8, which
-        // often passes for GBK.
+        // The two groups of lead bytes in the last two lines take few trail bytes. Those that mostly follow
+        // them in UTF-8 are among these, and need no closer look: UTF-8 often looks like GBK.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
@@ -221,7 +222,7 @@ void scoreUtf8(BlockScan& scan) {
             if (isWithin(*place, 0x20, 0x7E)) {
                 return 1;
             }
-            // Most characters of three bytes; the others are checked below.
+            // True for most characters of three bytes; the others are checked below.
             return isWithin(*place, 0xE3, 0xEF) && left > 2 ? 3 : 0;
         });
         if (!scan.hasMore()) {
@@ -263,7 +264,7 @@ void scoreUtf8(BlockScan& scan) {
     scan.addIfGood();
 }
 
-// The score is 100 only while there is nothing else.
+// The score is 100 only when the text has nothing but ASCII.
 void scoreAscii(BlockScan& scan, EncodingTally& tally) {
     while (scan.hasMore()) {
         const int byte = scan.next();
@@ -287,7 +288,7 @@ void scoreAscii(BlockScan& scan, EncodingTally& tally) {
 }  // namespace
 
 int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tally) {
-    // Most texts are ASCII for long stretches. After the first line end nothing but the length matters there.
+    // Most texts have long parts in ASCII. After the first line end, only the length of such a part matters.
     const bool mixesAscii = encoding == TextEncoding::ascii || encoding == TextEncoding::utf8 ||
                             encoding == TextEncoding::eucJp || encoding == TextEncoding::shiftJis ||
                             encoding == TextEncoding::gbk || encoding == TextEncoding::big5 ||

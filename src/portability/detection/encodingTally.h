@@ -7,14 +7,15 @@
 
 #include "portability/export.h"
 
-// How well a text fits an encoding, counted block by block. dtctText() chooses by these counts.
+// Counts, block by block, how well a text fits an encoding. dtctText() compares these counts.
 
 namespace quillmark {
 
-// The bytes of a block. In front of them is room for what a tally kept from the block before.
+// The bytes of a block. In front of them is room for the bytes that a tally has kept from the block before.
 struct TextBlock {
     static constexpr std::size_t room = 8;
-    // What is known of the bytes: ASCII and plain ones have no control characters but white space.
+    // The kind of bytes in the block, as far as it is known. `ascii` and `plain` have no control characters
+    // except white space.
     enum Content { anything, plain, ascii };
 
     std::uint8_t* start;
@@ -28,12 +29,12 @@ struct EncodingTally {
     std::int64_t bad = 0;
     std::uint32_t seen = 0;  // line ends and separators, by their DTCT_ bits
 
-    // A character that the end of the block cut: it is judged anew in front of the next one.
+    // A character that the end of the block cuts. It is judged again in front of the next block.
     std::array<std::uint8_t, TextBlock::room> kept{};
     std::size_t keptCount = 0;
-    bool endedInCr = false;  // counted already, but whether an LF follows is open
+    bool endedInCr = false;  // this CR is already counted, but an LF may follow
 
-    // From 0 to 100.
+    // How many of the characters are good, from 0 to 100.
     int score() const { return good == 0 ? 0 : static_cast<int>(100 * good / (good + bad)); }
 };
 
@@ -54,7 +55,7 @@ enum class TextEncoding {
 };
 constexpr std::size_t textEncodingCount = 13;
 
-// Adds a block to the tally and gives the new score.
+// Adds a block to the tally and returns the new score.
 KVL_EXPORT int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tally);
 
 }  // namespace quillmark

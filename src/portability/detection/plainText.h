@@ -10,12 +10,12 @@
 #include <cstring>
 #include <span>
 
-// The quick way over long texts: 64 good bytes at a time, up to the first that need a closer look. The texts
-// must not have control characters other than white space. In a mask, bit n tells of byte n.
+// Quick functions for long texts: they take 64 good bytes at a time, up to the first bytes that need a closer
+// look. The text must not have control characters other than white space. In a mask, bit n stands for byte n.
 
 namespace quillmark {
 
-// Comparing them gives FF for each byte where it holds.
+// 16 bytes. A comparison gives FF for each byte for which it is true.
 using Bytes = std::uint8_t __attribute__((vector_size(16)));
 
 inline Bytes loadBytes(const std::uint8_t* place) {
@@ -24,7 +24,7 @@ inline Bytes loadBytes(const std::uint8_t* place) {
     return bytes;
 }
 
-// The highest bit of each.
+// One bit for each byte: its highest bit.
 inline std::uint64_t maskOf(Bytes bytes) {
 #ifdef __SSE2__
     return static_cast<std::uint64_t>(_mm_movemask_epi8(__m128i(bytes)));
@@ -37,7 +37,7 @@ inline std::uint64_t maskOf(Bytes bytes) {
 #endif
 }
 
-// Which bytes are from first to last. That may wrap around: FE to 01 are four bytes.
+// Finds the bytes from `first` to `last`. The range may go beyond FF: FE to 01 are four bytes.
 inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
@@ -51,7 +51,7 @@ std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     return part(0) | part(16) | part(32) | part(48);
 }
 
-// As std::popcount(), which is a call unless the processor is known to be a newer one.
+// The same as std::popcount(), which is a slow call when the compiler can't rely on a newer processor.
 inline std::int64_t countBits(std::uint64_t mask) {
     mask -= mask >> 1 & 0x5555'5555'5555'5555;
     mask = (mask & 0x3333'3333'3333'3333) + (mask >> 2 & 0x3333'3333'3333'3333);
@@ -64,8 +64,8 @@ struct PlainText {
     std::int64_t characters = 0;
 };
 
-// For encodings of ASCII and pairs whose leads aren't ASCII. `mayLead` tells where a pair would begin, if
-// that isn't the trail of another, `isDoubtful` which pairs have to be looked up by `isGood`.
+// For encodings with ASCII and pairs whose lead bytes aren't ASCII. `mayLead` finds bytes that begin a pair
+// unless they are the trail of another one. `isDoubtful` finds the pairs that `isGood` has to look up.
 template <typename MayLead, typename IsDoubtful, typename IsGood>
 [[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
                                           IsDoubtful isDoubtful, IsGood isGood) {
@@ -74,8 +74,9 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
     std::uint64_t carried = 0;  // 1 when a character began with the byte before
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
-        // A run of possible leads begins with one; from there on leads and trails take turns. The sum carries
-        // through the runs that begin at an even place.
+        // In a run of bytes that may be leads, the first one is a lead; behind it, leads and trails
+        // alternate. The addition carries a bit through each run that begins at an even place, and so finds
+        // the others.
         const std::uint64_t runs =
             findBytes(place, [&](Bytes found, Bytes) { return mayLead(found); }) & ~carried;
         const std::uint64_t oddRuns = runs & (runs + (runs & ~(runs << 1) & even));
@@ -91,7 +92,7 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
         plain.length += 64;
         carried = leads >> 63;
     }
-    // A character that was cut is left over.
+    // The last character is left for the next step when it is cut.
     plain.length -= carried;
     plain.characters -= static_cast<std::int64_t>(carried);
     return plain;
@@ -99,7 +100,7 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
 
 [[gnu::flatten]] inline PlainText takePlainUtf8(std::span<const std::uint8_t> bytes) {
     PlainText plain;
-    std::uint64_t carried = 0;  // the first bytes that continue a character
+    std::uint64_t carried = 0;  // marks the first bytes when they continue a character
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
         const auto find = [place](std::uint8_t first, std::uint8_t last) {

@@ -1,5 +1,6 @@
-// The text is read in blocks. A byte-order mark that fits the first one decides. Otherwise each encoding
-// scores the block, and only those that share the best score see the next one, until one is left.
+// How the encoding is found: the text is read in blocks. A byte-order mark decides, if the first block fits
+// it. Otherwise each encoding gets a score for the block. Only the encodings with the best score see the next
+// block, until one is left.
 #include "portability/detection/textDetection.h"
 
 #include <algorithm>
@@ -28,7 +29,7 @@ struct Mark {
     std::uint32_t bits;
 };
 
-// Looked for in turn, each behind the one that was accepted before.
+// The marks are looked for in this order, each behind the one that was accepted before it.
 constexpr Mark marks[] = {
     {{"\0\0\xFE\xFF", 4}, TextEncoding::ucs4Big, DTCT_UCS4 | DTCT_BIG_ENDIAN},
     {{"\xFF\xFE\0\0", 4}, TextEncoding::ucs4Little, DTCT_UCS4},
@@ -54,7 +55,8 @@ TextBlock::Content contentOf(std::span<const std::uint8_t> block) {
                                  : TextBlock::ascii;
 }
 
-// Units of several bytes are scored in both orders; the little-endian one wins a tie.
+// Encodings with units of several bytes get a score for each byte order. When both are equal, little-endian
+// counts.
 struct Candidate {
     std::uint32_t bit;
     TextEncoding encoding;
@@ -76,10 +78,10 @@ constexpr Candidate candidates[] = {
 
 class Detection {
 public:
-    // Both give the final result, or nothing when it is still open.
+    // Both return the final result, or nothing when more blocks are needed.
     std::optional<std::uint32_t> findMark(const TextBlock& block);
     std::optional<std::uint32_t> scoreRound(const TextBlock& block);
-    // For the encodings that share the best score now.
+    // The result for all encodings that share the best score at the moment.
     std::uint32_t tie() const;
 
 private:
@@ -99,7 +101,7 @@ std::optional<std::uint32_t> Detection::findMark(const TextBlock& block) {
         if (!rest.starts_with(mark.bytes)) {
             continue;
         }
-        // A copy: a tally puts what it kept in front of the block.
+        // A new tally has no bytes from before, which it would put in front of the text.
         const std::size_t behind = block.length - rest.size() + mark.bytes.size();
         EncodingTally fresh;
         const TextBlock text{block.start + behind, block.length - behind, block.isLast};
@@ -197,7 +199,7 @@ int32_t dtctText(const char* path) {
     if (!file.isOpen()) {
         return -1;
     }
-    // Asking the system for each block would take longer than judging it.
+    // Reads more than one block at once, since asking the system takes longer than judging a block.
     std::array<std::uint8_t, 16384> ahead;
     std::span<const std::uint8_t> unused;
     return quillmark::detectText(file.size(), [&](std::int64_t offset, std::span<std::uint8_t> block) {

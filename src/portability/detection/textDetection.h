@@ -11,7 +11,7 @@ namespace quillmark {
 // Fills the span with the bytes at this offset; false when they cannot be read in full.
 using BlockReader = std::function<bool(std::int64_t offset, std::span<std::uint8_t> block)>;
 
-// What dtctText() says about a text of this size.
+// The result of dtctText() for a text of this size.
 KVL_EXPORT std::int32_t detectText(std::int64_t size, const BlockReader& read);
 
 }  // namespace quillmark

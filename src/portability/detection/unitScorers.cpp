@@ -1,4 +1,5 @@
-// ISO-2022-JP, whose escape sequences say how to read on, and the encodings of units of two and four bytes.
+// ISO-2022-JP, where escape sequences tell how to read the bytes behind them, and the encodings with units of
+// two and four bytes.
 #include <algorithm>
 #include <vector>
 
@@ -11,7 +12,8 @@ namespace {
 
 enum class Mode { ascii, katakana, pairs, unknown };
 
-// The mode that an escape sequence behind its ESC switches to. `length` is that of the sequence; 0: cut.
+// The mode to which the escape sequence behind an ESC switches. `length` becomes that of the sequence, or 0
+// when the sequence is cut.
 Mode readEscape(const BlockScan& scan, Mode mode, std::size_t& length) {
     length = 0;
     if (!scan.hasMore(2)) {
@@ -30,7 +32,7 @@ Mode readEscape(const BlockScan& scan, Mode mode, std::size_t& length) {
     return first == '$' && (second == '@' || second == 'B') ? Mode::pairs : Mode::unknown;
 }
 
-// In ASCII text every kind of line end is noted, elsewhere the first.
+// In ASCII text all kinds of line ends are noted; in other text only the first kind.
 void takeLineEnd(BlockScan& scan, int byte, Mode mode) {
     const bool isCr = byte == 0x0D;
     if (!scan.hasMore()) {

@@ -34,15 +34,16 @@ struct Pair {
     std::uint32_t code;
     std::uint32_t codePoint;
 };
-// A later pair wins in either direction: what is only for encoding stands first.
+// When two pairs have the same code or the same code point, the later one counts. So pairs that are only for
+// encoding stand first.
 using Table = std::vector<Pair>;
 
 struct CodeSet {
     std::string name;
     int width;
     std::string language;
-    Table table;            // empty: every code is its own code point
-    std::string tableName;  // of the file, when another set's is shared
+    Table table;            // empty when every code is its own code point
+    std::string tableName;  // the file of the table, when it is that of another set
 };
 
 struct Charset {
@@ -75,7 +76,7 @@ const std::vector<Charset> charsets = {
     {"ISO-646IRV", "SAME", {"iso-646irv-text"}, {}},
 };
 
-// Shifts between sets and escape sequences must not get into ISO-2022-JP text as characters.
+// Codes that switch between sets. They must not get into ISO-2022-JP text as characters.
 bool isShiftCode(std::uint32_t code) {
     return code == 0x0E || code == 0x0F || code == 0x1B;
 }
@@ -92,8 +93,8 @@ public:
         }
     }
 
-    // All codes of one width that stand for exactly one character, in order, but with those that ICU itself
-    // writes for their character behind the others.
+    // All codes of one width that stand for exactly one character, in order. Those that ICU itself writes for
+    // their character stand behind the others, so that they count.
     Table table(int width, std::uint32_t firstLead, std::uint32_t lastLead) {
         Table result;
         const std::uint32_t first = width == 1 ? 1 : firstLead << 8;
@@ -124,7 +125,7 @@ private:
         return result += static_cast<char>(code);
     }
 
-    // 0 unless the bytes are exactly one character.
+    // The character, or 0 when the bytes aren't exactly one character.
     std::uint32_t decode(const std::string& text) {
         UChar units[8];
         UErrorCode error = U_ZERO_ERROR;
@@ -167,7 +168,7 @@ Table identity(std::uint32_t first, std::uint32_t last, const std::function<bool
     return result;
 }
 
-// The part of a Shift_JIS table with these lead bytes, under JIS codes.
+// The part of a Shift_JIS table with these lead bytes, with JIS codes in place of its codes.
 Table jisRows(const Table& shiftJis, std::uint32_t firstLead, std::uint32_t lastLead) {
     Table result;
     for (const Pair& pair : shiftJis) {
@@ -195,7 +196,7 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
     for (std::uint32_t code = 0xA1; code <= 0xDF; ++code) {
         kana.push_back({code, code - 0xA1 + 0xFF61});
     }
-    // The signs that other tables map to these codes, for writing only.
+    // Signs that other tables map to these codes; they are only for encoding.
     Table jis = {{0x2141, 0x301C}, {0x2142, 0x2016}, {0x215D, 0x2212}, {0x2171, 0xA2},
                  {0x2172, 0xA3},   {0x224C, 0xAC},   {0x213D, 0x2014}};
     append(jis, jisX0208(shiftJis));
@@ -210,7 +211,7 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
         }
     }
 
-    // The engine needs a code for the geta mark to accept a set as a destination.
+    // The engine accepts a set as a destination only when it has a code for the geta mark.
     Table latin = {{0x3F, 0x3013}};
     Table asciiText = latin;
     append(latin, identity(0x01, 0xFF, isShiftCode));
@@ -286,7 +287,8 @@ void writeTable(const std::string& path, const Table& table) {
     quillmark::writeGenerated(path + ".cmp", cache);
 }
 
-// Subset files and tables are named after their set; "s-" keeps them apart from the rule files.
+// Writes the subset file and the table of a set, which have its name. The "s-" keeps subset files apart from
+// rule files.
 void writeCodeSet(const std::string& folder, const CodeSet& set) {
     const bool hasTable = !set.table.empty() || !set.tableName.empty();
     writeUtf16(folder + "/s-" + set.name + ".xml",
@@ -339,7 +341,8 @@ std::string sortedArray(const std::string& name, std::map<std::uint32_t, std::ui
     return result + "};\n";
 }
 
-// Single codes for KVL_sjistounicode and KVL_unicodetosjis, which work without the table folder.
+// Writes the tables of single codes for KVL_sjistounicode and KVL_unicodetosjis, which work without the table
+// folder.
 void writeShiftJisHeader(const std::string& path, const Table& shiftJis) {
     std::map<std::uint32_t, std::uint32_t> toUnicode, fromUnicode;
     for (std::uint32_t code = 0x20; code <= 0x7E; ++code) {
