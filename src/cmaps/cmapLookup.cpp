@@ -5,7 +5,7 @@
 
 #include "cmaps/cmapRecords.h"
 
-// The ranges of all CMaps, one after the other, each CMap's in ascending order.
+// The ranges of all CMaps, one CMap after the other. Those of each CMap are in ascending order.
 asm(".pushsection .rodata\n"
     ".balign 4\n"
     ".hidden cmapRanges\n"
@@ -17,7 +17,7 @@ asm(".pushsection .rodata\n"
 
 extern "C" __attribute__((visibility("hidden"))) const quillmark::CmapRange cmapRanges[];
 
-// No chain of parents is longer than two, so following them ends.
+// A chain of parents has two at most, so following them always ends.
 static_assert(std::all_of(quillmark::cmapRecords.begin(), quillmark::cmapRecords.end(),
                           [](const auto& record) {
                               using quillmark::cmapRecords;

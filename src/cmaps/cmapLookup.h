@@ -4,12 +4,12 @@
 
 #include "cmaps/export.h"
 
-// The predefined CMaps of PDF: they say which glyph, by its number in a character collection (CID), a code in
-// the text of a Chinese, Japanese or Korean font stands for. All data is in the library; both functions may
-// be called by any thread.
+// The predefined CMaps of PDF. A CMap is for texts in a Chinese, Japanese or Korean font: it tells which
+// glyph a code in the text stands for, by the glyph's number in a character collection (CID). All data is in
+// the library, and any thread may call both functions.
 
 struct pr_CMapInfo {
-    std::int32_t id;  // what pr_FindCid takes
+    std::int32_t id;  // the argument for pr_FindCid
     char Registry[32];
     char Ordering[32];
     std::int32_t Supplement;
@@ -18,11 +18,12 @@ struct pr_CMapInfo {
 
 extern "C" {
 
-// The groups 1, 2, 4 and 8 are generations of the CMaps. Gives the newest one that isn't newer than the
-// group, with result 0; or 1 for an unknown name, which leaves `info` as it is.
+// Finds a CMap by its name. The groups 1, 2, 4 and 8 are generations of the CMaps, and the newest one that
+// isn't newer than `group` is taken. Returns 0, or 1 for an unknown name, which leaves `info` as it is.
 CMAPS_EXPORT int pr_FindCmap(const char* name, int group, pr_CMapInfo* info);
 
-// The CID of a code, whose bytes are read as one number, first byte highest; so codes of four bytes may be
-// negative. 0, the sign for a missing glyph, when the CMap doesn't have the code or there is no such CMap.
+// The CID of a code. The bytes of the code are read as one number, the first byte highest, so codes of four
+// bytes may be negative. Returns 0, the CID of the sign for a missing glyph, when the CMap doesn't have the
+// code or doesn't exist.
 CMAPS_EXPORT int pr_FindCid(int id, int code);
 }

@@ -9,19 +9,19 @@
 
 namespace quillmark {
 
-// The codes first to last have the CIDs from firstCid on.
+// The codes from `first` to `last` have the CIDs from `firstCid` on.
 struct CmapRange {
     std::int32_t first;
     std::int32_t last;
     std::int32_t firstCid;
 };
 
-// One generation of a CMap. Its id is its place in the table.
+// One generation of a CMap. The id of a record is its position in the table.
 struct CmapRecord {
     std::string_view ordering;
     int supplement;
     int writingMode;
-    int parent;  // the record that has the codes missing here; 0 for none
+    int parent;  // the record that has the codes that this one lacks; 0 when there is none
     std::size_t firstRange;
     std::size_t rangeCount;
 };
@@ -31,7 +31,7 @@ inline constexpr int noCmap = -1;
 
 struct CmapName {
     std::string_view name;
-    std::array<int, cmapGroups.size()> ids;  // by group, or noCmap
+    std::array<int, cmapGroups.size()> ids;  // for each group the id of a record, or noCmap
 };
 
 }  // namespace quillmark

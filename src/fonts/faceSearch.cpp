@@ -53,16 +53,16 @@ const FcChar8* bytesOf(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-// A relative path counts from the current folder, as everywhere. Alone, fontconfig would look for it only
-// among its own files.
+// A relative path counts from the current folder, as in all programs. fontconfig itself would look for it
+// only among its own files.
 std::string configurationPath(const char* given) {
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(given, error);
     return !error && std::filesystem::exists(path, error) ? path.string() : given;
 }
 
-// Our own configuration: other libraries in the process change the common one. It lives as long as the
-// process.
+// Our own configuration, since other libraries in the process may change the common one. It is kept until the
+// process ends.
 FcConfig* configuration() {
     static FcConfig* const config = [] {
         const quillmark::LifelongMemory forConfiguration;
@@ -97,14 +97,15 @@ bool isSet(const FcPattern* pattern, const char* property) {
     return value == FcTrue;
 }
 
-// One design in outlines. The instances of a variable font have their number in the upper half of the index.
+// Whether the font has outlines of a single design. For an instance of a variable font, the upper half of the
+// index isn't 0.
 bool canBeEmbedded(const FcPattern* font) {
     const std::string format = textOf(font, FC_FONTFORMAT);
     return (format == "TrueType" || format == "CFF") && isSet(font, FC_SCALABLE) && isSet(font, FC_OUTLINE) &&
            !isSet(font, FC_COLOR) && !isSet(font, FC_VARIABLE) && integerOf(font, FC_INDEX, 0) >> 16 == 0;
 }
 
-// Fonts in the order in which they suit the pattern.
+// The fonts, sorted by how well they fit the pattern.
 FontSet sortedFonts(FcPattern* pattern) {
     FcConfigSubstitute(configuration(), pattern, FcMatchPattern);
     FcResult result = FcResultMatch;
@@ -117,7 +118,7 @@ bool isJapanese(const FcPattern* font) {
            FcLangSetHasLang(languages, bytesOf("ja")) != FcLangDifferentLang;
 }
 
-// What the Japanese default fonts of other systems stand for; null for any other name.
+// The kind of font that replaces one of the usual Japanese fonts of other systems; null for any other name.
 const char* kindOfDefaultFont(std::string name) {
     struct Default {
         std::string_view name;
@@ -201,7 +202,7 @@ std::vector<FaceFile> findFaces(const std::string& family) {
     FcValueBinding binding = FcValueBindingWeak;
     for (int i = 0; FcPatternGetWithBinding(pattern.get(), FC_FAMILY, i, &name, &binding) == FcResultMatch;
          ++i) {
-        // The weakly bound ones would replace anything.
+        // Names with a weak binding are left out: they are replacements for any font.
         if (binding == FcValueBindingWeak || name.type != FcTypeString) {
             continue;
         }
@@ -224,7 +225,7 @@ std::vector<std::string> familiesWith(char32_t character) {
     FcPatternAddString(pattern.get(), FC_FAMILY, bytesOf("serif"));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, FC_WEIGHT_REGULAR);
     FcPatternAddCharSet(pattern.get(), FC_CHARSET, wanted.get());
-    // Chinese characters are taken from Japanese fonts first, as everywhere in this system.
+    // Chinese characters are taken from Japanese fonts first, as in the whole system.
     FcPatternAddString(pattern.get(), FC_LANG, bytesOf(character >= 0x2E80 ? "ja" : "en"));
     const FontSet fonts = sortedFonts(pattern.get());
     for (int i = 0; fonts && i < fonts->nfont; ++i) {

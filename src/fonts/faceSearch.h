@@ -19,14 +19,15 @@ struct FaceFile {
     bool isFixedWidth = false;
 };
 
-// The faces of the first family that the name stands for and that has any: itself, one with the same metrics,
-// or for the Japanese fonts that are named by default, the installed ones of their kind. Names are UTF-8.
+// The faces of the first family with any that fits the name: the family itself, one with the same metrics,
+// or, for the usual Japanese fonts of other systems, an installed Japanese font of the same kind. Names are
+// UTF-8.
 std::vector<FaceFile> findFaces(const std::string& family);
 
 // The faces of exactly this family.
 std::vector<FaceFile> facesOf(const std::string& family);
 
-// Families with a face that has the character, the most suitable first.
+// The families that have a face with the character, the most suitable first.
 std::vector<std::string> familiesWith(char32_t character);
 
 }  // namespace qmf

@@ -25,7 +25,7 @@ int resultFor(bool wantsBold, bool wantsItalic, bool isBold, bool isItalic) {
 
 struct StandardFamily {
     std::string_view name;
-    std::array<std::string_view, 4> styles;  // regular, bold, italic, both
+    std::array<std::string_view, 4> styles;  // regular, bold, italic, bold italic
 };
 
 constexpr std::array<StandardFamily, 5> standardFamilies = {
@@ -47,7 +47,8 @@ bool hasOwnCodes(const StandardFont& font) {
     return font.name == "Symbol" || font.name == "ZapfDingbats";
 }
 
-// The nearest first. Bold is harder to simulate than a slant, so it counts more.
+// Sorts the faces, the nearest first. The right weight counts more than the right slant, since bold is harder
+// to simulate.
 void sortByDistance(std::vector<FaceFile>& faces, int weight, bool italic) {
     const auto distance = [weight, italic](const FaceFile& face) {
         const bool otherWeight = (face.weight >= boldWeight) != (weight >= boldWeight);
@@ -67,7 +68,8 @@ enum Language : std::uint32_t {
     KOREAN = 1U << 14,
 };
 
-// Collections for all of East Asia claim every code page; there the last word of the name tells.
+// The language of a font, as its code pages tell. Font collections for all of East Asia name every code page;
+// for them the last word of the family's name decides.
 Language languageOf(const InstalledFace& face) {
     struct CodePage {
         std::uint32_t bits;
@@ -256,7 +258,7 @@ std::u16string familyWith(char32_t character) {
         std::u16string units(family.getBuffer(), static_cast<std::size_t>(family.length()));
         CFS_FontInfo font;
         font.FS_CreateFont(units.c_str(), 0, false);
-        // CFF fonts with names are shown in single bytes.
+        // Characters of a CFF font with names are written as single bytes, so each needs such a code.
         const bool hasCode =
             font.FS_GetFontType() != CFF_WITH_NAMES || font.FS_GetType1CharacterCode(character).has_value();
         if (hasCode && font.mayEmbed() && font.FS_QueryGlyphExists(character)) {

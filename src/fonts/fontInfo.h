@@ -23,10 +23,11 @@ enum FontType : int {
     TRUETYPE_OUTLINES = 2,
     CFF_WITH_NAMES = 3,
     CFF_WITH_CIDS = 4,
-    STANDARD_FONT = 5,  // one of the 14 that every PDF viewer has
+    STANDARD_FONT = 5,  // one of the 14 fonts that every PDF viewer has
 };
 
-// What opening a font gives. Those below 0 tell which style was taken because the wanted one is missing.
+// The results of opening a font. A number below 0 tells which style was taken because the wanted one is
+// missing.
 enum CreateResult : int {
     FOUND = 0,
     ONLY_REGULAR = -5,
@@ -35,10 +36,10 @@ enum CreateResult : int {
     NOTHING_OPENED = 18
 };
 
-// From this weight on a face is bold.
+// A face with this weight or more is bold.
 inline constexpr int boldWeight = 600;
 
-// Lengths in thousandths of the font size, the angle in degrees against the clock.
+// Lengths are in thousandths of the font size, the angle is in degrees counterclockwise.
 struct FS_OUTLINETEXTMETRIC {
     int ascent = 0;
     int descent = 0;  // below the base line, so negative
@@ -51,15 +52,15 @@ struct FS_OUTLINETEXTMETRIC {
     int italicAngle = 0;
 };
 
-// What a face says that it covers, in the bits of the OpenType table OS/2.
+// The characters that a face claims to have, in the bits of the OpenType table OS/2.
 struct FS_FONTSIGNATURE {
     std::array<std::uint32_t, 4> unicodeRanges{};
     std::array<std::uint32_t, 2> codePages{};
 };
 
-// One installed font, opened by family, weight and slant: its names, metrics and glyphs, and programs to
-// embed. The 14 standard fonts need no file. Characters are whole ones, also beyond U+FFFF. An object belongs
-// to one thread at a time.
+// One installed font, opened by family, weight and slant. It gives names, metrics and glyphs, and font
+// programs to embed. The 14 standard fonts need no file. Characters are whole ones, also beyond U+FFFF. Only
+// one thread at a time may use an object.
 class QMFONT_EXPORT CFS_FontInfo {
 public:
     CFS_FontInfo();
@@ -67,40 +68,42 @@ public:
     CFS_FontInfo(const CFS_FontInfo&) = delete;
     CFS_FontInfo& operator=(const CFS_FontInfo&) = delete;
 
-    // Opens the nearest face of the family; gives a CreateResult. A weight of 0 or less stands for regular.
+    // Opens the nearest face of the family; returns a CreateResult. A weight of 0 or less stands for regular.
     int FS_CreateFont(const char16_t* family, int weight, bool italic);
 
-    // Without an open font the type is NO_FONT, and everything below is empty or 0.
+    // When no font is open, the type is NO_FONT, and all functions below return empty values or 0.
     FontType FS_GetFontType() const;
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
     bool isItalic() const;
     bool FS_IsFixedWidthFont() const;
-    // The one of the bits 13 (Japanese), 26 (simplified Chinese), 2 (traditional Chinese) and 14 (Korean)
-    // that tells the font's language; 0 for all others.
+    // The bit of the font's language: 13 (Japanese), 26 (simplified Chinese), 2 (traditional Chinese) or 14
+    // (Korean); 0 for all other languages.
     std::uint32_t FS_GetFontLanType() const;
     FS_OUTLINETEXTMETRIC FS_GetOutlineTextMetrics() const;
     FS_FONTSIGNATURE FS_GetTrueTypeFontSignature() const;
-    // Whether it has characters of its own instead of those of Unicode.
+    // Whether the font has characters of its own instead of those of Unicode.
     bool isFontSpecific() const;
-    // Whether its licence lets documents carry it.
+    // Whether the font's licence allows to embed it in documents.
     bool mayEmbed() const;
 
     bool FS_QueryGlyphExists(char32_t character) const;
     std::uint16_t FS_GetTrueTypeGlyphIndex(char32_t character) const;
-    // In thousandths of the font size, cut to a whole number as in a font dictionary.
+    // The width in thousandths of the font size, cut to a whole number as in a font dictionary.
     int FS_GetCharWidth(char32_t character) const;
 
-    // The code of a character in a font of single bytes: windows-1252, or the font's own codes for Symbol and
-    // ZapfDingbats. Nothing for characters that it hasn't, whether the font has glyphs for them or not.
+    // The code of a character in a font with single bytes: that of windows-1252, or the font's own code for
+    // Symbol and ZapfDingbats. Nothing when there is no such code, even if the font has a glyph for the
+    // character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
-    // The character whose glyph such a code shows; 0 when there is none.
+    // The character whose glyph such a code shows; 0 when the code has none.
     char32_t characterOfCode(std::uint8_t code) const;
-    // The code of a glyph in an embedded font of two bytes: its CID when the font has CIDs, else its index.
+    // The code of a glyph in an embedded font with codes of two bytes: its CID when the font has CIDs, else
+    // its index.
     std::uint16_t codeOfGlyph(std::uint16_t glyph) const;
 
-    // A font program with these glyphs: a TrueType file that keeps their indices, or the CFF table alone.
-    // Throws a std::runtime_error when it can't be made.
+    // Makes a font program with these glyphs: a TrueType file in which they keep their indices, or the CFF
+    // table alone. Throws a std::runtime_error when it can't be made.
     std::vector<std::uint8_t> FS_GetTrueTypeEmbInfo(std::span<const std::uint16_t> glyphs) const;
 
 private:
@@ -113,12 +116,12 @@ struct FS_LOGFONT {
     std::uint8_t charSet = 0;  // 0x80 Japanese, 0x81 Korean, 0x86 and 0x88 simplified and traditional Chinese
 };
 
-// Calls back for each installed face of the family until the answer isn't 0.
+// Calls the function for each installed face of the family, until it returns a number other than 0.
 using FS_FONTENUMPROC = int (*)(const FS_LOGFONT& font, void* user);
 QMFONT_EXPORT void FS_EnumFontFamilies(const icu::UnicodeString& family, FS_FONTENUMPROC callback,
                                        void* user);
 
-// The family of an installed font that has the character and can be embedded with it; empty when none has.
+// The family of an installed font that has the character and may be embedded; empty when there is none.
 QMFONT_EXPORT std::u16string familyWith(char32_t character);
 
 }  // namespace qmf

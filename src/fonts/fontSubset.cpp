@@ -31,7 +31,8 @@ using Blob = quillmark::Owner<hb_blob_t, hb_blob_destroy>;
 using Face = quillmark::Owner<hb_face_t, hb_face_destroy>;
 using Input = quillmark::Owner<hb_subset_input_t, hb_subset_input_destroy>;
 
-// A PDF viewer gets glyphs and widths only; the document says what the characters are.
+// Tables that a PDF viewer doesn't need. It uses only glyphs and widths: the document itself tells the
+// characters.
 constexpr std::array<hb_tag_t, 13> unusedTables = {
     HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F'),
     HB_TAG('B', 'A', 'S', 'E'), HB_TAG('M', 'A', 'T', 'H'), HB_TAG('k', 'e', 'r', 'n'),

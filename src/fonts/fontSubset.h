@@ -12,9 +12,9 @@ namespace qmf {
 
 enum class Outlines { trueType, cff };
 
-// The face with these glyphs only. TrueType keeps the indices of its glyphs and stays a file; of a CFF font
-// comes the bare table, whose names or CIDs tell its glyphs. Throws a std::runtime_error when it can't be
-// made.
+// The face with these glyphs only. A TrueType font stays a file, and its glyphs keep their indices. For a CFF
+// font, the result is the CFF table alone, whose names or CIDs tell the glyphs. Throws a std::runtime_error
+// when it can't be made.
 std::vector<std::uint8_t> makeSubset(const FaceFile& file, Outlines outlines,
                                      std::span<const std::uint16_t> glyphs);
 

@@ -43,7 +43,8 @@ const TT_OS2* os2Table(FT_Face face) {
 
 FontType typeOf(FT_Face face) {
     const std::string_view format = FT_Get_Font_Format(face);
-    // A variable font also has its default design as an ordinary face; its program would be of no use.
+    // Variable fonts can't be embedded. Their default design is also listed as an ordinary face, which is
+    // refused here.
     if (!FT_IS_SFNT(face) || FT_HAS_MULTIPLE_MASTERS(face) || face->units_per_EM == 0) {
         return NO_FONT;
     }
@@ -61,7 +62,7 @@ int thousandths(FT_Face face, FT_Long units) {
 
 }  // namespace
 
-// The library belongs to one thread, so each face has one of its own.
+// Only one thread may use a FreeType library, so each face has its own.
 struct InstalledFace::Handles {
     quillmark::Owner<FT_LibraryRec_, closeLibrary> library;
     quillmark::Owner<FT_FaceRec_, closeFace> face;
@@ -133,7 +134,7 @@ bool InstalledFace::hasUnicode() const {
 
 bool InstalledFace::mayEmbed() const {
     constexpr unsigned usageBits = 0xE;
-    constexpr unsigned restrictedLicense = 2;  // only when no other bit allows more
+    constexpr unsigned restrictedLicense = 2;  // this bit counts only when no other bit allows more
     const TT_OS2* const os2 = os2Table(handles_->face.get());
     return !os2 || (os2->fsType & usageBits) != restrictedLicense;
 }

@@ -26,7 +26,7 @@ public:
     bool hasUnicode() const;
     bool mayEmbed() const;
 
-    std::uint16_t glyphOf(char32_t character) const;  // 0 when it has none
+    std::uint16_t glyphOf(char32_t character) const;  // 0 when the face has no glyph for it
     int widthOf(std::uint16_t glyph) const;
     std::uint16_t cidOf(std::uint16_t glyph) const;
 

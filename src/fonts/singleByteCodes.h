@@ -7,9 +7,10 @@
 
 namespace qmf {
 
-// The characters of windows-1252 that can be seen, and blanks.
+// The code of a character in windows-1252. Nothing for control characters, and for characters that it lacks.
 std::optional<std::uint8_t> windows1252CodeOf(char32_t character);
-// Whose glyph a code shows; 0 when there is none. No-break space and soft hyphen look like the ordinary ones.
+// The character whose glyph a code shows; 0 when there is none. The no-break space is shown as a blank, and
+// the soft hyphen as a hyphen.
 char32_t windows1252Character(std::uint8_t code);
 
 }  // namespace qmf

@@ -9,7 +9,7 @@
 
 namespace qmf {
 
-// Everything in thousandths of the font size, the angle in degrees.
+// All lengths are in thousandths of the font size, the angle is in degrees.
 struct StandardFont {
     std::string_view name;
     int ascent;
@@ -17,8 +17,9 @@ struct StandardFont {
     int capHeight;
     int italicAngle;
     std::array<std::int16_t, 4> boundingBox;  // left, bottom, right, top
-    // For the codes from 32 on: of windows-1252, where codes without a character have a bullet's width, but
-    // of the font's own encoding in Symbol and ZapfDingbats, where 0 means that the code has no glyph.
+    // The widths of the codes from 32 on. They are codes of windows-1252, where codes without a character
+    // have the width of a bullet. Symbol and ZapfDingbats have their own encodings, where 0 means that the
+    // code has no glyph.
     std::array<std::uint16_t, 224> widths;
 };
 
@@ -273,7 +274,7 @@ inline constexpr std::array<StandardFont, 14> standardFonts = {{
       874, 760, 946, 771, 865, 771, 888, 967, 888, 831, 873, 927,  970, 918, 0}},
 }};
 
-// Null for any other name.
+// The standard font with this name; null when there is none.
 constexpr const StandardFont* findStandardFont(std::string_view name) {
     const auto* found = std::find_if(standardFonts.begin(), standardFonts.end(),
                                      [&](const StandardFont& font) { return font.name == name; });

@@ -5,8 +5,8 @@
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
 
-// A file header that says where the points begin, an information header of one of many ages, a palette or
-// masks, and the rows, normally the lowest first.
+// A BMP file has a file header that tells where the points begin, an information header (there are several
+// versions of it), a palette or masks, and the rows, normally the lowest first.
 namespace qmgs {
 
 namespace {
@@ -21,8 +21,8 @@ struct Header {
     bool topFirst = false;
     int bits = 0;
     std::uint32_t compression = PLAIN;
-    std::uint32_t colors = 0;  // in the palette; 0 for all that the bits can tell
-    std::size_t points = 0;    // where they begin
+    std::uint32_t colors = 0;  // number of colours in the palette; 0 for as many as the bits can tell
+    std::size_t points = 0;    // where the points begin in the file
 };
 
 Header readHeader(ByteView file) {
@@ -57,7 +57,8 @@ void readPalette(ByteView file, const Header& header, Picture& picture) {
     const std::size_t start = fileHeaderSize + header.size;
     const std::size_t most = std::size_t{1} << header.bits;
     const std::size_t wanted = header.colors == 0 ? most : std::min<std::size_t>(header.colors, most);
-    // Short palettes are common where the header doesn't tell their size.
+    // When the header doesn't tell the size of the palette, it is often shorter than the largest possible
+    // one.
     const std::size_t room = header.points > start ? (header.points - start) / entrySize : 0;
     const std::size_t count = std::min(wanted, room);
     if (count == 0) {
@@ -68,16 +69,17 @@ void readPalette(ByteView file, const Header& header, Picture& picture) {
         const ByteView entry = entries.subspan(i * entrySize, 3);
         picture.palette.insert(picture.palette.end(), {entry[2], entry[1], entry[0]});
     }
-    picture.palette.resize(most * 3);  // a point may name a colour that is missing: black
+    picture.palette.resize(most * 3);  // black for points with a colour that is missing
 }
 
-// One byte for each point, from the lowest row up. What the data leaves out has the colour 0.
+// Unpacks the runs to one byte for each point, from the lowest row up. Points that the data leaves out get
+// the colour 0.
 Bytes unpackRuns(ByteView data, const Header& header) {
     const std::size_t columns = static_cast<std::size_t>(header.columns);
     const std::size_t rows = static_cast<std::size_t>(header.rows);
     constexpr std::size_t smallPicture = std::size_t{1} << 24;
     if (columns * rows > std::max(smallPicture, data.size() * 128)) {
-        refuseCutFile();  // most of it would be left out
+        refuseCutFile();  // most of such a picture would be left out
     }
     Bytes points(columns * rows);
     std::size_t column = 0;
@@ -90,7 +92,7 @@ Bytes unpackRuns(ByteView data, const Header& header) {
     };
     const bool halves = header.compression == RLE4;
     std::size_t position = 0;
-    // The end mark may be missing behind the last row.
+    // The mark at the end may be missing behind the last row.
     while (row < rows && !(position == data.size() && row + 1 == rows && column >= columns)) {
         const std::uint32_t count = littleEndian(data, position, 1);
         const std::uint32_t value = littleEndian(data, position + 1, 1);
@@ -132,11 +134,11 @@ struct Mask {
     }
 };
 
-// Red, green, blue, alpha.
+// The masks for red, green, blue and alpha.
 std::array<Mask, 4> readMasks(ByteView file, const Header& header) {
     std::array<Mask, 4> masks = header.bits == 16 ? std::array<Mask, 4>{Mask{0x7C00}, {0x3E0}, {0x1F}, {}}
                                                   : std::array<Mask, 4>{Mask{0xFF0000}, {0xFF00}, {0xFF}, {}};
-    // Behind the old header, or part of a newer one: the place is the same.
+    // The masks stand behind the old header, or are a part of a newer one, at the same place.
     constexpr std::size_t start = fileHeaderSize + 40;
     if (header.compression != PLAIN) {
         for (std::size_t i = 0; i < 3; ++i) {
@@ -214,7 +216,7 @@ Picture readBmp(Bytes file, std::size_t limit) {
     const Bytes unpacked = hasRuns ? unpackRuns(data, header) : Bytes();
     const std::size_t stride = hasRuns ? static_cast<std::size_t>(picture.columns)
                                        : (rowBytes(picture.columns, header.bits) + 3) / 4 * 4;
-    // The last row may lack the bytes that fill it up.
+    // The last row may lack its padding.
     const std::size_t length =
         stride * (rows - 1) + (hasRuns ? stride : rowBytes(picture.columns, header.bits));
     const ByteView points = part(hasRuns ? ByteView(unpacked) : data, 0, length);
@@ -233,7 +235,7 @@ Picture readBmp(Bytes file, std::size_t limit) {
             appendMasked(picture, row, header.bits / 8, masks);
         }
     }
-    // Many programs leave alpha 0 everywhere and mean a picture without.
+    // Many programs write alpha 0 for all points, and mean a picture without alpha.
     if (std::all_of(picture.alpha.begin(), picture.alpha.end(), [](auto alpha) { return alpha == 0; })) {
         picture.alpha = {};
     }

@@ -4,8 +4,8 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/lzw.h"
 
-// A GIF file is a row of blocks: extensions, of which one tells the transparent colour, and pictures. The
-// first picture counts.
+// A GIF file is a sequence of blocks: extensions, one of which tells the transparent colour, and pictures.
+// Only the first picture is read.
 namespace qmgs {
 
 namespace {
@@ -13,7 +13,7 @@ namespace {
 constexpr int tableFlag = 0x80;
 constexpr int interlaceFlag = 0x40;
 
-// The data of small blocks, each with its length in front, up to an empty one.
+// Joins the data of small blocks. Each has its length in front, and an empty one marks the end.
 Bytes joinBlocks(ByteView file, std::size_t& position) {
     Bytes data;
     while (const std::size_t length = littleEndian(file, position, 1)) {
@@ -36,12 +36,12 @@ ByteView colorTable(ByteView file, std::size_t& position, unsigned flags) {
 }
 
 Bytes decode(ByteView packed, int codeSize, std::size_t count) {
-    // One more text than needed may begin before the end.
+    // The last text that is unpacked may go beyond the end of the picture.
     PDF_Base::FilterOutput output(count + 4096);
     try {
         PDF_Base::decodeLzw(packed, PDF_Base::LzwFormat::gif(codeSize), output);
     } catch (const std::length_error&) {
-        // Data behind the last point.
+        // There is more data behind the last point, which isn't needed.
     }
     if (output.size() < count) {
         refuseCutFile();
@@ -49,7 +49,7 @@ Bytes decode(ByteView packed, int codeSize, std::size_t count) {
     return output.take();
 }
 
-// Where the rows stand in the data, from top to bottom.
+// The position in the data of each row, from top to bottom.
 std::vector<std::size_t> rowOrder(int rows, bool interlaced) {
     std::vector<std::size_t> order(static_cast<std::size_t>(rows));
     std::size_t next = 0;

@@ -52,7 +52,7 @@ Bytes readStream(std::istream& stream, std::size_t expected) {
 }
 
 Bytes readPath(const char* path) {
-    // Opening a pipe or a device could wait for ever.
+    // Only regular files are opened: a pipe or a device could make us wait for ever.
     std::error_code failed;
     if (path == nullptr || !std::filesystem::is_regular_file(path, failed)) {
         refuse("There is no such file");
@@ -65,7 +65,7 @@ Bytes readPath(const char* path) {
     if (!stream) {
         refuse("The file cannot be read");
     }
-    // With the exact size in mind, its end is still to be seen.
+    // One byte more than the size, so that the end of the file is seen, too.
     return readStream(stream, failed ? 0 : static_cast<std::size_t>(size) + 1);
 }
 

@@ -9,11 +9,11 @@
 
 namespace qmgs {
 
-// Options of callers that are accepted and change nothing.
+// Options that callers may give; they have no effect.
 enum GS_SrcCSType : int {};
 enum GS_DstCSType : int {};
 
-// The picture of a graphic as those ask for it who write it into a document.
+// A picture in the form that is needed to write it into a document.
 class QMGRAPHIC_EXPORT GS_RasterImage {
 public:
     explicit GS_RasterImage(Picture picture);
@@ -34,31 +34,31 @@ public:
 
     const unsigned char* getImageData() const { return picture_.samples.data(); }
     std::size_t getImageDataSize() const { return picture_.samples.size(); }
-    // Hands the samples over; there are none afterwards.
+    // Gives the samples to the caller; afterwards there are none here.
     Bytes takeImageData() { return std::exchange(picture_.samples, {}); }
 
     const unsigned char* getColorMap() const { return picture_.palette.data(); }
     std::size_t getColorMapSize() const { return picture_.palette.size(); }
     int getPaletteEntryCount() const { return static_cast<int>(picture_.palette.size() / 3); }
 
-    // Either a range of colours or alpha samples, 8 bits each.
+    // The transparency is either a range of colours, or alpha samples of 8 bits each.
     bool hasTransparency() const { return picture_.transparent.has_value() || !picture_.alpha.empty(); }
     int getTransType() const { return picture_.transparent ? 2 : picture_.alpha.empty() ? 0 : 1; }
     GS_TransColor getTransColor() const { return picture_.transparent.value_or(GS_TransColor()); }
     const unsigned char* getAlphaData() const { return picture_.alpha.data(); }
     std::size_t getAlphaDataSize() const { return picture_.alpha.size(); }
-    // For readers that know no alpha: the colours as they look on white paper.
+    // Replaces the colours by those that they show on white paper, for readers that don't support alpha.
     void blendWithWhite();
 
-    // The white point and the range of Lab colours; null for others.
+    // The white point and the range of Lab colours; null for other colour spaces.
     const float* getWhitePoint() const { return picture_.whitePoint ? picture_.whitePoint->data() : nullptr; }
     const int* getRangeValue() const { return picture_.range ? picture_.range->data() : nullptr; }
 
     void setCSConvOpt(GS_SrcCSType, GS_DstCSType) {}  // no effect
     void setNoPassThroughOpt(int) {}                  // no effect
-    // False reduces 16 bits to 8, for good.
+    // With false, samples of 16 bits are reduced to 8 bits, and this can't be undone.
     void setBPC16Opt(bool allowed);
-    // 101 would mean that gl_ConvertImage() has something to do.
+    // The value 101 would mean that gl_ConvertImage() has something to do.
     virtual int getKind() const { return 0; }
     int gl_ConvertImage() { return 0; }
 
@@ -66,12 +66,12 @@ private:
     Picture picture_;
 };
 
-// A picture file: JPEG, PNG, TIFF, GIF or BMP, told apart by its first bytes. Everything is read and checked
-// at once; neither stream nor file is needed afterwards. A file that is damaged, cut short or too large isn't
-// loaded, and failure() says why.
+// A picture file: JPEG, PNG, TIFF, GIF or BMP, as its first bytes tell. The constructors read and check the
+// whole file; the stream or file isn't needed afterwards. A file that is damaged, cut short or too large
+// isn't loaded, and failure() says why.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
-    // The resolution has no effect: pictures are measured in points of their own.
+    // The resolution has no effect: the size of a picture is that in its own points.
     GS_Graphic(const char* path, float resolution);
     GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
     explicit GS_Graphic(Picture picture);

@@ -5,22 +5,23 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
 
-// A PDF takes the file as it is, if its readers see the same colours in it. They know less than libjpeg: only
-// the number of components and Adobe's marker. The rest is decoded.
+// A PDF takes the JPEG file as it is, if the readers of PDF see the same colours in it. They know less than
+// libjpeg: only the number of components and Adobe's marker. All other files are decoded.
 namespace qmgs {
 
 namespace {
 
 constexpr std::uint8_t endMark[] = {0xFF, 0xD9};
 
-// Where the file ends, and how many components its scans hold. Pictures within segments are passed over.
+// The end of the file, and the number of components in its scans. Small pictures within segments are skipped.
 struct Scans {
-    std::size_t end = 0;  // 0: there is no end mark
+    std::size_t end = 0;  // 0 when there is no end mark
     int components = 0;
     int orientation = 1;
 };
 
-// What a camera noted in the segment's table of numbers; 1 when there is none, or it is damaged.
+// The orientation that a camera has noted in the segment's table of numbers; 1 when there is none, or when
+// the table is damaged.
 int orientationIn(ByteView segment) {
     constexpr std::uint8_t start[] = {'E', 'x', 'i', 'f', 0, 0};
     constexpr std::size_t entrySize = 12;
@@ -165,7 +166,8 @@ Picture readJpeg(Bytes file, std::size_t limit) {
         picture.colorSpace = components == 1 ? GS_GREY : components == 3 ? GS_RGB : GS_CMYK;
         picture.zeroIsWhite = components == 4 && info.saw_Adobe_marker;
         setSize(picture, info.image_width, info.image_height, 8 * components, limit);
-        // Arithmetic coding may leave out the zeros at the end: only the mark tells that it has come.
+        // With arithmetic coding, the zeros at the end may be left out: only the end mark tells that the file
+        // is complete.
         if ((!info.progressive_mode && scans.components < components) ||
             (info.arith_code && scans.end == 0)) {
             refuseCutFile();
@@ -198,7 +200,7 @@ Picture readJpeg(Bytes file, std::size_t limit) {
         file.resize(scans.end);
     } else {
         while (file.back() == endMark[0]) {
-            file.pop_back();  // half of the mark
+            file.pop_back();  // the first half of the end mark
         }
         file.insert(file.end(), std::begin(endMark), std::end(endMark));
     }

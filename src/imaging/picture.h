@@ -18,8 +18,8 @@ constexpr int componentsOf(GS_ColorSpace colorSpace) {
 }
 enum GS_Predictor : int { GS_NO_PREDICTOR = 1, GS_PNG_PREDICTOR = 15 };
 
-// The transparent colours, from one end to the other. Grey or palette index in bits 0-7, RGB from red in bits
-// 16-23 on, CMYK from cyan in bits 24-31 on.
+// The transparent colours are those from `low` to `high`. A grey value or palette index is in bits 0-7, RGB
+// begins with red in bits 16-23, CMYK with cyan in bits 24-31.
 struct GS_TransColor {
     std::uint32_t low = 0;
     std::uint32_t high = 0;
@@ -27,14 +27,15 @@ struct GS_TransColor {
 
 using Bytes = std::vector<std::uint8_t>;
 
-// What a picture file holds, whatever its format. Samples are as a PDF image wants them: the components of a
-// point side by side, 16-bit ones with the high byte first, each row beginning at a byte, the top one first.
+// The content of a picture file, whatever its format. Samples are stored as a PDF image needs them: the
+// components of a point side by side, 16-bit ones with the high byte first. Each row begins at a byte, and
+// the top row comes first.
 struct Picture {
     GS_GraphicType type = GS_PNG;
     int columns = 0;
     int rows = 0;
-    // How viewers turn the points, as cameras and scanners note it: 1 as they are, 3 upside down, 6 and 8 by
-    // a quarter clockwise and back; 2, 4, 5 and 7 are mirrored.
+    // How viewers have to turn the points, as cameras and scanners note it: 1 not at all, 3 upside down, 6 a
+    // quarter clockwise, 8 a quarter counterclockwise; 2, 4, 5 and 7 are mirrored.
     int orientation = 1;
     int bits = 8;  // of a component: 1, 2, 4, 8 or 16
     GS_ColorSpace colorSpace = GS_RGB;
@@ -45,15 +46,15 @@ struct Picture {
     Bytes alpha;    // 8 bits for each point, or nothing; only beside plain samples of 8 and 16 bits
     std::optional<GS_TransColor> transparent;
     bool zeroIsWhite = false;
-    std::optional<std::array<float, 3>> whitePoint;  // these two for Lab
+    std::optional<std::array<float, 3>> whitePoint;  // this and the range are for Lab
     std::optional<std::array<int, 4>> range;
 };
 
-// The most that a file, or the samples in it, may take.
+// The largest size of a file, and of the samples in it.
 inline constexpr std::size_t largestPicture = std::size_t{1} << 30;
 
-// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with it. Samples
-// above the limit are refused before any memory is taken for them.
+// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with it. When the
+// samples would be larger than the limit, the file is refused before memory is taken for them.
 QMGRAPHIC_EXPORT Picture readPicture(Bytes file, std::size_t limit = largestPicture);
 
 }  // namespace qmgs

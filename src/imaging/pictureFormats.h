@@ -4,7 +4,7 @@
 
 #include "imaging/picture.h"
 
-// The reader of each format. They take the file over, so that what it holds can be passed on without a copy.
+// The readers of all formats. Each takes over the file, so that its content can be passed on without a copy.
 namespace qmgs {
 
 Picture readJpeg(Bytes file, std::size_t limit);

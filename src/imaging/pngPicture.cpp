@@ -10,8 +10,9 @@
 #include "platform/inflater.h"
 #include "platform/lateFunction.h"
 
-// PDF and PNG pack samples in the same way, so the data of most files is joined and passed on. What a PDF
-// cannot say like this (interlaced rows, alpha beside the colours, 16 bits) is decoded by libpng.
+// PDF and PNG pack samples in the same way. So the data of most files is joined and passed on. libpng decodes
+// the pictures that a PDF cannot have in this form: with interlaced rows, with alpha beside the colours, or
+// with 16 bits.
 namespace qmgs {
 
 namespace {
@@ -45,7 +46,7 @@ struct Chunks {
     std::vector<ByteView> data;
 };
 
-// A file may lack what stands behind its last piece of data.
+// Reads the chunks of a file. Those behind the last piece of data may be missing.
 Chunks readChunks(ByteView file, Picture& picture, std::size_t limit) {
     Chunks chunks;
     for (std::size_t position = signatureSize; position < file.size();) {
@@ -103,7 +104,8 @@ bool isKnown(const Chunks& chunks) {
     }
 }
 
-// One colour, or one run of palette entries, that is fully transparent while all others are opaque.
+// The transparency as one colour, or as one run of palette entries. Nothing when it can't be given like this,
+// since some colours are only partly transparent.
 std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
     const ByteView values = chunks.transparency;
     if (chunks.colorType == PNG_COLOR_TYPE_PALETTE) {
@@ -116,7 +118,7 @@ std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
         return GS_TransColor{static_cast<std::uint32_t>(first - values.begin()),
                              static_cast<std::uint32_t>(last - values.begin()) - 1};
     }
-    // Each value takes two bytes, of which only as many bits count as the samples have.
+    // Each value takes two bytes. Only as many bits of it count as the samples have.
     std::uint32_t color = 0;
     for (std::size_t i = 1; i < values.size(); i += 2) {
         color = color << 8 | (values[i] & ((1U << chunks.depth) - 1));
@@ -125,7 +127,7 @@ std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
 }
 
 // Reads through all of the data without keeping it. Each row begins with the kind of its prediction. False
-// when more follows than the rows need; any other fault refuses the picture.
+// when there is more data than the rows need; for any other fault the picture is refused.
 bool isExact(const Chunks& chunks, std::uint64_t rows, std::uint64_t rowLength) {
     using quillmark::Inflater;
     Inflater inflater(Inflater::Format::ZLIB, rows * rowLength);
@@ -180,7 +182,7 @@ public:
     PngDecoder(const PngDecoder&) = delete;
     PngDecoder& operator=(const PngDecoder&) = delete;
 
-    // `expands` makes colours and alpha of a palette or a transparent colour.
+    // `expands` turns the palette or a transparent colour into colours with alpha.
     void begin(bool expands) {
         run([this, expands] {
             png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
@@ -207,7 +209,7 @@ public:
     template <typename Take>
     void eachRow(int rows, const Take& take) {
         const std::size_t length = png_get_rowbytes(png_, info_);
-        // Later passes fill in what earlier ones left out.
+        // Later passes fill in the points that earlier ones left out.
         Bytes kept(passes_ == 1 ? length : length * static_cast<std::size_t>(rows));
         for (int pass = 1; pass <= passes_; ++pass) {
             for (int i = 0; i < rows; ++i) {
@@ -248,7 +250,7 @@ void decode(ByteView file, bool expands, Picture& picture) {
     finishAlpha(picture);
 }
 
-// Moves the data to the front of the file that holds it.
+// Moves all data to the start of the file that holds it.
 Bytes joinData(Bytes file, const std::vector<ByteView>& data) {
     std::size_t length = 0;
     for (const ByteView block : data) {
@@ -306,7 +308,7 @@ Picture readPng(Bytes file, std::size_t limit) {
     const std::size_t rowLength = rowBytes(picture.columns, bitsPerPoint);
     const std::size_t rows = static_cast<std::size_t>(picture.rows);
     if (rowLength * rows > plausibleSize(packed)) {
-        refuseCutFile();  // before a whole picture's memory is taken
+        refuseCutFile();  // before memory for a whole picture is taken
     }
     if (!chunks.interlaced && chunks.depth <= 8 && !hasAlphaChannel && !expands &&
         isExact(chunks, rows, rowLength + 1)) {

@@ -7,7 +7,7 @@
 
 #include "imaging/picture.h"
 
-// What the readers of all formats do with samples.
+// Functions on samples that the readers of all formats share.
 namespace qmgs {
 
 using ByteView = std::span<const std::uint8_t>;
@@ -19,12 +19,12 @@ using ByteView = std::span<const std::uint8_t>;
     refuse("The picture's data ends early");
 }
 
-// Unsigned numbers of a file; a place beyond its end refuses the picture.
+// Read unsigned numbers of a file. When the position lies beyond its end, the picture is refused.
 std::uint32_t littleEndian(ByteView file, std::size_t position, int width);
 std::uint32_t bigEndian(ByteView file, std::size_t position, int width);
 ByteView part(ByteView file, std::size_t position, std::size_t length);
 
-// Sets the size. A picture without points is refused, and one that would take more than the limit.
+// Sets the size. A picture without points is refused, and so is one that would take more than the limit.
 void setSize(Picture& picture, std::int64_t columns, std::int64_t rows, int bitsPerPoint, std::size_t limit);
 inline int usableOrientation(unsigned noted) {
     return noted >= 1 && noted <= 8 ? static_cast<int>(noted) : 1;
@@ -33,28 +33,28 @@ inline std::size_t rowBytes(int columns, int bitsPerPoint) {
     return (static_cast<std::size_t>(columns) * static_cast<std::size_t>(bitsPerPoint) + 7) / 8;
 }
 
-// What a file of this size can stand for at most with the usual compressions, and some room for small ones:
-// as much may be taken before anything has been decoded.
+// The largest size of the samples that a file of this size can have with the usual compressions, with some
+// room for small files. This much memory may be taken before anything has been decoded.
 inline std::size_t plausibleSize(std::size_t fileSize) {
     return (std::size_t{4} << 20) + fileSize * 1400;
 }
 
-// How decoded rows of 8 or 16 bits are made up.
+// The form of decoded rows of 8 or 16 bits.
 struct PointLayout {
     int samples = 0;          // of each point
-    int alpha = -1;           // which of them is alpha; the colours are the first ones
-    bool divides = false;     // colours have been multiplied by alpha
-    bool swapsBytes = false;  // 16-bit samples have the low byte first
+    int alpha = -1;           // the position of alpha among them, or -1; the colours are the first ones
+    bool divides = false;     // the colours were multiplied by alpha, and have to be divided
+    bool swapsBytes = false;  // 16-bit samples have the low byte first, and have to be swapped
 };
-// Appends a row to samples and alpha. Colour space and bits must be set.
+// Appends a row to samples and alpha. Set the colour space and the bits before.
 void appendRow(Picture& picture, const std::uint8_t* row, const PointLayout& layout);
-// Alpha that hides nothing is dropped.
+// Drops alpha when no point is transparent.
 void finishAlpha(Picture& picture);
 
-// Appends a row of one byte for each point, packed to the picture's bits.
+// Appends a row that has one byte for each point, and packs it to the picture's bits.
 void appendPacked(Picture& picture, const std::uint8_t* row);
 
-// Both change plain samples in place.
+// Both functions change plain samples in place.
 void reduceTo8Bits(Picture& picture);
 void blendWithWhite(Picture& picture);
 

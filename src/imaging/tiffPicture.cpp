@@ -10,8 +10,8 @@
 #include "imaging/samples.h"
 #include "platform/lateFunction.h"
 
-// Samples that a PDF can hold are taken row by row, those of odd depths and palettes with alpha widened on
-// the way. libtiff turns the many other kinds into red, green, blue and alpha.
+// Samples that a PDF can have are taken row by row. On the way, those with an unusual number of bits and
+// those of palettes with alpha are widened. For all other kinds, libtiff makes red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -33,7 +33,7 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFScanlineSize64);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFTileRowSize64);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFTileSize64);
 
-// The file in memory as libtiff sees it, and what it complained about.
+// The file in memory as libtiff sees it, and the first error that libtiff reported.
 class TiffFile {
 public:
     explicit TiffFile(ByteView bytes) : bytes_(bytes), largestPiece_(plausibleSize(bytes.size())) {}
@@ -63,10 +63,11 @@ public:
     TIFF* get() const { return tiff_; }
     std::size_t largestPiece() const { return largestPiece_; }
 
-    // Some decoders only complain and go on with rows that they made up.
+    // An error counts even when the call succeeded: some decoders only report it, and go on with rows that
+    // they made up.
     void check(bool succeeded) const {
         if (!succeeded || !error_.empty()) {
-            if (error_.starts_with("Sorry")) {  // so begins what libtiff says of sound files
+            if (error_.starts_with("Sorry")) {  // libtiff says this of good files
                 refuse("TIFF files of this kind are not supported: " + error_);
             }
             refuse("The TIFF file is damaged: " + (error_.empty() ? "it cannot be read" : error_));
@@ -153,11 +154,11 @@ struct Layout {
     }
 };
 
-// The colour space in which a PDF can hold the samples as they are.
+// The colour space in which a PDF can have the samples as they are; nothing when there is none.
 std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout& layout) {
     const bool isUnsigned =
         file.number<std::uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
-    // JBIG is only unpacked as a whole.
+    // JBIG can only be unpacked as a whole.
     const bool hasRows = file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) != COMPRESSION_JBIG;
     if (!isUnsigned || !hasRows || !layout.isContiguous || layout.bits < 1 || layout.bits > 16) {
         return std::nullopt;
@@ -201,7 +202,7 @@ Bytes paletteOf(const TiffFile& file, int bits) {
         refuse("The TIFF file has no colours");
     }
     const std::size_t count = std::size_t{1} << bits;
-    // Old programs stored 8 bits.
+    // Old programs stored colours of 8 bits instead of 16.
     const bool isWide = std::any_of(colors.begin(), colors.end(), [count](const std::uint16_t* values) {
         return std::any_of(values, values + count, [](auto value) { return value > 255; });
     });
@@ -214,14 +215,15 @@ Bytes paletteOf(const TiffFile& file, int bits) {
     return palette;
 }
 
-// Whether a PDF can hold the samples as they are stored.
+// Whether a PDF can have the samples in the form in which they are stored.
 bool isPlain(const Layout& layout, GS_ColorSpace colorSpace) {
     const bool isSmall = layout.bits == 1 || layout.bits == 2 || layout.bits == 4;
     return layout.samples == 1 ? isSmall || layout.bits == 8 || layout.bits == 16
                                : colorSpace != GS_INDEXED && (layout.bits == 8 || layout.bits == 16);
 }
 
-// Widens a row of samples of any depth to 8 or 16 bits. With a palette, colours take the place of indices.
+// Widens a row of samples with any number of bits to 8 or 16 bits. With a palette, the indices are replaced
+// by colours.
 void widen(const std::uint8_t* row, int columns, const Layout& layout, int wideBits, ByteView palette,
            Bytes& wide) {
     const std::uint32_t largest = (1U << layout.bits) - 1;
@@ -260,7 +262,7 @@ void setLab(const TiffFile& file, Picture& picture) {
     }
 }
 
-// Calls `take` with each row, from the first stored one on.
+// Calls `take` for each row, from the first stored one on.
 template <typename Take>
 void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, const Take& take) {
     TIFF* const tiff = file.get();
@@ -343,7 +345,7 @@ void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit,
     if (picture.colorSpace == GS_LAB) {
         setLab(file, picture);
         for (std::size_t i = 0; i < picture.samples.size(); ++i) {
-            picture.samples[i] ^= i % 3 == 0 ? 0 : 0x80;  // two components are stored with a sign
+            picture.samples[i] ^= i % 3 == 0 ? 0 : 0x80;  // two of the components have a sign
         }
     }
 }
@@ -352,13 +354,14 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    // Bits become points of four bytes here.
+    // In the worst case, each bit of the file becomes a point of four bytes.
     if (count * 4 / 8 > file.largestPiece()) {
         refuseCutFile();
     }
-    // Not a vector, which would touch all of the memory before anything is known to be there.
+    // A vector would write to all of the memory at once, before it is known whether the file has so much
+    // data.
     const std::unique_ptr<std::uint32_t[]> points(new std::uint32_t[count]);
-    // The file's own orientation, so that nothing is turned.
+    // With the file's own orientation libtiff turns nothing.
     const int orientation = file.number<std::uint16_t>(TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     file.check(TIFFReadRGBAImageOriented(file.get(), static_cast<std::uint32_t>(picture.columns),
                                          static_cast<std::uint32_t>(picture.rows), points.get(), orientation,

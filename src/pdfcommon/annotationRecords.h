@@ -10,9 +10,9 @@
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/outlineRecords.h"
 
-// What callers say and learn about the annotations of a page. Places are those that the page's reader sees:
-// the page turned and cropped, in points of 1/72 inch from the lower left corner. Narrow texts are in the
-// narrow encoding.
+// Records for the annotations of a page, for writing and for reading them. Places are given as somebody who
+// reads the page sees them: the page turned and cropped, in points of 1/72 inch from the lower left corner.
+// Narrow texts are in the narrow encoding.
 
 namespace PdfCommon {
 
@@ -34,7 +34,7 @@ struct RectangleAnnot {
     bool operator==(const RectangleAnnot&) const = default;
 };
 
-// --- what every annotation has
+// --- the data of every annotation
 
 enum AnnotsType : std::int32_t {
     ANNOT_LINK = 0,
@@ -51,7 +51,7 @@ enum AnnotsType : std::int32_t {
     ANNOT_FREE_TEXT = 13,
     ANNOT_POPUP = 14,
     ANNOT_SQUIGGLY = 15,
-    ANNOT_WIDGET = 19,  // written only: it is read as ANNOT_OTHER
+    ANNOT_WIDGET = 19,  // only for writing: it is read as ANNOT_OTHER
     ANNOT_OTHER = 20,
 };
 
@@ -65,7 +65,7 @@ enum BorderStyle : std::int32_t {
 };
 
 struct AnnotBaseData {
-    // What else is given; the other fields always count.
+    // The data that is given besides the other fields, which always count.
     enum Given : std::uint32_t {
         COLOR = 1,
         BORDER_DICTIONARY = 2,  // the newer way to state a border
@@ -79,10 +79,10 @@ struct AnnotBaseData {
     std::array<float, 3> color = {};  // red, green and blue from 0 to 1
     std::int32_t borderStyle = BORDER_STYLE_NONE;
     float borderWidth = 0;
-    std::vector<float> dashValues;  // ten are written
+    std::vector<float> dashValues;  // only the first ten are written
     DateDic modDate;
     std::u16string contents;
-    std::uint32_t flags = 4;  // sums of 2 (hidden), 4 (printed), 32 (not on the screen) and others of PDF
+    std::uint32_t flags = 4;  // sums of 2 (hidden), 4 (printed), 32 (not on the screen) and other flags
 };
 
 // The window in which a viewer shows the text.
@@ -93,7 +93,7 @@ struct PopUpAnnot {
     bool operator==(const PopUpAnnot&) const = default;
 };
 
-// What notes, stamps and attached files have besides.
+// The data that only notes, stamps and attached files have.
 struct MarkUpAnnot {
     enum Given : std::uint32_t { OPACITY = 1, CREATION_DATE = 2 };
 
@@ -105,21 +105,21 @@ struct MarkUpAnnot {
     std::optional<PopUpAnnot> popup;
 };
 
-// --- the kinds. Icons and stamps have names, without a slash; one that we have no picture of is written as
-// the default.
+// --- the kinds of annotations. Icons and stamps have names, without a slash. A name for which we have no
+// picture is written as the default name.
 
 struct TextAnnot {
-    std::string icon = "Note";  // Comment, Key, Help, NewParagraph, Paragraph, Insert
+    std::string icon = "Note";  // or Comment, Key, Help, NewParagraph, Paragraph, Insert
 };
 
 struct StampAnnot {
-    // Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final, Sold,
-    // Departmental, ForComment, TopSecret, ForPublicRelease; also with "SB" in front
+    // Or Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final, Sold,
+    // Departmental, ForComment, TopSecret, ForPublicRelease; each may also have "SB" in front.
     std::string name = "Draft";
 };
 
 struct AnnotFAttach : OLFileSpecTD {
-    std::string icon = "PushPin";  // Graph, Paperclip, Tag
+    std::string icon = "PushPin";  // or Graph, Paperclip, Tag
 };
 
 // --- links
@@ -132,7 +132,7 @@ enum HighlightMode : std::int32_t {
 };
 
 struct NamedActionTD {
-    std::string name;  // with its slash: "/NextPage"
+    std::string name;  // with its slash, such as "/NextPage"
 
     bool operator==(const NamedActionTD&) const = default;
 };
@@ -189,8 +189,8 @@ struct ThreadActionTD {
 };
 
 struct LinkAnnot {
-    // Places, addresses, other documents and programs are a LinkTarget. Nothing stands for an action that we
-    // don't know; a link that is given nothing keeps what it has.
+    // A LinkTarget is for places, addresses, other documents and programs. std::monostate stands for an
+    // action that we don't know; when it is written to a link, the link keeps the action that it has.
     using Action = std::variant<std::monostate, LinkTarget, NamedActionTD, JavaScriptActionTD,
                                 ImportDataActionTD, SoundActionTD, MovieActionTD, HideActionTD,
                                 SubmitFormActionTD, ResetFormActionTD, ThreadActionTD>;
@@ -198,11 +198,11 @@ struct LinkAnnot {
     HighlightMode highlight = HIGHLIGHT_NONE;
 };
 
-// --- markings and figures, without pictures of their own: viewers draw them. Their points are in the
+// --- markings and figures. They have no pictures of their own: viewers draw them. Their points are in the
 // coordinates of the page.
 
 struct TextMarkUpAnnot {
-    // x and y of the upper left, upper right, lower left and lower right corner of the marked text.
+    // x and y of each corner of the marked text: upper left, upper right, lower left, lower right.
     std::array<float, 8> corners = {};
 };
 

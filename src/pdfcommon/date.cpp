@@ -17,7 +17,7 @@ std::string dateText(const DateDic& date) {
     std::snprintf(buffer.data(), buffer.size(), "D:%04i%02i%02i%02i%02i%02i%c%02i'%02i'", date.year,
                   date.month, date.day, date.hour, date.minute, date.second, date.offsetSign,
                   date.offsetHours, date.offsetMinutes);
-    std::string text = buffer.data();  // ends where a date that was read has no offset
+    std::string text = buffer.data();  // a date without an offset ends at its sign, which is a zero character
     if (date.offsetSign == '\0' && (date.month == 0 || date.day == 0)) {
         text.resize(date.month == 0 ? text.size() - 10 : text.size() - 8);
     }
@@ -26,7 +26,7 @@ std::string dateText(const DateDic& date) {
 
 namespace {
 
-// Moves the next two or four digits from the text to the field.
+// Takes the next two or four digits from the text and stores them in the field.
 bool takeNumber(std::string_view& text, std::size_t digits, std::int32_t& field) {
     const std::string_view number = text.substr(0, digits);
     const bool isNumber = number.size() == digits &&
@@ -38,7 +38,7 @@ bool takeNumber(std::string_view& text, std::size_t digits, std::int32_t& field)
     return isNumber;
 }
 
-// Nothing, or "Z", "+09", "+09'00", "+09'00'".
+// Reads an offset, which may be missing, or be written as "Z", "+09", "+09'00" or "+09'00'".
 bool readOffset(std::string_view text, DateDic& date) {
     if (text.empty()) {
         date.offsetSign = 'Z';

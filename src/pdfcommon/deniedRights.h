@@ -4,7 +4,7 @@
 
 namespace PdfCommon {
 
-// What the reader of a protected document must not do; 1 is denied, 0 is allowed.
+// What somebody who reads a protected document must not do; 1 is denied, 0 is allowed.
 struct DeniedRights {
     std::uint8_t print = 0;
     std::uint8_t modify = 0;
@@ -21,7 +21,7 @@ static_assert(sizeof(DeniedRights) == 8);
 
 struct RightBit {
     std::uint8_t DeniedRights::*right;
-    std::int32_t bit;  // in /P, where a set bit allows
+    std::int32_t bit;  // in /P, where a bit that is set allows
 };
 inline constexpr RightBit rightBits[] = {
     {&DeniedRights::print, 4},       {&DeniedRights::modify, 8},

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-// Bookmarks, their destinations and their actions, as callers see them. Links and attached files use the same
+// Bookmarks, with their destinations and actions, as callers see them. Links and attached files use the same
 // records.
 
 namespace PdfCommon {
@@ -17,7 +17,7 @@ enum DestKind : std::int32_t {
     DEST_FIT_H = 3,   // top
     DEST_FIT_V = 4,   // left
     DEST_FIT_R = 5,   // left, bottom, right, top
-    DEST_FIT_B = 6,   // like the ones without "B", for the bounding box of the page's contents
+    DEST_FIT_B = 6,   // the "B" ones are like those without it, for the bounding box of the page's contents
     DEST_FIT_BH = 7,  // top
     DEST_FIT_BV = 8,  // left
 };
@@ -29,22 +29,22 @@ struct DestParameter {
     bool operator==(const DestParameter&) const = default;
 };
 
-// A place in a document: a page and the way it is fitted into the window.
+// A place in a document: a page, and how the page is fitted into the window.
 struct DestAnnot {
     DestKind kind = DEST_NONE;
-    DestParameter parameters[4];  // as many as the kind has
+    DestParameter parameters[4];  // the kind tells how many are used
     std::int32_t page = 0;        // from 1; 0 when there is none
 
     bool operator==(const DestAnnot&) const = default;
 };
 
-// The names under which another file is known, and for attachments the file itself. Names are in the narrow
-// encoding, the path is one of this system.
+// The names of another file, and for an attachment also the file itself. Names are in the narrow encoding,
+// the path is one of this system.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 
     std::uint32_t mask = 0;  // the forms that are given
-    std::string path;        // of the local file to attach
+    std::string path;        // the local file to attach
     std::string fileName;
     std::string macName;
     std::string dosName;
@@ -52,26 +52,26 @@ struct OLFileSpecTD {
     std::string subtype;  // of an embedded file
     std::shared_ptr<std::istream> contentStream;
     std::shared_ptr<std::istream> contentStream2;
-    std::int64_t contentLength = 0;  // -1: there is a file, but it can't be read
+    std::int64_t contentLength = 0;  // -1 when there is a file that can't be read
     std::int64_t contentLength2 = 0;
 
     bool operator==(const OLFileSpecTD&) const = default;
 };
 
-// How Windows is to start a program.
+// How Windows has to start a program.
 struct OLWinLaunchTD {
     std::string file;
     std::string directory;
-    bool print = false;  // instead of opening the file
+    bool print = false;  // print the file instead of opening it
     std::string parameters;
 
     bool operator==(const OLWinLaunchTD&) const = default;
 };
 
 enum OLActionKind : std::int32_t {
-    ACTION_OTHER = -1,  // one that we only carry along
+    ACTION_OTHER = -1,  // an unknown action, which is only copied
     ACTION_GOTO = 0,
-    ACTION_GOTO_R = 1,  // into another PDF file
+    ACTION_GOTO_R = 1,  // to a place in another PDF file
     ACTION_LAUNCH = 2,
     ACTION_URI = 3,
 };
@@ -80,42 +80,42 @@ enum NewWindow : std::int32_t { NEW_WINDOW_NO = 0, NEW_WINDOW_NOT_SAID = 1, NEW_
 
 struct OLActionTD {
     OLActionKind kind = ACTION_GOTO;
-    OLFileSpecTD fileSpec;                         // of ACTION_GOTO_R and ACTION_LAUNCH
-    std::int32_t newWindow = NEW_WINDOW_NOT_SAID;  // of the same
-    OLWinLaunchTD winLaunch;                       // of ACTION_LAUNCH
-    std::string uri;                               // of ACTION_URI
-    bool isMap = false;                            // of ACTION_URI
+    OLFileSpecTD fileSpec;                         // for ACTION_GOTO_R and ACTION_LAUNCH
+    std::int32_t newWindow = NEW_WINDOW_NOT_SAID;  // for ACTION_GOTO_R and ACTION_LAUNCH
+    OLWinLaunchTD winLaunch;                       // for ACTION_LAUNCH
+    std::string uri;                               // for ACTION_URI
+    bool isMap = false;                            // for ACTION_URI
 
     bool operator==(const OLActionTD&) const = default;
 };
 
-// Where a link or bookmark leads.
+// The place or action to which a link or bookmark leads.
 struct LinkTarget {
     OLActionTD action;
-    DestAnnot destination;  // of ACTION_GOTO, and of ACTION_GOTO_R in the other file
+    DestAnnot destination;  // for ACTION_GOTO; for ACTION_GOTO_R it is in the other file
 
     bool operator==(const LinkTarget&) const = default;
 };
 
 struct OLCommTD {
     std::u16string title;
-    float red = 0;  // 0 to 1, like the others
+    float red = 0;  // from 0 to 1, like the other colours
     float green = 0;
     float blue = 0;
     std::int32_t style = 0;  // 1 italic, 2 bold
-    bool open = false;       // its children are shown
+    bool open = false;       // whether its children are shown
 
     bool operator==(const OLCommTD&) const = default;
 };
 
 // One bookmark.
 struct OutlineTD : LinkTarget {
-    bool isAction = false;  // else it has a plain destination
+    bool isAction = false;  // whether it has an action, not only a destination
     OLCommTD common;
     std::uint32_t parentIndex = 0;  // 0: at the top level
     std::uint32_t index = 0;        // 0: the editor assigns one
 
-    // Only told, never taken over.
+    // These fields are filled when a document is read, but ignored when one is written.
     std::string namedDestination;
     bool hasChildren = false;
 };

@@ -6,7 +6,7 @@
 
 namespace PdfCommon {
 
-// The versions that can be asked for. Those after 1.7 count as 1.7, but keep their header.
+// The versions that can be asked for. A version after 1.7 counts as 1.7, but keeps its header.
 enum class PdfVersion : std::uint8_t { UNKNOWN, V1_0, V1_1, V1_2, V1_3, V1_4, V1_5, V1_6, V1_7 };
 
 inline constexpr std::array<const char*, 9> versionHeaders = {
@@ -16,7 +16,7 @@ constexpr const char* headerOf(PdfVersion version) {
     return versionHeaders[static_cast<std::size_t>(version)];
 }
 
-// The first of them, from 1.0 on, that the text names anywhere, as in "%PDF-1.4".
+// The first version, from 1.0 on, that the text names anywhere, as in "%PDF-1.4".
 constexpr PdfVersion versionIn(std::string_view text) {
     for (std::size_t i = 1; i < versionHeaders.size(); ++i) {
         if (text.find(std::string_view(versionHeaders[i]).substr(1)) != std::string_view::npos) {

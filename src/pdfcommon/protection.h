@@ -11,30 +11,31 @@
 #include "pdfcommon/deniedRights.h"
 #include "platform/cryptoHandle.h"
 
-// How documents are protected: what was found in a source, and what is wanted for an output.
+// How documents are protected: records for the protection of a source, and for the protection that an output
+// shall get.
 
 namespace PdfCommon {
 
-// Which password opened a document.
+// The password that opened a document.
 enum PassWordTypeOU : std::int32_t {
     PASSWORD_NONE_FITS = 1,       // no security could be read
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
     PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
     PASSWORD_USER = 4,            // the user's, which is not the owner's
-    PASSWORD_WRONG = 5,           // neither; a user password is needed
+    PASSWORD_WRONG = 5,           // neither of the two; a user password is needed
     PASSWORD_WRONG_NO_USER = 6,   // not the owner's; there is no user password, so the document opens
     PASSWORD_USER_AND_OWNER = 7,  // both are the same
     PASSWORD_NOT_TESTED = 8,      // the document is not encrypted
 };
 
-// At most 32 bytes, which may contain zeros.
+// A password of at most 32 bytes, which may contain zeros.
 struct PassWordTD {
     static constexpr std::size_t limit = 32;
 
     unsigned char bytes[limit + 1] = {};
     std::int32_t length = 0;
 
-    // With length 0, what stands before the first zero.
+    // When the length is 0, the text ends in front of the first zero.
     std::string_view text() const {
         const char* const begin = reinterpret_cast<const char*>(bytes);
         return {begin,
@@ -47,10 +48,10 @@ struct PassWordTD {
 };
 static_assert(sizeof(PassWordTD) == 40);
 
-// What opens a protected document. Whatever doesn't apply to it has no influence.
+// The keys that open a protected document. A key that doesn't fit the kind of protection has no effect.
 struct DocumentKey {
     std::string password = {};
-    CryptoHandle privateKey = 0;  // of a recipient, with his certificate
+    CryptoHandle privateKey = 0;  // of a recipient; needs his certificate, too
     CryptoHandle certificate = 0;
 };
 
@@ -61,7 +62,7 @@ struct Recipient {
 
 enum EncryptionMethod : std::int32_t { METHOD_RC4 = 1, METHOD_AES = 2, METHOD_NONE = 3 };
 
-// Which passwords of its source a rewritten document keeps.
+// The passwords of a source that a rewritten document keeps.
 enum SourcePasswords : std::int32_t {
     KEEP_NO_PASSWORD = 0,
     KEEP_OWNER_PASSWORD = 1,
@@ -72,33 +73,34 @@ enum SourcePasswords : std::int32_t {
 struct EncryptOptionTD {
     PassWordTD ownerPassword;
     PassWordTD userPassword;
-    std::int32_t permissions = 60;  // /P, or in a request the bits of the rights; -4 grants all
+    std::int32_t permissions = 60;  // /P; in a request, the bits of the rights. -4 grants all
     std::int32_t keyLength = 40;    // in bits
-    std::int32_t revision = 2;      // of the security handler; 0 unknown
+    std::int32_t revision = 2;      // of the security handler; 0 when unknown
     std::int32_t encryptMetadata = 0;
     std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
     std::int32_t method = METHOD_RC4;
-    const Recipient* recipients = nullptr;  // instead of passwords, when forRecipients is 1
+    const Recipient* recipients = nullptr;  // used instead of passwords when forRecipients is 1
     std::int32_t recipientCount = 0;
     std::int32_t forRecipients = 0;
 };
 
-// What an output is to be protected with, in place of all that its source has. As made here, it is plain.
+// The protection that an output shall get, in place of that of its source. A new record stands for no
+// protection.
 struct Protection {
-    std::string userPassword = {};  // 32 bytes count
+    std::string userPassword = {};  // only the first 32 bytes count
     std::string ownerPassword = {};
     DeniedRights denied = {};
-    // In place of passwords. Nobody else can open the output, so there must be one.
+    // The recipients, in place of passwords. Nobody else can open the output, so there must be at least one.
     std::optional<std::vector<Recipient>> recipients = {};
-    EncryptionMethod method = METHOD_RC4;  // from PDF 1.6 on it is AES all the same
-    bool encryptsMetadata = false;         // with AES, or for recipients; else it always is
+    EncryptionMethod method = METHOD_RC4;  // from PDF 1.6 on, AES is used in any case
+    bool encryptsMetadata = false;         // counts for AES, and for recipients; else always true
 
     bool isPlain() const {
         return !recipients && userPassword.empty() && ownerPassword.empty() && denied == DeniedRights();
     }
 };
 
-// The value of /P that grants the rights whose bits are set, in the way of this revision.
+// The value of /P that grants the rights whose bits are set, for this revision of the security handler.
 constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision) {
     constexpr std::int32_t none = -3904;
     if (revision < 2) {
@@ -107,11 +109,11 @@ constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision
     if (revision == 2) {
         return rights == -4 ? rights : none + (rights & (4 | 8 | 16 | 32));
     }
-    const bool isPrintable = (rights & 4) != 0;  // high quality means nothing without it
+    const bool isPrintable = (rights & 4) != 0;  // needed for printing in high quality
     return none + (rights & (4 | 8 | 16 | 32 | 256 | 512 | 1024 | (isPrintable ? 2048 : 0)));
 }
 
-// The same for passwords alone, with the rights that are denied.
+// The same data for a protection by passwords, with the rights that are denied.
 struct EncryptionTD {
     DeniedRights denied;
     PassWordTD userPassword;

@@ -4,7 +4,7 @@
 
 namespace PdfCommon {
 
-// What the editing libraries return. Callers know the numbers: QM_ERROR_CODE hands them on.
+// The results of the editing libraries. Callers know these numbers: QM_ERROR_CODE passes them on.
 enum ResultCode : std::int32_t {
     RESULT_DONE = 0,
     RESULT_NOTHING_SELECTED = 131,
@@ -12,7 +12,7 @@ enum ResultCode : std::int32_t {
     RESULT_NOT_WRITTEN = 1003,
     RESULT_NOT_OPENED = 1005,
     RESULT_OWNER_PASSWORD = 3002,
-    RESULT_NO_MEMORY = 5000,  // or no document
+    RESULT_NO_MEMORY = 5000,  // or there is no document
     RESULT_PASSWORD = 5002,
     RESULT_PAGE_NUMBER = 5006,
 };

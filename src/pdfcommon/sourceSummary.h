@@ -11,13 +11,13 @@ struct SFileInfo {
     std::int32_t permissions = 0;  // /P
     bool hasOwnerPassword = false;
     bool hasUserPassword = false;
-    char version[256] = {};  // "PDF-1.4"
+    char version[256] = {};  // such as "PDF-1.4"
 };
 static_assert(sizeof(SFileInfo) == 268);
 
-// What a quick look at a document tells.
+// The data that a quick look at a document gives.
 struct ScreenInfoTD {
-    std::int32_t page = 0;  // how many there are; from the editor of outlines: the one that is opened
+    std::int32_t page = 0;  // the number of pages; from the editor of outlines, the page that is opened
     PassWordTypeOU passwordState = PASSWORD_NONE_FITS;
     std::int32_t method = METHOD_NONE;
     bool isLinearized = false;

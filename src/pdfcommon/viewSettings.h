@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-// How a viewer is to open a document.
+// How viewers open a document.
 
 namespace PdfCommon {
 
@@ -34,13 +34,14 @@ struct ViewPreference {
     bool centerWindow = false;
     bool displayDocTitle = false;
     bool rightToLeft = false;
-    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 UseOC, 4 UseAttachments; any other value: not given. Not the
-    // codes of PDFPageMode.
+    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 UseOC, 4 UseAttachments; any other value means that none is
+    // given. These are not the codes of PDFPageMode.
     std::int32_t nonFullScreenPageMode = 0;
 };
 static_assert(sizeof(ViewPreference) == 12);
 
-// How the first page shown is fitted into the window. None set: no particular zoom.
+// How the first page that is shown is fitted into the window. When no field is true, there is no particular
+// zoom.
 struct DisplayPos {
     bool fit = false;
     bool fitH = false;
@@ -50,19 +51,19 @@ struct DisplayPos {
 };
 static_assert(sizeof(DisplayPos) == 3);
 
-// The base of a document's relative links. The text belongs to whoever filled the record.
+// The base of a document's relative links. The text belongs to the function that filled the record.
 struct URIEntry {
     const char* uriText = nullptr;
     std::int32_t uriLength = 0;  // in bytes
     std::int32_t uriIsHex = 0;   // 1: the bytes are hexadecimal digits
 };
 
-// What an output is to say of all this.
+// The view settings that an output shall get.
 struct ViewRequest {
     std::optional<PDFPageLayout> pageLayout = {};
     std::optional<PDFPageMode> pageMode = {};
-    std::optional<ViewPreference> preference = {};  // entries that the record doesn't know stay
-    std::optional<int> firstPage = {};              // a number that no page has changes nothing
+    std::optional<ViewPreference> preference = {};  // entries that the record doesn't have stay
+    std::optional<int> firstPage = {};              // a number without a page has no effect
     std::optional<DisplayPos> displayPosition = {};
     std::optional<std::string> baseUri = {};
 };

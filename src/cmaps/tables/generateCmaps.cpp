@@ -29,10 +29,10 @@ using quillmark::noCmap;
 
 struct NameInGroups {
     std::string name;
-    int groups;  // their sum
+    int groups;  // the sum of the groups that have the name
 };
 
-// The order decides the ids.
+// The order of the names decides the ids.
 const std::vector<NameInGroups> names = {
     {"83pv-RKSJ-H", 1 + 2 + 4},
     {"90ms-RKSJ-H", 1 + 2 + 4},
@@ -121,7 +121,7 @@ const std::vector<NameInGroups> names = {
     {"V", 1 + 2 + 4},
 };
 
-// By first code, without overlaps.
+// The ranges by their first code; they don't overlap.
 using Ranges = std::map<std::int32_t, CmapRange>;
 
 struct Cmap {
@@ -146,7 +146,7 @@ void cutAt(Ranges& ranges, std::int64_t code) {
     }
 }
 
-// What was defined before for these codes no longer holds.
+// Defines a range. Earlier definitions for its codes are removed.
 void define(Ranges& ranges, const CmapRange& range) {
     if (range.first > range.last) {
         throw std::runtime_error("a range ends before it begins");
@@ -168,7 +168,7 @@ Number number(const std::string& text, int base = 10) {
     return result;
 }
 
-// The text between the signs around it.
+// The text between the two signs that enclose it.
 std::string inner(const std::string& word, char before, char after) {
     if (word.size() < 2 || word.front() != before || word.back() != after) {
         throw std::runtime_error("unexpected word: " + word);
@@ -254,14 +254,14 @@ std::map<std::string, Cmap> readCmaps(const std::string& folder) {
             throw std::runtime_error(folder + " has no CMap " + each.name);
         }
     }
-    // Not a CMap that adds to another one, but the same once more.
+    // Identity-V doesn't add to Identity-H, but has all of its ranges itself.
     Cmap& vertical = result.at("Identity-V");
     vertical.ranges = result.at("Identity-H").ranges;
     vertical.parent.clear();
     return result;
 }
 
-// The first generation had only the characters of Supplement 2, which end here.
+// The first generation had only the characters up to Supplement 2; this is the last of them.
 constexpr int lastCidOfSupplement2 = 8719;
 
 Cmap olderJapanese(Cmap cmap) {
