@@ -41,7 +41,7 @@ Bytes decode(ByteView packed, int codeSize, std::size_t count) {
     try {
         PDF_Base::decodeLzw(packed, PDF_Base::LzwFormat::gif(codeSize), output);
     } catch (const std::length_error&) {
-        // There is more data behind the last point, which isn't needed.
+        // The data behind the last point isn't needed.
     }
     if (output.size() < count) {
         refuseCutFile();

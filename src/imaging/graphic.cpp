@@ -65,7 +65,7 @@ Bytes readPath(const char* path) {
     if (!stream) {
         refuse("The file cannot be read");
     }
-    // One byte more than the size, so that the end of the file is seen, too.
+    // The size is one byte more than that of the file, so that its end is seen, too.
     return readStream(stream, failed ? 0 : static_cast<std::size_t>(size) + 1);
 }
 

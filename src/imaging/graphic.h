@@ -56,7 +56,7 @@ public:
 
     void setCSConvOpt(GS_SrcCSType, GS_DstCSType) {}  // no effect
     void setNoPassThroughOpt(int) {}                  // no effect
-    // With false, samples of 16 bits are reduced to 8 bits, and this can't be undone.
+    // Whether samples may have 16 bits. False reduces them to 8 bits, which can't be undone.
     void setBPC16Opt(bool allowed);
     // The value 101 would mean that gl_ConvertImage() has something to do.
     virtual int getKind() const { return 0; }

@@ -54,7 +54,7 @@ void finishAlpha(Picture& picture);
 // Appends a row that has one byte for each point, and packs it to the picture's bits.
 void appendPacked(Picture& picture, const std::uint8_t* row);
 
-// Both functions change plain samples in place.
+// Functions that change plain samples in place.
 void reduceTo8Bits(Picture& picture);
 void blendWithWhite(Picture& picture);
 

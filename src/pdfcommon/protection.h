@@ -113,7 +113,7 @@ constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision
     return none + (rights & (4 | 8 | 16 | 32 | 256 | 512 | 1024 | (isPrintable ? 2048 : 0)));
 }
 
-// The same data for a protection by passwords, with the rights that are denied.
+// A protection by passwords, with the rights that are denied.
 struct EncryptionTD {
     DeniedRights denied;
     PassWordTD userPassword;

@@ -60,7 +60,7 @@ std::u16string lastTextOf(const X509_NAME* name, int type) {
 
 std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time) {
     std::tm fields{};
-    // For a null pointer, ASN1_TIME_to_tm() would give the current time.
+    // ASN1_TIME_to_tm() would give the current time for a null pointer.
     if (!time || ASN1_TIME_to_tm(time, &fields) != 1) {
         return std::nullopt;
     }

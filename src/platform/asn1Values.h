@@ -21,7 +21,7 @@ inline std::span<const unsigned char> bytesOfAsn1(const ASN1_STRING* value) {
                       : std::span<const unsigned char>();
 }
 
-// The same bytes, copied into a string.
+// The bytes of a value, copied into a string.
 inline std::string copyOfAsn1(const ASN1_STRING* value) {
     const auto bytes = bytesOfAsn1(value);
     return {bytes.begin(), bytes.end()};

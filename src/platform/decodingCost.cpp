@@ -104,7 +104,7 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
 }  // namespace
 
 std::int64_t decodingCost(std::string_view der) {
-    // For each relative name libcrypto copies the issuer's name, which may be nearly as long as the whole
+    // libcrypto copies the issuer's name for each relative name, and it may be nearly as long as the whole
     // data.
     constexpr std::int64_t usualNames = 4, mostNames = 1'000'000, byteOfName = 2;
     std::int64_t names = 0;

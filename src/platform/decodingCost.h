@@ -10,12 +10,13 @@
 
 namespace quillmark {
 
-// What libcrypto needs to decode certificates, lists, answers or signatures of strangers. One unit is about
-// 100 bytes or 100 nanoseconds. Two bytes of such data can take a hundred bytes of memory, and a key on a
-// curve that somebody has made up keeps libcrypto busy for half a second, even when nobody uses the key.
+// The memory and time that libcrypto needs to decode certificates, lists, answers or signatures of strangers.
+// One unit is about 100 bytes or 100 nanoseconds. Two bytes of such data can take a hundred bytes of memory,
+// and a key on a curve that somebody has made up keeps libcrypto busy for half a second, even when nobody
+// uses the key.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 
-// The same for a private key, including the cost of signing. Where the key has parameters, libcrypto also
+// The cost of decoding a private key and of signing with it. Where the key has parameters, libcrypto also
 // calculates the public key from them.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key);
 

@@ -32,8 +32,8 @@ public:
     // False when the target cannot be written; stream() then fails from the start.
     bool isOpen() const;
 
-    // For writing the new content, and for reading it again. Positions can be sought when the target is a
-    // regular file.
+    // The stream for writing the new content, and for reading it again. Positions can be sought when the
+    // target is a regular file.
     std::iostream& stream();
 
     // Whether this is the stream of a FileReplacement, and what is written to it stays hidden until commit().

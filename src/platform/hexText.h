@@ -36,7 +36,7 @@ QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> byt
 
 // The bytes for digits of either case; nothing for any other character or an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
-// The same for a text from elsewhere, which never fails: a last odd digit is left out, and characters that
+// The bytes for digits from elsewhere. This never fails: a last odd digit is left out, and characters that
 // are no digits count as 0.
 QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 

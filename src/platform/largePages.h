@@ -7,8 +7,8 @@
 
 namespace quillmark {
 
-// For new memory that is going to be filled to its end. The system then provides it in pages of 2 MB where it
-// can, which takes less time than thousands of small pages. Has no effect on smaller blocks.
+// Prepares new memory that is going to be filled to its end: the system then provides it in pages of 2 MB
+// where it can, which takes less time than thousands of small pages. Has no effect on smaller blocks.
 inline void preferLargePages(void* memory, std::size_t size) {
     constexpr std::uintptr_t largePage = std::uintptr_t{1} << 21;
     const auto start = reinterpret_cast<std::uintptr_t>(memory);

@@ -128,8 +128,8 @@ constexpr auto patterns = [] {
 
 // Whether changing a block by this pattern gives another block with the same digest: its partner.
 bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pattern& pattern) {
-    // So close to the middle, the states of partners differ only where the pattern disturbs them. Those of
-    // other blocks soon differ everywhere.
+    // The states of partners differ only where the pattern disturbs them, as long as a step is this close to
+    // the middle. Those of other blocks soon differ everywhere.
     constexpr int closeSteps = 16;
     const auto changed = [&](int step) {
         const auto at = static_cast<std::size_t>(step);

@@ -8,9 +8,9 @@
 
 namespace quillmark {
 
-// For data that nobody may see yet, or that can be read only once. The first bytes are in memory, so that
-// small documents stay quick. The others are in a file without a name in the folder for temporary files, or
-// also in memory when no such file can be made. A full disk is an error. Reading and writing share one
+// A stream for data that nobody may see yet, or that can be read only once. The first bytes are in memory, so
+// that small documents stay quick. The others are in a file without a name in the folder for temporary files,
+// or also in memory when no such file can be made. A full disk is an error. Reading and writing share one
 // position, as in a file.
 class QUILLMARK_PLATFORM_EXPORT TemporaryStream : public std::iostream {
 public:

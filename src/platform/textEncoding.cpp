@@ -47,7 +47,7 @@ Converter openConverter(std::string_view encoding) {
     // ICU's "windows-31j" and plain "ibm-943" convert the wave dash and some other signs in another way.
     const std::string name(encoding == "WINDOWS31J" ? "ibm-943_P15A-2003" : encoding);
     UErrorCode error = U_ZERO_ERROR;
-    // For an empty name ICU would open its default converter.
+    // ICU would open its default converter for an empty name.
     return Converter(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
 }
 

@@ -119,7 +119,7 @@ void decodeCodeSets(CconvContext& context, CodeTransform transform) {
         context.status = CCONV_SOURCE_CUT;
         return;
     }
-    // Only the zero byte itself is skipped, not the character behind it.
+    // A zero byte is skipped alone, without the character behind it.
     const int skipped = (*start == 0 && hasOneByteSet) || widestRead == 0 ? 1 : widestRead;
     endDecoding(context, CCONV_SOURCE_INVALID,
                 context.sourceUsed + (context.srcAttr.skipInvalid ? skipped : 0));

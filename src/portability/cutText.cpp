@@ -92,8 +92,8 @@ int cutUnits(const Text& text) {
     return kept - (cutsPair ? width : 0);
 }
 
-// Only behind an escape sequence is the text known to consist of whole characters. An escape sequence is kept
-// only together with a character behind it.
+// The length that can be kept of an ISO-2022-JP text. The text is known to consist of whole characters only
+// behind an escape sequence. An escape sequence is kept only together with a character behind it.
 int cutIso2022Jp(const Text& text) {
     int kept = 0;
     int width = 0;

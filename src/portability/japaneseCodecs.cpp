@@ -20,7 +20,8 @@ void endCut(CconvContext& context, std::int32_t start) {
     endDecoding(context, CCONV_SOURCE_CUT, start);
 }
 
-// For decoders that accept only the charset's own code sets. The code point is found out later.
+// Delivers a code for decoders that accept only the charset's own code sets. The code point is found out
+// later.
 void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t setId, std::uint32_t code) {
     if (const CodeSet* set = context.srcCharset->findCodeSet(setId)) {
         deliver(context, in.position(), *set, code, code, 0);
@@ -29,7 +30,7 @@ void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t se
     }
 }
 
-// For encodings in which every character has two bytes. `setOf` returns the code set of a pair, or 0.
+// Decodes an encoding in which every character has two bytes. `setOf` returns the code set of a pair, or 0.
 template <typename SetOf>
 void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
     const std::int32_t start = context.sourceUsed;

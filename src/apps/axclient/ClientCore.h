@@ -14,8 +14,8 @@ struct Prompt {
     std::string english, japanese;
 };
 
-// What both clients do with certificates, keys and messages. The functions return the number of bytes
-// written, and codes below 1 for failures; nothing is written beyond a buffer. Texts are UTF-8.
+// The work with certificates, keys and messages that both clients share. The functions return the number of
+// bytes written, and codes below 1 for failures; nothing is written beyond a buffer. Texts are UTF-8.
 class ClientCore {
 public:
     // `mode` is 1 in the program that web pages start and 0 in the one for consoles. The program for consoles

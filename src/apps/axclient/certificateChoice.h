@@ -5,7 +5,7 @@
 
 namespace quillmark::client {
 
-// What a chooser shows of a certificate.
+// The texts of a certificate that a dialog shows.
 OfferedCertificate certificateText(const X509& certificate);
 
 }  // namespace quillmark::client

@@ -59,8 +59,8 @@ constexpr std::size_t longestCertificate = 8192;
 constexpr std::size_t longestTarget = 10485760;
 constexpr std::size_t longestReply = 24 << 20;
 
-// Nothing when the file can't be read. Of a file that is longer than the limit only the start is read, and
-// the result is longer than the limit, too.
+// The bytes of a file, or nothing when it can't be read. Of a file that is longer than the limit only the
+// start is read, and the result is longer than the limit, too.
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = SIZE_MAX) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes;

@@ -35,7 +35,7 @@ int createRequest(std::u16string_view type, const char* element, std::string_vie
     return copyText(document.toBytes(), output);
 }
 
-// Nothing when the text is no reply. A reply is UTF-8, whatever encoding it declares.
+// The reply as XML, or nothing when the text is no reply. A reply is UTF-8, whatever encoding it declares.
 std::optional<XmlDocument> readReply(std::string_view reply, int mode) {
     const auto text = decodeText(reply, "UTF-8", Unmappable::refuse);
     auto document = text ? XmlDocument::fromText(*text, {.dropBlankTexts = true, .allowLongTexts = mode == 0})

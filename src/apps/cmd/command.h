@@ -11,8 +11,9 @@
 
 namespace quillmark::cmd {
 
-// What a command works with. A command returns -1 after it has printed an error or the usage, another
-// negative WynErrCode for which the module holds the message, or a number from which the exit code is made.
+// The data that a command works with. A command returns -1 after it has printed an error or the usage,
+// another negative WynErrCode for which the module holds the message, or a number from which the exit code is
+// made.
 struct Task {
     const PdfDigSigSub::WynModule& module;
     const CommandLine& options;

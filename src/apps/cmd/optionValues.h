@@ -30,7 +30,8 @@ LeadingWord splitLeadingWord(std::string_view text);
 // meant. For int and float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
-// The same for whole numbers with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits.
+// The whole number, also with the prefixes of C: 10, 0x1f, 017, -1. Cut to 32 bits; nothing when the text has
+// anything else.
 std::optional<int> numberWithBase(const std::string& text);
 
 // Sets the target when the option is given and its value is one of the words.

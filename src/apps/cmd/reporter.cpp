@@ -48,7 +48,7 @@ void Reporter::warnUnknownOption(std::string_view name) {
     printError("Warning : " + textFor(unknownArgument) + " = -" + std::string(name));
 }
 
-// Only the option's name is printed: its values may be passwords.
+// Prints only the option's name: its values may be passwords.
 void Reporter::warnRepeatedOption(std::string_view name) {
     printError("Warning : " + textFor(repeatedArgument) + " = -" + std::string(name));
 }

@@ -167,7 +167,7 @@ void printVerifySetting(unsigned int signFlag, unsigned int vrfyFlag, Lines line
     lines.add("vrfy-flag", checksOf(vrfyFlag, certificateChecks));
 }
 
-// What the module offers for one kind of named settings.
+// The module's functions for one kind of named settings.
 template <typename Info>
 struct Operations {
     const char* command;

@@ -235,7 +235,8 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
-    // For the operation -add-ts, the module itself reports a missing type of time stamp.
+    // A missing type of time stamp is reported here, but for the operation -add-ts the module itself does
+    // that.
     const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
     return wantsStamp && settings.sign.timestampType == 0 ? reporter.printToolError(noTimeStampType) : 0;
 }

@@ -8,7 +8,7 @@ class QComboBox;
 
 namespace quillmark::setting {
 
-// What readers of a document may do with it.
+// The rights of those who read a document.
 struct Permissions {
     // Whether this recipient may do less than everything. Nothing when the permissions are those of a
     // password.

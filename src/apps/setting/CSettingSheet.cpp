@@ -81,7 +81,7 @@ std::string CSettingSheet::load(const std::string& path) {
         }
         certui::warn(this, messageOf(module_));
     }
-    // Also loads after a failure: a save will change these settings.
+    // The user's settings are loaded also after a failure: a save will change them.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
     }

@@ -20,7 +20,7 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-// What a signature is for. The setting stores purpose and digest as one number, and the permission of a
+// The purpose of a signature. The setting stores purpose and digest as one number, and the permission of a
 // certification as another.
 enum Purpose { FIELD_ONLY = 0, APPROVAL = 1, CERTIFICATION = 2 };
 constexpr int defaultPermission = 2;

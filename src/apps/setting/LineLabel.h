@@ -4,7 +4,8 @@
 
 namespace quillmark::setting {
 
-// One line of any length: shortened in the middle when it is too long, with the whole text as its tool tip.
+// A label with one line of text. A line that is too long is shortened in the middle; the tool tip shows the
+// whole text.
 class LineLabel : public QLabel {
 public:
     LineLabel();

@@ -48,7 +48,8 @@ std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
 // Gives the Java object another native object, or none, and returns the one that it had.
 std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_ptr<void> native);
 
-// Never null: throws PendingException when the object is null or closed.
+// The native object of a Java object, never null: throws PendingException when the Java object is null or
+// closed.
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
 // The native object of a Java object. The caller holds it, since a Java stream or another thread may close

@@ -50,7 +50,7 @@ constexpr IntAccess number = {
 template <typename Native, int Native::*member>
 constexpr IntAccess counted = {number<Native, member>.get, nullptr};
 
-// In the order of TextProperty.
+// The texts in the order of TextProperty.
 constexpr TextAccess texts[] = {
     text<WynCertDefine, &WynCertDefine::fingerPrint>,
     text<WynCertDefine, &WynCertDefine::filePath>,
@@ -89,7 +89,7 @@ constexpr TextAccess texts[] = {
 };
 static_assert(std::size(texts) == static_cast<std::size_t>(TextProperty::count));
 
-// In the order of IntProperty.
+// The numbers in the order of IntProperty.
 constexpr IntAccess numbers[] = {
     number<WynCertInfo, &WynCertInfo::graphicType>,
     number<WynCertInfo, &WynCertInfo::textFlag>,

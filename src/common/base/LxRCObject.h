@@ -13,7 +13,7 @@ public:
     LxRCObject(const LxRCObject&) = delete;
     LxRCObject& operator=(const LxRCObject&) = delete;
 
-    // Each returns the new count.
+    // addRef(), release() and removeRef() return the new count.
     int addRef() const { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
     int release() const {  // when the result is 0 or below, the object is deleted
         const int count = removeRef();

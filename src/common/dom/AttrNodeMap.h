@@ -47,8 +47,9 @@ private:
     bool mayHave(LxName localName) const;
 
     LxElement* owner_;
-    // Only used in the map that the element keeps, when there are many attributes: the local names of all,
-    // and of some that were removed. A new attribute then isn't compared with each of the others.
+    // The local names of all attributes, and of some that were removed. They are kept only when there are
+    // many attributes, in the map that belongs to the element: a new attribute then isn't compared with each
+    // of the others.
     std::unique_ptr<std::unordered_set<LxName>> names_;
 };
 

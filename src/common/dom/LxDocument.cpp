@@ -6,8 +6,7 @@
 #include "common/values/LxNameTable.h"
 #include "common/xml/LxXmlUtil.h"
 
-// This file has the making of nodes and the settings; documentLoading.cpp and documentSaving.cpp have the
-// rest.
+// The making of nodes and the settings. documentLoading.cpp and documentSaving.cpp have the rest.
 namespace TrelCommon {
 
 using icu::UnicodeString;

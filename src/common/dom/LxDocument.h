@@ -47,7 +47,7 @@ public:
     // Makes a node for a text that is loaded. The parent has no effect.
     virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text, LxNode* parent);
 
-    // Each of the two returns the other address when its own is empty.
+    // The two addresses of the document. Each function returns the other address when its own is empty.
     const UnicodeString& getBaseUri() const { return baseUri_.isEmpty() ? documentUri_ : baseUri_; }
     const UnicodeString& getDocumentUri() const { return documentUri_.isEmpty() ? baseUri_ : documentUri_; }
     void setBaseUri(const UnicodeString& uri) { baseUri_ = uri; }

@@ -109,8 +109,8 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     if (newChild->parent_ && isOwnedAttribute(newChild)) {
         refuse(2056, sourceId, u"newChild");
     }
-    // Only a node that has others below it can contain this one. Most new children have none, so that the
-    // search up to the root isn't needed.
+    // The search up to the root is only needed for a new child that has other nodes below it, as this node
+    // could be one of them. Most new children have none.
     bool& attributesHaveChildren = ownerDocument_->attributesHaveChildren_;
     attributesHaveChildren = attributesHaveChildren || getNodeType() == ATTRIBUTE_NODE;
     const bool hasNodesBelow = newChild == this || newChild->lastChild_ || attributesHaveChildren;

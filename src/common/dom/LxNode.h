@@ -128,7 +128,7 @@ public:
     int getChildNodeCount() const;
     int getNodeDepth() const;  // 0 for the document element
 
-    // Each returns the first child, or the nearest ancestor, that has the name or type; else null.
+    // The first child, or the nearest ancestor, that has the name or type; else null.
     LxNode* getChildNodeByName(LxName localName) const;
     LxNode* getChildNodeByNameNS(LxName namespaceUri, LxName localName) const;
     LxNode* getAncestorByName(LxName localName) const;

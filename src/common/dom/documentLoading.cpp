@@ -6,9 +6,9 @@
 #include "common/dom/LxDocument.h"
 #include "common/uri/uriText.h"
 
-// Each call of loadNextNode() adds one node to the innermost open node. The loader keeps its own list of open
-// nodes and never follows the links of the tree: a consumer may have taken a node out of the tree, and its
-// content is still loaded into it.
+// How documents are loaded: each call of loadNextNode() adds one node to the innermost open node. The loader
+// keeps its own list of open nodes and never follows the links of the tree: a consumer may have taken a node
+// out of the tree, and its content is still loaded into it.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -6,8 +6,8 @@
 #include "common/dom/LxTreeIterator.h"
 #include "common/dom/elements.h"
 
-// What a node tells about the nodes around it: their order, its ancestors, and the namespaces that are
-// declared there.
+// The functions of a node that tell about the nodes around it: their order, its ancestors, and the namespaces
+// that are declared there.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -78,7 +78,7 @@ std::optional<CconvDetectBlock> examine(std::string_view sample) {
     block.data = sample.data();
     block.count = static_cast<std::int32_t>(sample.size());
     if (sample.size() >= sampleSize) {
-        // Without a character that the sample cuts in two: the text would not look like UTF-8.
+        // A character that the sample cuts in two is left out: otherwise the text would not look like UTF-8.
         block.count = CutStr(sample.data(), block.count, block.count, "UTF-8");
     }
     return !sample.empty() && cconvChkEncode(&block) == 1 ? std::optional(block) : std::nullopt;

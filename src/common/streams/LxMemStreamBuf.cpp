@@ -48,8 +48,8 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
     }
 }
 
-// Without `allocate`, only the last two blocks stay, and the memory of the older one is used for the new
-// block.
+// Adds a block at the end. Without `allocate`, only the last two blocks stay, and the memory of the older one
+// is used for the new block.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {
@@ -168,7 +168,7 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
         return traits_type::to_int_type(*gptr());
     }
     if (cutOff_) {
-        // Only an exception lets a buffer set badbit on its stream. The end of the file would mean complete
+        // An exception is the only way to set badbit on the stream. The end of the file would mean complete
         // data.
         throw ios_base::failure("The source of the data ended in an error.");
     }
@@ -210,7 +210,7 @@ LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
     return character;
 }
 
-// Only moves back: the data isn't changed, whatever the character.
+// Moves back by one character. The data isn't changed, whatever `character` is.
 LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
         return traits_type::eof();

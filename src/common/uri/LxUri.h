@@ -43,7 +43,7 @@ public:
     bool isEmpty() const { return text_.isEmpty(); }
 
     bool isAbsolute() const;
-    // Also true for plain paths.
+    // True for file: URIs and for plain paths.
     bool isFile() const;
     bool isFileExists() const;
     static bool isFileExists(const char* path);
@@ -63,8 +63,8 @@ public:
 
     // These functions change the text. The first two return the part that they remove.
     UnicodeString removeFragment();
-    // With null, the extension is only removed. A text without a last segment stays as it is, and the result
-    // is bogus.
+    // Replaces the extension; with null, only removes it. A text without a last segment stays as it is, and
+    // the result is bogus.
     UnicodeString setExtension(const UnicodeString* extension);
     UnicodeString setExtension(const UnicodeString& extension) { return setExtension(&extension); }
     UnicodeString toDirectory();

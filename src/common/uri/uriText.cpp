@@ -221,7 +221,7 @@ UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
         }
     }
     base.append(reference);
-    // Without its folder, a file called "a:b" would look like a URI or a drive.
+    // A file called "a:b" would look like a URI or a drive when its folder was removed.
     const bool looksAbsolute = schemeColon(base) >= 0 || hasDriveLetter(base, 0);
     return base.isEmpty() || looksAbsolute ? u"./" + base : base;
 }

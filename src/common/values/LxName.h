@@ -33,7 +33,7 @@ class TRELCOMMON_EXPORT LxName {
 public:
     constexpr LxName() = default;
     constexpr LxName(LxNameEnum id) : id_(id) {}
-    // These constructors make a new name when the text isn't one yet.
+    // Constructors from a text. They make a new name when the text isn't one yet.
     explicit LxName(const icu::UnicodeString& text);
     explicit LxName(const LxValue& value);
 

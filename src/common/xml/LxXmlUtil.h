@@ -22,7 +22,8 @@ public:
     // The namespace of the root element. These names stay valid until the process ends.
     static LxName getRootName(LxName& localName, std::istream& input);
     static LxName getRootName(LxName& localName, const UnicodeString& location);
-    // The same, but a document of formatting objects that is a simplified stylesheet counts as XSLT.
+    // The namespace of the root element, but XSLT for a document of formatting objects that is a simplified
+    // stylesheet.
     static LxName getXSLStylesheetNamespace(LxName& localName, const UnicodeString& location);
 
     static LxName getPrefixFromQName(LxName qualifiedName);

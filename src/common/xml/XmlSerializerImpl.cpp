@@ -13,8 +13,7 @@
 #include "common/xml/LxXmlUtil.h"
 #include "platform/fileReplacement.h"
 
-// This file has the order of calls, the tags and their namespaces. xmlCharacters.cpp turns characters into
-// bytes.
+// The order of calls, the tags and their namespaces. xmlCharacters.cpp turns characters into bytes.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -57,11 +57,11 @@ public:
         at_ = static_cast<std::size_t>(place - bytes_.data());
     }
 
-    // The same for long texts, by one of the functions of plainText.h. When such a function stops, the next
-    // bytes get a closer look before it is called again.
+    // Skips good characters in long texts, by one of the functions of plainText.h. When such a function
+    // stops, the next bytes get a closer look before it is called again.
     template <typename Take>
     void takePlain(Take take) {
-        // Only after the first line end was found: later ones count like any other character.
+        // The quick functions don't look for line ends: they are only called when the first one was found.
         if (isPlain_ && at_ >= closeUntil_ && (tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
             const PlainText plain = take(bytes_.subspan(at_));
             good += plain.characters;

@@ -51,7 +51,8 @@ std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     return part(0) | part(16) | part(32) | part(48);
 }
 
-// The same as std::popcount(), which is a slow call when the compiler can't rely on a newer processor.
+// Counts the bits that are set. std::popcount() is a slow call when the compiler can't rely on a newer
+// processor.
 inline std::int64_t countBits(std::uint64_t mask) {
     mask -= mask >> 1 & 0x5555'5555'5555'5555;
     mask = (mask & 0x3333'3333'3333'3333) + (mask >> 2 & 0x3333'3333'3333'3333);
@@ -64,8 +65,9 @@ struct PlainText {
     std::int64_t characters = 0;
 };
 
-// For encodings with ASCII and pairs whose lead bytes aren't ASCII. `mayLead` finds bytes that begin a pair
-// unless they are the trail of another one. `isDoubtful` finds the pairs that `isGood` has to look up.
+// Takes text in an encoding with ASCII and pairs whose lead bytes aren't ASCII. `mayLead` finds bytes that
+// begin a pair unless they are the trail of another one. `isDoubtful` finds the pairs that `isGood` has to
+// look up.
 template <typename MayLead, typename IsDoubtful, typename IsGood>
 [[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
                                           IsDoubtful isDoubtful, IsGood isGood) {

@@ -78,7 +78,7 @@ constexpr Candidate candidates[] = {
 
 class Detection {
 public:
-    // Both return the final result, or nothing when more blocks are needed.
+    // findMark() and scoreRound() return the final result, or nothing when more blocks are needed.
     std::optional<std::uint32_t> findMark(const TextBlock& block);
     std::optional<std::uint32_t> scoreRound(const TextBlock& block);
     // The result for all encodings that share the best score at the moment.

@@ -15,7 +15,7 @@ abstract class NativeObject implements AutoCloseable {
         init();
     }
 
-    // Not public: a second call would lose the first object.
+    // Makes the native object. This isn't public, since a second call would lose the first object.
     abstract void init();
 
     /** Ends the native object. Every later call throws a {@link WynModuleException} with the code -2002. */
