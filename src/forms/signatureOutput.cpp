@@ -14,22 +14,30 @@ namespace PDF_Acroform {
 
 using namespace PDF_Base;
 
+namespace {
+
+bool isSeen(const CSigField* field) {
+    PL_RectangleTD place;
+    return field->getRectangle(place) && place.x1 != place.x2 && place.y1 != place.y2;
+}
+
+}  // namespace
+
 void CPDFAcroformEdit::announceSignature() {
-    bool isBegun = false, isVisible = false;
+    std::vector<const CSigField*> begun;
     for (const auto& [dictionary, object] : handedOut_) {
         const auto* const field = dynamic_cast<const CSigField*>(object.get());
-        PL_RectangleTD place;
         if (field && field->getSigIndObj()) {
-            isBegun = true;
-            isVisible |= field->getRectangle(place) && place.x1 != place.x2 && place.y1 != place.y2;
+            begun.push_back(field);
         }
     }
     // A change of fields that somebody has signed would spoil his signature.
-    if (isVisible && asksForDrawing(*document_) && signaturesIn(*document_).empty()) {
+    if (std::ranges::any_of(begun, isSeen) && asksForDrawing(*document_) &&
+        signaturesIn(*document_).empty()) {
         drawFields(*document_);
     }
     document_->setHasSig(
-        isBegun || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
+        !begun.empty() || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
             PDFSmartPtr<PDFDictionary> signature;
             return field->getAcroformType() == FIELD_SIGNATURE &&
                    field->getSignature(signature, true) == PDFAcroform::SignatureState::PRESENT;
