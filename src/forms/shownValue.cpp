@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "forms/numberFormat.h"
 #include "forms/textLayout.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
@@ -123,6 +124,11 @@ public:
         }
         return textsIn(value, document_);
     }
+    // What the form's script makes of the value.
+    std::u16string formatted(const std::u16string& value) const {
+        auto* const action = entry<PDFDictionary>(get<PDFDictionary>("/AA"), "/F", &document_);
+        return formattedValue(value, textOf(action, "/JS", &document_).value_or(u""));
+    }
     PDFDictionary& widget() const { return widget_; }
     // With the resources of the widget's look, of the field, or of the form.
     PDFDictionary* font(const std::string& name) const {
@@ -190,7 +196,7 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
         shown.texts = {shownText(text)};
         shown.texts[0] = withFirmBlanks(shown.texts[0], shown.texts[0].length());
     } else {
-        shown.texts = {shownText(text)};
+        shown.texts = {shownText(field.formatted(text))};
     }
     return true;
 }

@@ -107,6 +107,31 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     }
 }
 
+// As people saw them when they filled in the form.
+TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
+    const struct {
+        const char *value, *script, *shown;
+    } cases[] = {
+        {"232324", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "232,324.00"},
+        {"-1234.565", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,57 €"},
+        {"-999.5", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'000)"},
+        {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
+        {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
+        {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces"},
+        {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12"},
+        {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12"},
+    };
+    for (const auto& [value, script, shown] : cases) {
+        std::string escaped;
+        for (const char c : std::string(script)) {
+            escaped += c == '(' || c == ')' ? std::string("\\") + c : std::string(1, c);
+        }
+        const std::string field =
+            "/FT/Tx/V(" + std::string(value) + ")/AA<</F<</S/JavaScript/JS(" + escaped + ")>>>>";
+        EXPECT_EQ(shownBy(signedSeen(formWith(field).build())), std::vector<std::string>{shown}) << script;
+    }
+}
+
 // A mark can be lost as a text can.
 TEST(Drawing, GivesButtonsALookThatHaveNone) {
     const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
