@@ -205,8 +205,9 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     const std::vector<std::u16string> values = field.values();
     const std::set<std::u16string> chosen(values.begin(), values.end());
     const auto* const options = field.get<PDFObjectArray>("/Opt");
-    std::u16string text = values.empty() ? std::u16string() : values.front();
-    if (!take(values.size() + text.size())) {
+    const std::u16string value = values.empty() ? std::u16string() : values.front();
+    std::optional<std::u16string> text;
+    if (!take(values.size() + value.size())) {
         return false;
     }
     for (std::size_t row = 0; options && row < options->elements.size(); ++row) {
@@ -218,14 +219,14 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
             return false;
         }
         const bool isChosen = !option.empty() && chosen.contains(option.front());
-        if (isChosen && option.front() == values.front()) {
+        if (isChosen && !text && option.front() == value) {
             text = optionText;
         }
         shown.texts.push_back(shownText(optionText));
         shown.isChosen.push_back(isChosen);
     }
     if (field.has(COMBO)) {
-        shown.texts = {shownText(text)};
+        shown.texts = {shownText(text.value_or(value))};
     } else {
         shown.kind = ShownValue::LIST;
         shown.firstRow = static_cast<std::size_t>(std::max(field.number("/TI"), 0L));
