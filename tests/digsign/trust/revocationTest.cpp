@@ -383,6 +383,11 @@ TEST(Revocation, BadServersEndInTime) {
         EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
     }
+    // Neither by another transport nor for a list.
+    limits.limits.query = limits.limits.list;
+    const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
+    EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
+    EXPECT_EQ(server.server.requests().size(), before + 2);
     // Many servers take no longer than a few, and leave no time for other certificates.
     ListServer good{.content = {.body = list}};
     const TestIdentity other = issueWith({lists(good.point())});
