@@ -13,6 +13,7 @@
 #include "digsign/trust/revocationLists.h"
 #include "digsign/trust/revocationSources.h"
 #include "digsign/trust/sharedEffort.h"
+#include "platform/asn1Values.h"
 #include "platform/textEncoding.h"
 
 // First one OCSP responder after the other, then the CRL addresses, until somebody gives an answer that the
@@ -68,6 +69,19 @@ std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, c
     return found;
 }
 
+// For a server that we can do without.
+quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits) {
+    constexpr std::chrono::milliseconds patience(3000);
+    limits.connect = std::min(limits.connect, patience);
+    limits.idle = std::min(limits.idle, patience);
+    return limits;
+}
+
+// None for what isn't from the issuer.
+std::optional<std::int64_t> madeWhen(const RevocationList& list) {
+    return list.head ? quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(list.head.get())) : std::nullopt;
+}
+
 // The lists in which one issuer tells whom he has revoked.
 struct IssuerLists {
     const X509& issuer;
@@ -76,42 +90,56 @@ struct IssuerLists {
     const std::string& servers;
     bool isOtherKey = false;  // with which he may sign separate lists for other certificates
 
-    // What `judge` makes of the first list that is of use. Each address gives those that were kept; only when
-    // they are of none its server is asked, which may be behind the one that has sent them.
+    // What `judge` makes of the newest list that is of use: of those that were kept, and only when they are
+    // of none, of those that the servers have now. One server may be behind the others.
     template <typename Judge>
-    ListVerdict firstVerdict(std::map<std::string, std::vector<RevocationList>>& known,
-                             const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
-                             Judge&& judge) const {
-        const auto askEach = [&](const std::vector<RevocationList>& newestFirst) {
-            ListVerdict verdict = ListVerdict::useless;
-            for (const RevocationList& list : newestFirst) {
-                verdict = verdict == ListVerdict::useless ? judge(list) : verdict;
+    ListVerdict newestVerdict(std::map<std::string, std::vector<RevocationList>>& known,
+                              const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
+                              Judge&& judge) const {
+        ListVerdict verdict = ListVerdict::useless;
+        std::optional<std::int64_t> newest;
+        const auto ask = [&](const std::vector<RevocationList>& lists) {
+            for (const RevocationList& list : lists) {
+                const auto made = madeWhen(list);
+                const ListVerdict answer = made > newest ? judge(list) : ListVerdict::useless;
+                if (answer != ListVerdict::useless) {
+                    verdict = answer;
+                    newest = made;
+                }
             }
-            return verdict;
         };
         for (const std::string& address : addresses) {
             std::vector<RevocationList>& lists = known[address + derOf(&issuer)];
             if (lists.empty()) {
                 lists.push_back(cache.find(address, issuer));
             }
-            ListVerdict verdict = askEach(lists);
-            if (verdict == ListVerdict::useless && !lists.front().isFetched) {
-                if (std::string sent = fetchList(address, allowLdap, limits); !sent.empty()) {
-                    lists = cache.keep(address, readList(std::move(sent), issuer), issuer);
-                    lists.front().isFetched = true;
-                    verdict = askEach(lists);
-                }
-            }
-            if (verdict != ListVerdict::useless) {
-                return verdict;
+            ask(lists);
+        }
+        if (verdict != ListVerdict::useless) {
+            return verdict;
+        }
+        for (const std::string& address : addresses) {
+            std::vector<RevocationList>& lists = known[address + derOf(&issuer)];
+            const bool isNeeded = verdict == ListVerdict::useless;
+            if (!lists.front().isFetched && (isNeeded || quillmark::isWebAddress(address))) {
+                fetch(address, isNeeded ? limits : withLittlePatience(limits), lists);
+                ask(lists);
             }
         }
-        return ListVerdict::useless;
+        return verdict;
+    }
+
+    void fetch(const std::string& address, const quillmark::HttpLimits& limits,
+               std::vector<RevocationList>& lists) const {
+        if (std::string sent = fetchList(address, allowLdap, limits); !sent.empty()) {
+            lists = cache.keep(address, readList(std::move(sent), issuer), issuer);
+            lists.front().isFetched = true;
+        }
     }
 
     ListVerdict lookUp(const X509& certificate, const std::vector<std::string>& addresses,
                        const RevocationTime& time) const {
-        return firstVerdict(
+        return newestVerdict(
             SharedEffort::current().lists, addresses, serverLimits().list, [&](const RevocationList& list) {
                 if (isOtherKey && !(list.head && isPlacedFor(certificate, *list.head))) {
                     return ListVerdict::useless;
@@ -124,17 +152,13 @@ struct IssuerLists {
     // For a certificate that the list has nothing against. `useless`: it was kept, and there is a newer one.
     ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
                             const RevocationTime& time) const {
-        constexpr std::chrono::milliseconds patience(3000);  // with a server that we can do without
-        quillmark::HttpLimits limits = serverLimits().list;
-        limits.connect = std::min(limits.connect, patience);
-        limits.idle = std::min(limits.idle, patience);
         bool isOld = false;
         const ListVerdict verdict =
-            firstVerdict(SharedEffort::current().deltaLists, deltaListsOf(*list.head, certificate, servers),
-                         limits, [&](const RevocationList& delta) {
-                             isOld |= !list.isFetched && delta.head && isSuperseded(*list.head, *delta.head);
-                             return lookUpChanges(certificate, delta, *list.head, time);
-                         });
+            newestVerdict(SharedEffort::current().deltaLists, deltaListsOf(*list.head, certificate, servers),
+                          withLittlePatience(serverLimits().list), [&](const RevocationList& delta) {
+                              isOld |= !list.isFetched && delta.head && isSuperseded(*list.head, *delta.head);
+                              return lookUpChanges(certificate, delta, *list.head, time);
+                          });
         return verdict == ListVerdict::revoked ? verdict
                : isOld                         ? ListVerdict::useless
                                                : ListVerdict::notRevoked;

@@ -497,48 +497,54 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
     EXPECT_EQ(verdict(), revokedByList);
 }
 
-// Of two servers behind one address, one sends the newer list, which has forgotten who has expired.
+// Of two servers, one is behind the other. The newer list has forgotten who has expired.
 TEST(Revocation, ServersMayBeBehindOthers) {
-    ListServer server;
-    const auto signer = [&](const char* end) {
+    ListServer here, there;
+    const auto signer = [&](const char* end, const std::string& points) {
         return issueCertificate({.subject = {{"CN", "Checked"}},
                                  .issuer = &TestPki::intermediate(),
-                                 .extensions = {lists(server.point())},
+                                 .extensions = {lists(points)},
                                  .notBefore = "20200101000000Z",
                                  .notAfter = end});
     };
     const char *const past = "20210101000000Z", *const future = "20490101000000Z";
-    const struct {
-        const char* what;
-        TestIdentity identity;
-        const char* date;
-        Verdict verdict;
-    } signers[] = {{"expired", signer(past), "20200601000000Z", goodByList},
-                   {"valid", signer(future), "20260101000000Z", goodByList},
-                   {"expired, revoked", signer(past), "20200601000000Z", revokedByList},
-                   {"valid, revoked", signer(future), "20260101000000Z", revokedByList}};
-    const std::string older =
-        signedAgain(caList({{&signers[2].identity, "200501000000Z"}}), EVP_sha256(), -48 * 3600);
-    const std::string newer = caList({{&signers[3].identity, "250601000000Z"}},
-                                     {{"2.5.29.60", "DER:180F32303232303130313030303030305A"}});
-    for (const auto& [first, second] : {std::pair(newer, older), {older, newer}}) {
-        SCOPED_TRACE(first == newer ? "the newer one first" : "the older one first");
-        const TemporaryFolder folder;
-        const std::string kept = folder.file(sha1Name(server.server.address("/list")));
-        const auto verdictOn = [&](const auto& test) {
-            return check(test.identity, {.date = test.date, .cacheFolder = folder.path().c_str()});
-        };
-        server.content = {.body = first};
-        verdictOn(signers[1]);
-        std::filesystem::last_write_time(kept, std::filesystem::file_time_type::clock::now() - 7h);
-        server.content = {.body = second};
-        const PDF_DigSign::CertificateEffort effort;  // of one document, with two signatures by each
-        for (int round = 0; round < 2; ++round) {
-            for (const auto& test : signers) {
-                EXPECT_EQ(verdictOn(test), test.verdict) << test.what;
+    // Behind one address, and at one each.
+    for (const std::string& points : {here.point(), here.point() + "," + there.point()}) {
+        const struct {
+            const char* what;
+            TestIdentity identity;
+            const char* date;
+            Verdict verdict;
+        } signers[] = {{"expired", signer(past, points), "20200601000000Z", goodByList},
+                       {"valid", signer(future, points), "20260101000000Z", goodByList},
+                       {"expired, revoked", signer(past, points), "20200601000000Z", revokedByList},
+                       {"valid, revoked", signer(future, points), "20260101000000Z", revokedByList}};
+        const std::string older =
+            signedAgain(caList({{&signers[2].identity, "200501000000Z"}}), EVP_sha256(), -48 * 3600);
+        const std::string newer = caList({{&signers[3].identity, "250601000000Z"}},
+                                         {{"2.5.29.60", "DER:180F32303232303130313030303030305A"}});
+        for (const auto& [first, second] : {std::pair(newer, older), {older, newer}}) {
+            SCOPED_TRACE(points + (first == newer ? ", the newer one first" : ", the older one first"));
+            const TemporaryFolder folder;
+            const std::string kept = folder.file(sha1Name(here.server.address("/list")));
+            const auto verdictOn = [&](const auto& test) {
+                return check(test.identity, {.date = test.date, .cacheFolder = folder.path().c_str()});
+            };
+            here.content = {.body = first};
+            there.content = {.body = second};
+            if (points == here.point()) {
+                verdictOn(signers[1]);
+                std::filesystem::last_write_time(kept, std::filesystem::file_time_type::clock::now() - 7h);
+                here.content = {.body = second};
             }
+            const PDF_DigSign::CertificateEffort effort;  // of one document, with two signatures by each
+            for (int round = 0; round < 2; ++round) {
+                for (const auto& test : signers) {
+                    EXPECT_EQ(verdictOn(test), test.verdict) << test.what;
+                }
+            }
+            EXPECT_TRUE(readFile(kept) == (points == here.point() ? newer : first));
         }
-        EXPECT_TRUE(readFile(kept) == newer);
     }
 }
 
