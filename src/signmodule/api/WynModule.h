@@ -66,12 +66,15 @@ public:
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
-    // The digest for data types 1 and 3, otherwise the signed bytes themselves. A version below 0 is the
-    // newest. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them valid, other readers
-    // report a digest that doesn't match. For a signature that is made elsewhere: makeDigSig() writes the
-    // document with room for it, getTarget() gives what is to be signed, makeEmbed() puts the finished
-    // signature in. The signing time is YYYYMMDDHHMMSSZ, and now when it is null or empty. Without
-    // `createField` an existing field is used when the names say so.
+    // A signature that is made elsewhere takes three steps: makeDigSig() writes the document with room for
+    // it, getTarget() gives what is to be signed, makeEmbed() puts the finished signature in.
+    //
+    // The signing time is YYYYMMDDHHMMSSZ, or the present time when it is null or empty. Without
+    // `createField` the field `fieldName` is used if it exists and isn't signed.
+    //
+    // getTarget() gives the digest for data types 1 and 3, otherwise the bytes to be signed. A version below
+    // 0 is the newest signature. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them
+    // valid, but other readers report a digest that doesn't match.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,
@@ -80,7 +83,7 @@ public:
                          const char* password, const WynCertInfo* key) const;
     WynErrCode makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                          const char* password, const WynCertInfo* key) const;
-    // To the newest signature, from the server of `signInfo`.
+    // Adds a time stamp to the newest signature, from the server that `signInfo` names.
     WynErrCode addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                             const char* password, const WynCertInfo* key) const;
 
@@ -105,17 +108,17 @@ public:
 
     WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
                              const WynCertInfo* key) const;
-    // 0 not signed, 1 signed, 2 signed and changed later. `profile`, unless null, gets a report, an item a
-    // line.
+    // Returns 0 for a field that isn't signed, 1 for a signed one, 2 if the document was changed later.
+    // `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
-    // The number of signatures; or the version of the signature in a field, 0 if there is none.
+    // Returns the number of signatures; for a field the version of its signature, or 0 if it has none.
     WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) const;
     WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
                              const WynCertInfo* key) const;
     WynErrCode getFieldNum(std::istream& input, int version, const char* password,
                            const WynCertInfo* key) const;
-    // What a certification permits (1 to 3), 0 for an ordinary signature.
+    // Returns what a certification permits (1 to 3), or 0 for an ordinary signature.
     WynErrCode getMdpPermission(std::istream& input, int version, const char* password,
                                 const WynCertInfo* key) const;
     WynErrCode signatureCertNames(std::istream& input, int version, WynCertNames& names, const char* password,
@@ -126,13 +129,13 @@ public:
                                   const WynCertInfo* key) const;
     WynErrCode timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                      const char* password, const WynCertInfo* key) const;
-    // The names in a certificate file instead of a document.
+    // Gives the names in a certificate file instead of a document.
     WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names,
                                  WynCertAltNames& altNames) const;
 
     // --- verify. Flags are WynVerifyFlags.
 
-    // Everything at once, with the document opened once. The second one doesn't verify.
+    // Reports on all signatures, and opens the document only once. listSignatures() doesn't verify them.
     DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
                            const WynCertInfo* key) const;
     DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;
@@ -141,7 +144,7 @@ public:
                                     const WynCertInfo* key) const;
     WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key) const;
-    // Every signature and time stamp, and their certificates.
+    // Verifies every signature and time stamp, and their certificates.
     WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
                               const WynCertInfo* key) const;
     WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,

@@ -18,7 +18,7 @@ namespace PdfDigSigSub {
 class WynModule;
 struct ModuleSettings;
 
-// The module's revision, a hundredfold.
+// The module's revision, times 100.
 inline constexpr int WYN_REVISION = 100;
 
 // The object behind a WynModule: the settings, the last message, and one member for each operation. Front
@@ -30,7 +30,7 @@ inline constexpr int WYN_REVISION = 100;
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
-    // Neither the directory servers nor the path of the settings file go along.
+    // The directory servers and the path of the settings file aren't copied.
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();
@@ -38,26 +38,27 @@ public:
     static WynModuleImpl* getWynModuleImplPtr(const WynModule& module);
 
     std::u16string getVersion() const { return version_; }
-    // Null, and the buffer as it was, when the name doesn't fit with its terminating zero.
+    // Returns null and leaves the buffer as it was when the name doesn't fit with its terminating zero.
     char* getModuleName(char* buffer, unsigned int size) const;
 
     // --- the last message
 
     std::u16string getErrorMessage() const { return errorMessage_; }
-    // What exactly stood in the way of the last operation, as an English sentence; mostly empty.
+    // Why exactly the last operation failed, as an English sentence; mostly empty.
     std::string getErrorReason() const { return errorReason_; }
-    // What a document that the last operation signed doesn't show, as English sentences; mostly empty.
+    // What the user should know about the document that the last operation signed, such as texts that it
+    // can't show. English sentences; mostly empty.
     std::string getWarning() const { return warning_; }
-    // What the settings file has that doesn't count, as an English sentence; mostly empty.
+    // What was ignored in the settings file, as an English sentence; mostly empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
-    // makeEmbed() then takes only signatures by the owner of this X.509 certificate.
+    // After this call makeEmbed() accepts only signatures by the owner of this X.509 certificate.
     void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
-    // Give back what they are given.
+    // Keep the text for the result, and return the result.
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);
     WynCertResult setErrorMessage(WynCertResult result);
-    // When the last operation's output turns out to lack something after all.
+    // Turns the last operation into a failure, when its output later proves to be incomplete.
     WynErrCode outputFailed() {
         errorReason_ = "The output can't be written.";
         return setErrorMessage(whenOutputFails_);
@@ -66,16 +67,16 @@ public:
     // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
 
     WynErrCode load() { return loadSetting(nullptr); }
-    // Whatever comes of it, there is a setting of each kind afterwards. Later saves go to a file that was
+    // Afterwards there is a setting of each kind, also when loading fails. Later saves go to a file that was
     // loaded, otherwise to the user's own.
     WynErrCode loadSetting(const char* path);
-    // Writes incomplete settings, too, and tells of the last one.
+    // Writes incomplete settings, too, and then returns the error of the last one.
     WynErrCode save();
-    WynErrCode saveCheck();  // tells of the first incomplete setting
-    // What to ask about before saving; saveCheck() also tells of what nobody uses.
+    WynErrCode saveCheck();  // returns the error of the first incomplete setting
+    // What to ask the user about before saving. saveCheck() also reports settings that nobody uses.
     std::vector<WynErrCode> findForgotten() const;
     // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8.
-    // Nothing else may be written there.
+    // Nothing else may be written to them.
     std::vector<std::string> getUsedFiles() const;
 
     // --- settings: in memory
@@ -86,7 +87,7 @@ public:
     WynWString getSignSelectName() const;
     WynWString getCertSelectName() const;
     WynWString getOutputSelectName() const;
-    // A success leaves the last message alone.
+    // A success doesn't change the last message.
     WynErrCode setSignSelectName(const char16_t* name);
     WynErrCode setCertSelectName(const char16_t* name);
     WynErrCode setOutputSelectName(const char16_t* name);
@@ -96,7 +97,7 @@ public:
     WynErrCode setSignInfo(const WynWString& name, const WynSignInfo& info);
     WynErrCode setCertInfo(const WynWString& name, const WynCertInfo& info);
     WynErrCode setOutputInfo(const WynWString& name, const WynOutputInfo& info);
-    // The last one stays, and so does the selected name.
+    // The last setting of a kind can't be deleted. The selected name doesn't change.
     WynErrCode delSignInfo(const WynWString& name);
     WynErrCode delCertInfo(const WynWString& name);
     WynErrCode delOutputInfo(const WynWString& name);
@@ -191,7 +192,7 @@ private:
     std::string warning_;
     std::string settingsWarning_;
     WynCertDefine expectedSigner_;
-    WynErrCode whenOutputFails_ = WYN_SUCCESS;  // of the last operation that writes
+    WynErrCode whenOutputFails_ = WYN_SUCCESS;  // the result that outputFailed() gives
 };
 
 }  // namespace PdfDigSigSub

@@ -13,7 +13,8 @@ namespace PdfDigSigSub {
 
 template <typename Result, typename Work>
 Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
-    // The work turns its failures into results; what still arrives here is a lack of memory.
+    // The work turns its failures into results. The only exception that can still arrive here is a lack of
+    // memory.
     errorReason_.clear();
     warning_.clear();
     try {

@@ -32,7 +32,7 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// The user's own file is put aside before settings replace it that weren't loaded from it.
+// Puts the user's own file aside before settings replace it that weren't loaded from it.
 class UnreadFile {
 public:
     explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}
@@ -50,12 +50,12 @@ private:
     std::string backup_;
 };
 
-// Only one program at a time compares a file of this folder with what it knows, and writes it.
+// A lock on a folder: only one program at a time compares a file in it with what it knows, and writes it.
 class FolderLock {
 public:
     explicit FolderLock(const std::filesystem::path& folder)
         : folder_(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        constexpr int mostTries = 100;  // somebody may hold it for ever
+        constexpr int mostTries = 100;  // somebody may hold the lock for ever
         for (int tries = 0; folder_ >= 0 && tries < mostTries && flock(folder_, LOCK_EX | LOCK_NB) != 0;
              ++tries) {
             usleep(10'000);
@@ -73,7 +73,7 @@ private:
     int folder_;
 };
 
-// Empty when there is no such file.
+// The content of a file; empty when there is no such file.
 std::string contentOf(const std::string& path) {
     std::error_code error;
     std::ifstream file;

@@ -5,8 +5,8 @@
 
 namespace PdfDigSigSub {
 
-// Everything from the stream's beginning to its end, wherever it stands. False when it cannot be sought or
-// gives fewer bytes than it has.
+// Reads the stream from its beginning to its end, whatever its present position. False when the stream can't
+// be sought, or gives fewer bytes than its length.
 inline bool readWhole(std::istream& input, std::string& bytes) {
     const std::streamoff length = input.seekg(0, std::ios_base::end).tellg();
     if (length < 0 || !input.seekg(0)) {

@@ -21,7 +21,7 @@ using quillmark::XmlNode;
 constexpr const char* requestName = "QmWynClientRequest";
 constexpr const char* replyName = "QmWynClientReply";
 
-// Anybody may send one. Those of the clients have 100 kB.
+// The most characters of a request, because anybody may send one. Our clients send about 100,000.
 constexpr std::size_t longestRequest = 1'000'000;
 
 enum RequestType { certificateRequest, dataRequest, messageRequest };
@@ -136,7 +136,7 @@ WynWString WynClientXml::createErrorResponse(const WynWString& message) const {
     document.root().setAttribute(
         "result", u"Error: " + std::u16string(message.empty() ? u"Unknown error." : viewOf(message)));
     std::u16string text = document.toText(XmlDocument::Declaration::without);
-    text.insert(text.rfind(u"/>"), 1, u' ');  // clients know it with the blank
+    text.insert(text.rfind(u"/>"), 1, u' ');  // clients expect the blank before "/>"
     return text.c_str();
 }
 

@@ -25,13 +25,13 @@ public:
     // a WynErrCode. A request without a time leaves `dateTime` as it was.
     int parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
                      std::ostream& payload);
-    // What the last request said; its payload need not have been good.
+    // The session and time of the last request, even if its payload was wrong.
     WynWString getSessionId() const { return sessionId_; }
-    WynWString getDateTime() const { return dateTime_; }  // empty when it had none
+    WynWString getDateTime() const { return dateTime_; }  // empty when the request had none
 
-    // A failure becomes an error reply, too.
+    // If one of these replies can't be made, an error reply is returned in its place.
     WynWString createCertResponse(std::istream& target) const;
-    WynWString createSignResponse(const char16_t* redirect) const;  // null for none
+    WynWString createSignResponse(const char16_t* redirect) const;  // null: no page to show next
     WynWString createErrorResponse(WynErrCode code) const;
     WynWString createErrorResponse(const WynWString& message) const;
 

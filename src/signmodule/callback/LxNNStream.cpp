@@ -11,7 +11,7 @@ namespace {
 constexpr int blockSize = 8202;
 constexpr int readSize = 8192;
 constexpr int putBackSize = blockSize - readSize;
-constexpr int writeSize = blockSize - 1;  // and the character that overflow() is given
+constexpr int writeSize = blockSize - 1;  // one byte is kept for the character that overflow() is given
 
 }  // namespace
 
@@ -23,7 +23,7 @@ LxNNStreamBuf::LxNNStreamBuf(LxNNStreamIO* callback)
 LxNNStreamBuf::~LxNNStreamBuf() {
     try {
         flushBuffer();
-    } catch (...) {  // the caller's code
+    } catch (...) {  // the caller's code may throw anything
     }
 }
 

@@ -22,7 +22,7 @@ public:
 protected:
     int_type underflow() override;
     int_type overflow(int_type character) override;
-    // Moves nothing; gives the number of bytes written so far.
+    // Only tells the number of bytes written so far; the position can't be changed.
     pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
                      std::ios_base::openmode which) override;
 
@@ -35,16 +35,16 @@ private:
     std::int64_t delivered_ = 0;
 };
 
-// A standard stream over a caller's LxNNStreamIO, for either reading or writing. Output arrives there in
-// blocks of 8202 bytes; flushing doesn't hurry it. The rest comes with finish(), or with the destructor,
-// which can't tell of a failure.
+// A standard stream over a caller's LxNNStreamIO, for either reading or writing. The caller gets output in
+// blocks of 8202 bytes, and no earlier when the stream is flushed. The rest comes with finish(), or with the
+// destructor, which can't report a failure.
 class SIGNMODULE_EXPORT LxNNStream : public std::iostream {
 public:
     explicit LxNNStream(LxNNStreamIO* callback);
     ~LxNNStream() override;
 
     bool is_open() const { return buffer_.is_open(); }
-    // Hands over what is pending. False when that or anything before it failed.
+    // Hands over the rest of the output. False when that or anything before it failed.
     [[nodiscard]] bool finish() { return buffer_.finish() && !bad(); }
 
 private:

@@ -8,10 +8,10 @@ class LxNNStreamIO {
 public:
     virtual bool isReadable() = 0;
     virtual bool isWritable() = 0;
-    // Up to `size` bytes; gives their number, below 1 at the end. An exception or a larger number says that
-    // data is missing: the operation fails, and the exception goes no further.
+    // Reads up to `size` bytes and returns their number, below 1 at the end. An exception or a larger number
+    // says that data is missing: the operation fails, and the exception goes no further.
     virtual int read(char* buffer, int size) = 0;
-    // All `size` bytes; gives `size`, anything else is a failure.
+    // Writes all `size` bytes and returns `size`; anything else is a failure.
     virtual int write(const char* data, int size) = 0;
 
 protected:

@@ -10,8 +10,8 @@ namespace PdfDigSigSub {
 
 namespace {
 
-// Runs an operation with an output. Its last bytes only leave with finish(): a failure there is a failure of
-// the operation.
+// Runs an operation with an output. The last bytes of the output are handed over by finish(): if that fails,
+// the operation has failed.
 template <typename... Parameters, typename... Arguments>
 WynErrCode write(const WynModule& module,
                  WynErrCode (WynModule::*operation)(std::istream&, std::ostream&, Parameters...) const,

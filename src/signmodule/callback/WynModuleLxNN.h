@@ -5,15 +5,15 @@
 
 namespace PdfDigSigSub {
 
-// WynModule for callers whose standard streams aren't this library's: documents come in by callback or, in
-// the members that end in 2, as bytes, and go out by callback. Otherwise these are WynModule's operations. An
+// WynModule for callers whose standard streams aren't this library's. Documents come in by callback or, in
+// the members that end in 2, as bytes, and go out by callback. The operations are those of WynModule. An
 // output has received everything when its operation returns; if it refused anything, the operation failed.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // the language of the messages
 
-    // For callbacks that pass data on and learn of a failure only when the operation has ended well: makes it
-    // one that failed, and gives its result.
+    // Turns the last operation into a failure, and returns its result. For callbacks that pass data on, and
+    // learn only after the operation that the data didn't arrive.
     WynErrCode outputFailed() const;
 
     WynErrCode addDigSig(LxNNStreamIO* input, LxNNStreamIO* output, const WynOutputInfo& outputInfo,

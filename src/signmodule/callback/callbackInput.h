@@ -9,7 +9,7 @@
 
 namespace PdfDigSigSub {
 
-// Reads bytes where they are. Documents may be large, and their caller holds them already.
+// Reads the caller's bytes without copying them, because documents may be large.
 class BytesInPlace : public std::streambuf {
 public:
     BytesInPlace(const char* bytes, int length) {
@@ -33,13 +33,13 @@ protected:
     }
 };
 
-// What a caller hands in by callback or as bytes, as a stream that can be sought: passed to an operation in
-// place of one. For the library's own sources.
+// An input that the caller gives by callback or as bytes, as a stream that can be sought. Operations take it
+// in place of a std::istream. For the library's own sources.
 class CallbackInput {
 public:
     explicit CallbackInput(LxNNStreamIO* callback)
         : stream_(std::make_unique<quillmark::TemporaryStream>(std::make_unique<LxNNStream>(callback))) {}
-    // Null is an empty input.
+    // Null bytes are an empty input.
     CallbackInput(const char* bytes, int length)
         : bytes_(std::make_unique<BytesInPlace>(bytes, bytes && length > 0 ? length : 0)),
           stream_(std::make_unique<std::istream>(bytes_.get())) {}

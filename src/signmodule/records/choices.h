@@ -6,9 +6,10 @@
 
 #include "signmodule/records/parameters.h"
 
-// What can be chosen in settings: one table a choice, and one row for each thing to choose. WynCmd's options,
-// their help and the lists of settings come from here, and so do the entries in WynSetting and what a type of
-// signature means when signing. Scripts compare most texts: they stay as they are, misspellings included.
+// What can be chosen in settings: one table for each choice, and one row for each thing to choose. WynCmd's
+// options, their help and the lists of settings come from here, and so do the entries in WynSetting and what
+// a type of signature means when signing. Scripts compare most texts: they stay as they are, misspellings
+// included.
 namespace PdfDigSigSub {
 
 struct Text {
@@ -17,20 +18,21 @@ struct Text {
 
 struct Choice {
     int number;                  // in the settings
-    std::string_view word = {};  // of the option; empty when there is none
-    bool beginsLine = false;     // in the help
+    std::string_view word = {};  // the value of the option; empty when it has none
+    bool beginsLine = false;     // starts a new line in the help
     Text help = {};              // behind "word=", or "word = "
     Text shown = {};             // where settings are listed
     Text window = {};            // the entry in WynSetting
     bool isForJapanese = false;  // offered to nobody else
 
-    // Only for types of signatures.
+    // The next two are for types of signatures only.
     bool certifies = false;
     int digest = 0;  // QmDigsignInfo's method
 };
 
 // clang-format off
-// WynSetting asks for purpose and digest one by one: a row with an entry there offers its digest.
+// WynSetting asks for the purpose of a signature, and then for its digest. A row with a text for the window
+// offers its digest there.
 inline constexpr Choice signatureTypes[] = {
     {.number = 0,
      .word = "fld",
@@ -165,7 +167,7 @@ inline constexpr Choice graphicTypes[] = {
      .shown = {"(none = No graphics)", "(none = グラフィックなし)"}},
 };
 
-// Bits.
+// The texts that a signature shows: bits of WynCertInfo::textFlag.
 inline constexpr Choice shownTexts[] = {
     {.number = 0,
      .word = "none",
@@ -230,7 +232,7 @@ inline constexpr Choice linearizations[] = {
      .shown = {"(webopt = Linearize for first Web view.)", "(webopt = Web表示用に最適化する)"}},
 };
 
-// Bits of WynVerifyFlags.
+// How certificates are checked: bits of WynVerifyFlags.
 inline constexpr Choice certificateChecks[] = {
     {.number = WYN_VERIFY_TRUST,
      .word = "trust",
@@ -254,7 +256,8 @@ inline constexpr Choice certificateChecks[] = {
 };
 // clang-format on
 
-// A signer is checked as of now.
+// The checks of a signer's certificate. WYN_VERIFY_DATE isn't among them: before signing, only the present
+// time counts.
 inline constexpr auto signerChecks = [] {
     std::array<Choice, std::size(certificateChecks) - 1> checks{};
     std::ranges::copy_if(certificateChecks, checks.begin(),

@@ -6,9 +6,9 @@ namespace PdfDigSigSub {
 
 enum WynHashType : std::int32_t { WYN_HASH_SHA1 = 0, WYN_HASH_SHA512 = 1 };
 
-// What a dummy signature is prepared for.
+// The kind of signature that a document is prepared for, when the signature is made elsewhere.
 enum WynSignDataType : std::int32_t {
-    WYN_DATA_PKCS7 = 0,  // of the field's own sub-filter
+    WYN_DATA_PKCS7 = 0,  // the kind that the description's /SubFilter names
     WYN_DATA_PKCS7_SHA1 = 1,
     WYN_DATA_CADES = 2,
     WYN_DATA_TIME_STAMP = 3,

@@ -21,7 +21,7 @@ constexpr Message errorMessages[] = {
 #undef WYN_ERROR
 };
 
-// Callers compare these texts, too.
+// Callers compare these texts, like those in errorCodes.def: they stay as they are.
 constexpr Message verifyMessages[] = {
     {WYN_VERIFY_NONE, u"No signature or timestamp.", u"未署名かタイムスタンプがありません。"},
     {WYN_VERIFY_ERROR, u"Verify error. Cannnot be verified.", u"検証中にエラーがあり検証できません。"},

@@ -11,8 +11,7 @@ std::u16string messageOf(WynErrCode code);
 std::u16string messageOf(WynVerifyResult result);
 std::u16string messageOf(WynCertResult result);
 
-// Why an operation mostly ends with this code, as an English sentence; empty for codes that say it
-// themselves.
+// The usual reason for this code, as an English sentence; empty when the text of the code tells the reason.
 std::string usualReason(WynErrCode code);
 
 }  // namespace PdfDigSigSub

@@ -9,9 +9,9 @@
 #include "signmodule/records/parameters.h"
 #include "signmodule/records/wideString.h"
 
-// What a signature is made with. Each of the three kinds WynSignInfo, WynCertInfo and WynOutputInfo can be
-// kept in the user's settings under a name. File paths name files as they are; a fingerprint is the SHA-1
-// fingerprint, in hexadecimal, of a certificate in the user's store.
+// The records that tell how a signature is made. Each of the three kinds WynSignInfo, WynCertInfo and
+// WynOutputInfo can be kept in the user's settings under a name. File paths name files as they are; a
+// fingerprint is the SHA-1 fingerprint, in hexadecimal, of a certificate in the user's store.
 namespace PdfDigSigSub {
 
 // A signature field to make. The corners are in points; all zero makes an invisible field.
@@ -23,7 +23,7 @@ struct SIGNMODULE_EXPORT WynSigField {
     float bx = 0;
     float by = 0;
 
-    // By page, then corners, then name.
+    // Orders fields by page, then by corners, then by name.
     bool operator<(const WynSigField& other) const;
 
     template <std::same_as<WynSigField> Same>
@@ -39,8 +39,8 @@ struct SIGNMODULE_EXPORT WynCertDefine {
     WynWString pkcs12Passwd;
     WynWString x509Data;  // a DER certificate in hexadecimal
 
-    // From the stream's beginning to its end. One that can't be read whole changes nothing, whether it says
-    // so by its state, by an exception, or as a folder does, by an impossible length.
+    // Reads the stream from its beginning to its end. A stream that can't be read whole changes nothing. It
+    // may show this by its state, by an exception, or, as a folder does, by an impossible length.
     WynErrCode setX509Data(std::istream& input) {
         std::string bytes;
         try {
@@ -74,10 +74,10 @@ struct SIGNMODULE_EXPORT WynEncryptionCert {
 
 struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString name;
-    // 0 field only; 1, 3, 5 approval and 2, 4, 6 certification: with SHA-1, SHA-256, SHA-512
+    // 0 only makes the field; 1, 3, 5 are approvals and 2, 4, 6 certifications, with SHA-1, SHA-256, SHA-512
     int signType = 3;
-    int mdpPermissionType = 2;  // after a certification: 1 nothing, 2 forms, 3 forms and annotations
-    WynSigField sigField;       // made when the caller names no fields
+    int mdpPermissionType = 2;  // may change after a certification: 1 nothing, 2 forms, 3 also annotations
+    WynSigField sigField;       // the field to make when the caller names none
     int appearanceType = 1;     // 0 invisible, 1 visible, 2 image on the page
     int addCert = 0;            // 1: embed the signer's chain
     WynWString reason;
@@ -98,8 +98,8 @@ struct SIGNMODULE_EXPORT WynCertInfo {
     WynWString name;
     WynCertDefine certDefine;
     int graphicType = 2;  // 1 none, 2 the signer's name, 3 image, 4 page of a PDF file
-    WynWString filePath;  // of the graphic
-    // Texts shown: name 0x1, date 0x2, reason 0x4, location 0x8, issuer 0x10, label 0x20, logo 0x40
+    WynWString filePath;  // the file of the graphic
+    // The texts to show: name 0x1, date 0x2, reason 0x4, location 0x8, issuer 0x10, label 0x20, logo 0x40
     unsigned int textFlag = 63;
 
     template <std::same_as<WynCertInfo> Same>
@@ -108,7 +108,7 @@ struct SIGNMODULE_EXPORT WynCertInfo {
     }
 };
 
-// PDF uses no more of a password.
+// PDF uses only so many bytes of a password.
 inline constexpr int WYN_PASSWORD_BYTES = 32;
 
 struct SIGNMODULE_EXPORT WynOutputInfo {
@@ -127,9 +127,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;  // no effect: kept with the settings
     int revision = 0;          // no effect: kept with the settings
-    // Narrow texts, with what counts of a password: WYN_PASSWORD_BYTES letters when PDF writes each with one
-    // byte, else as many bytes. A character of UTF-8 that these end in stays whole: without its first bytes
-    // the password that was set wouldn't open the document.
+    // The passwords as narrow texts, as far as PDF uses them: WYN_PASSWORD_BYTES letters when PDF writes each
+    // with one byte, else as many bytes. A UTF-8 character that would be cut at the end is kept whole: its
+    // first bytes are needed to open the document.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};
@@ -143,7 +143,7 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
 
     int getCertsNum() const { return certsNum; }
     WynEncryptionCert* getCerts(int index) const;  // null when there is none
-    void allocCerts(int count);                    // new ones in place of the old
+    void allocCerts(int count);                    // that many empty recipients in place of the old ones
     void freeCerts() { allocCerts(0); }
 };
 

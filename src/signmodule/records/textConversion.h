@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the interface's texts, narrow texts and bytes. For the library's own sources.
+// Conversion between the interface's texts, narrow texts and bytes. For the library's own sources.
 
 #include <string>
 #include <string_view>
@@ -13,7 +13,7 @@ inline std::u16string_view viewOf(const WynWString& text) {
     return text.empty() ? std::u16string_view() : std::u16string_view(text.c_str());
 }
 
-// In the encoding of the product's narrow texts; never for a path.
+// Narrow texts are in quillmark::narrowEncoding(). Paths never are: they have their own functions.
 std::string narrowOf(const WynWString& text);
 WynWString wideOf(std::string_view narrow);
 

@@ -13,8 +13,8 @@
 namespace PdfDigSigSub {
 
 // A UTF-16 text that crosses the module's border: one pointer to an owned, zero-terminated buffer, null for
-// an empty text. Callers built with another compiler or standard library can hold one, too: so it has no
-// standard members, and those that take streams are compiled by the caller.
+// an empty text. Callers built with another compiler or standard library can hold one, too: so the class has
+// no members of standard types, and its functions that take streams are inline, compiled by the caller.
 class SIGNMODULE_EXPORT WynWString {
 public:
     WynWString() = default;
@@ -22,8 +22,8 @@ public:
     WynWString(const WynWString& other) : WynWString(other.text_) {}
     WynWString& operator=(const char16_t* text);
     WynWString& operator=(const WynWString& other) { return *this = other.text_; }
-    // From a pointer to its own kind, as the other value classes: null changes nothing. Other pointers, and
-    // nullptr itself, are texts.
+    // Assigns from a pointer to another WynWString, as all value classes do: null changes nothing. Other
+    // pointers, and nullptr itself, are texts.
     template <std::same_as<WynWString> Same>
     WynWString& operator=(const Same* other) {
         return other ? *this = *other : *this;
@@ -36,25 +36,25 @@ public:
     std::size_t size() const;
     void clear();
 
-    // By code units.
+    // Texts are compared by code units.
     bool operator==(const WynWString& other) const { return compare(other.text_) == 0; }
     bool operator==(const char16_t* other) const { return compare(other) == 0; }
     bool operator<(const WynWString& other) const { return compare(other.text_) < 0; }
 
-    // The whole text, without a terminator or byte-order mark.
+    // Writes the whole text, without a terminator or byte-order mark.
     WynErrCode getUTF8(std::ostream& output) const {
         std::string bytes(getUTF8(nullptr, 0), '\0');
         getUTF8(bytes.data(), bytes.size());
         output.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
         return WYN_SUCCESS;
     }
-    // From the stream's beginning to its end. One that cannot be sought gives an empty text.
+    // Reads the stream from its beginning to its end. A stream that can't be sought gives an empty text.
     WynErrCode setUTF8(std::istream& input) {
         std::string bytes;
         return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);
     }
 
-    // Fills the buffer when it is large enough; gives the number of bytes needed.
+    // Fills the buffer when it is large enough; returns the number of bytes needed.
     std::size_t getUTF8(char* bytes, std::size_t size) const;
     WynErrCode setUTF8(const char* bytes, std::size_t size);
 

@@ -12,8 +12,8 @@
 
 namespace PdfDigSigSub {
 
-// The settings of one kind by their names, which are never empty, and the name of the one to use unless
-// told otherwise. That one need not exist.
+// The settings of one kind by their names, which are never empty. `selectName` is the setting to use when the
+// caller names none; a setting of that name need not exist.
 template <typename Value>
 class NamedSettings {
 public:
@@ -72,10 +72,10 @@ struct ModuleSettings {
     std::uint32_t vrfyFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE;
     std::vector<std::string> dirServers;  // LDAP addresses, narrow
 
-    // What is missing in which settings, in the order in which they are written.
+    // An error for each setting that lacks something, in the order in which the settings are written.
     std::vector<WynErrCode> findIncomplete() const;
-    // What somebody may have forgotten, each once. A certificate that nobody has chosen is none of it: many
-    // name theirs when they sign. It is where there are others, and the one without is used.
+    // Errors for what somebody may have forgotten, each once. A setting without a certificate counts only
+    // when it is the selected one of several: many people name their certificate when they sign.
     std::vector<WynErrCode> findForgotten() const;
 };
 

@@ -24,7 +24,7 @@ std::u16string scramble(std::u16string_view text) {
         return {};
     }
     std::array<std::byte, 1 + longestPadding> noise;
-    (void)quillmark::randomBytes(noise);  // zeros will do, too
+    (void)quillmark::randomBytes(noise);  // the zeros that a failure leaves will do, too
     std::string record(1 + 1 + std::to_integer<std::size_t>(noise[0]) % longestPadding, '\0');
     record[0] = static_cast<char>(record.size() - 1);
     for (std::size_t index = 1; index < record.size(); ++index) {

@@ -17,8 +17,8 @@
 #include "signmodule/settings/settingsNumbers.h"
 
 // The attributes of a setting are listed once, in describe(): a Reader and a Writer go through that list.
-// Reading takes what it knows, tells of the rest and keeps the defaults of what is missing. Saving leaves
-// what it doesn't know in the file: a later version may have written it.
+// Reading takes the attributes that it knows, reports the others, and keeps the defaults of missing ones.
+// Saving leaves unknown attributes and elements in the file: a later version may have written them.
 
 namespace PdfDigSigSub {
 
@@ -31,13 +31,13 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
-// What can't be ignored: a readable password, for example, would count as another one.
+// A value that can't be ignored: a readable password, for example, would be taken for a different password.
 struct WrongValue {
     std::string reason;
 };
 
-// A word or nothing in place of a number counts as 0. That is an error where 0 signs, protects or checks
-// nothing.
+// How a word or an empty text counts that stands in place of a number: as 0, or as an error where 0 means
+// that nothing is signed, protected or checked.
 enum class Word { IS_ZERO, IS_REFUSED };
 
 class Writer {
@@ -64,7 +64,7 @@ private:
     XmlNode node_;
 };
 
-// What a file says that isn't understood, each once.
+// The attributes and elements of a file that aren't understood, each once.
 using Ignored = std::set<std::string>;
 
 class Reader {
@@ -110,7 +110,7 @@ public:
         (info.*set)(value);
     }
 
-    // When all that is known has been asked for.
+    // Reports the attributes that nobody has asked for. Called after all known ones have been read.
     void tellOfOthers() {
         for (const quillmark::XmlAttribute& attribute : node_.attributes()) {
             if (attribute.namespaceUri.empty() && std::ranges::find(known_, attribute.name) == known_.end()) {
@@ -234,7 +234,7 @@ void tellOfOtherElements(XmlNode above, Ignored& ignored) {
     }
 }
 
-// Only the first would count.
+// Refuses a second group of the same name: only the first one would be read.
 void refuseSecondGroups(XmlNode root) {
     for (const XmlNode node : elementsOf(root)) {
         if (isKnown(root, node) && root.descendants(node.name()).size() > 1) {
@@ -250,7 +250,7 @@ void readAttributes(XmlNode node, Info& info, Ignored& ignored) {
     reader.tellOfOthers();
 }
 
-// The only attribute of an element.
+// Reads the only attribute that an element has.
 std::optional<std::u16string> readAttribute(XmlNode node, const char* name, Ignored& ignored) {
     Reader reader(node, ignored);
     auto value = reader.find(name);
@@ -271,7 +271,7 @@ void finish(XmlNode, int version, WynSignInfo& info, Ignored&) {
 void finish(XmlNode, int, WynCertInfo&, Ignored&) {}
 
 void finish(XmlNode node, int, WynOutputInfo& info, Ignored& ignored) {
-    // A comment among the recipients counts as an empty one.
+    // An XML comment among the recipients counts as a recipient without a certificate.
     auto recipients = node.children();
     std::erase_if(recipients, [node](XmlNode child) {
         return child.kind() == XmlNode::Kind::element && !isKnown(node, child);
@@ -383,7 +383,7 @@ void writeKind(XmlNode root, const std::string& kind, const NamedSettings<Value>
     }
 }
 
-// Whether both are about the same: a group, or what has the same name in it.
+// Whether both elements stand for the same thing: the same group, or the entry with the same name in a group.
 bool isCounterpart(XmlNode one, XmlNode other) {
     const bool hasName = one.attribute("name") || other.attribute("name");
     const auto isEqual = [&](const char* attribute) {
@@ -394,7 +394,8 @@ bool isCounterpart(XmlNode one, XmlNode other) {
                     : isEqual("srv-name") && isEqual("finger-print") && isEqual("cert-file"));
 }
 
-// Adds what `present` has and the new text lacks, except for settings that were deleted.
+// Adds the attributes and elements that `present` has and the new text lacks, except for settings that were
+// deleted.
 void keepUnknown(XmlNode present, XmlNode written) {
     for (const quillmark::XmlAttribute& attribute : present.attributes()) {
         if (attribute.namespaceUri.empty() && !written.attribute(attribute.name)) {
@@ -427,7 +428,7 @@ SettingsPaths findSettingsPaths() {
         return {};  // the current folder may be anybody's, and settings can turn off every check
     }
     const std::string own = folder + "/QuillMark/WynModule/1.0/";
-    if (quillmark::isFolder(std::filesystem::path(folder).parent_path())) {  // reading makes nobody's home
+    if (quillmark::isFolder(std::filesystem::path(folder).parent_path())) {  // no home folder is created
         quillmark::createFolders(own + "cache", 0700);
     }
     return {own + "WynSettings.xml", own + "cache"};
@@ -480,7 +481,7 @@ bool writeSettings(const std::string& path, const ModuleSettings& settings, cons
         replaced && replaced->root().name() == root.name()) {
         keepUnknown(replaced->root(), root);
     }
-    // It may hold passwords. One that its owner has opened to others stays so.
+    // The file may hold passwords: only its owner may read a new one. An existing file keeps its permissions.
     std::error_code error;
     const bool isNew = !std::filesystem::exists(path, error);
     return document.save(path, isNew ? std::optional<mode_t>(0600) : std::nullopt);

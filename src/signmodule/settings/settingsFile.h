@@ -1,7 +1,7 @@
 #pragma once
 
-// The file that keeps the settings. Passwords in it are scrambled, which keeps them from a passing glance and
-// no more: what protects them is that only the user can read the file. For the library's own sources.
+// The file that keeps the settings. Passwords in it are scrambled, which hides them from a passing glance
+// only: they are safe because nobody but the user can read the file. For the library's own sources.
 
 #include <string>
 
@@ -16,18 +16,18 @@ struct SettingsPaths {
     std::string cacheFolder;
 };
 
-// Makes the folders.
+// Also creates the folders.
 SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };
 
 // Adds what the file has to the settings; the list of directory servers is replaced in any case. An unusable
-// file adds nothing, and the reason tells what is wrong with it. The warning names what doesn't count because
-// it isn't understood, or is empty.
+// file adds nothing, and the reason tells what is wrong with it. The warning names what was ignored because
+// it isn't understood; mostly it is empty.
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
                           std::string& warning);
-// Replaces the file as a whole; false leaves the old one. What readSettings() doesn't know in the `present`
-// content of the file stays.
+// Replaces the file as a whole; false leaves the old one. `present` is the file's present content: what
+// readSettings() doesn't know in it is written again.
 [[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings,
                                  const std::string& present);
 

@@ -32,7 +32,7 @@ std::int32_t readNumber(std::u16string_view text) {
     if (!text.empty() && text[0] > 0x40) {
         number.insert(0, "0x");
     }
-    // The C functions work with 64 bits here: the limits are those of 32.
+    // The C functions read numbers of 64 bits. Numbers that don't fit into 32 bits become the nearest limit.
     if (number.starts_with("0x") || number.starts_with("0X")) {
         const unsigned long long value = std::strtoull(number.c_str(), nullptr, 0);
         return static_cast<std::int32_t>(std::min<unsigned long long>(value, UINT32_MAX));
