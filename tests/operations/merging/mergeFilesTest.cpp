@@ -8,6 +8,8 @@
 #include "editing/join/plexaMerge.h"
 #include "operations/signing/signedFile.h"
 #include "pdfbase/copy/mergedFile.h"
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/document/outputRequest.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
 
@@ -159,7 +161,7 @@ TEST(MergeFiles, KeepsAttachedFiles) {
     }
 }
 
-// Callers of the library below write pages as a text.
+// Callers of the library below write pages as a text, and may hand over inputs that are open.
 TEST(MergeFiles, TakesSelectionsAsTexts) {
     const struct {
         const char* selection;
@@ -173,18 +175,28 @@ TEST(MergeFiles, TakesSelectionsAsTexts) {
                  {"1 2", 5006, ""},
                  {"1:x", 5006, ""}};
     for (const auto& [selection, code, words] : cases) {
-        SCOPED_TRACE(selection);
-        std::istringstream a(pages("A", 2)), b(pages("B", 2));
-        std::istream* const inputs[] = {&a, &b};
-        std::ostringstream out;
-        std::ostream* const outputs[] = {&out};
-        PLEXO_MERGE::CPlexaMerge engine;
-        ASSERT_EQ(engine.InitInputFile(inputs, 2, outputs, 1), 0);
-        EXPECT_EQ(engine.SetSourcePassword(&a, nullptr, 0), 1);
-        EXPECT_EQ(engine.SetSourcePassword(&b, nullptr, 0), 1);
-        engine.SetPageSelection(selection);
-        EXPECT_EQ(engine.MergeSelectFile(), code);
-        EXPECT_EQ(code == 0 ? wordsOf(out.str()) : out.str(), words);
+        for (const bool areOpen : {false, true}) {
+            SCOPED_TRACE(selection + std::string(areOpen ? " open" : ""));
+            std::istringstream a(pages("A", 2)), b(pages("B", 2));
+            std::istream* const inputs[] = {&a, &b};
+            std::ostringstream out;
+            std::ostream* const outputs[] = {&out};
+            PLEXO_MERGE::CPlexaMerge engine;
+            if (!areOpen) {
+                ASSERT_EQ(engine.InitInputFile(inputs, 2, outputs, 1), 0);
+            }
+            for (std::istream* const input : inputs) {
+                if (areOpen) {
+                    engine.AddInput(std::make_shared<PDF_Base::OpenedDocument>(
+                        *input, PDF_Base::DocumentKey(), PDF_Base::OpenedFor::REWRITING));
+                } else {
+                    EXPECT_EQ(engine.SetSourcePassword(input, nullptr, 0), 1);
+                }
+            }
+            engine.SetPageSelection(selection);
+            EXPECT_EQ(areOpen ? engine.MergeSelectFile(out, {}) : engine.MergeSelectFile(), code);
+            EXPECT_EQ(code == 0 ? wordsOf(out.str()) : out.str(), words);
+        }
     }
 }
 
