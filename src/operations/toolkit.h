@@ -234,8 +234,8 @@ public:
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
     // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The
-    // owner's password is needed, whatever the permissions. Signatures end, their fields stay. The files
-    // attached to a document come along with any of its pages.
+    // owner's password is needed, whatever the permissions. Signatures end: their pictures stay, their fields
+    // don't. The files attached to a document come along with any of its pages.
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
