@@ -69,7 +69,7 @@ inline void appendTo(PDFObjectArray& array, PDFObject* element) {
     appendTo(array, PDFSmartPtr<PDFObject>(element));
 }
 
-// Before the element at `index`; behind the last one when there is none.
+// Inserts an element before the one at `index`, or at the end when there is none at `index`.
 template <class T>
 void insertInto(PDFArray<T>& array, std::size_t index, std::type_identity_t<T> element) {
     const auto at = static_cast<std::ptrdiff_t>(std::min(index, array.elements.size()));
@@ -80,7 +80,7 @@ inline void insertInto(PDFObjectArray& array, std::size_t index, PDFObject* elem
     insertInto(array, index, PDFSmartPtr<PDFObject>(element));
 }
 
-// Removes up to `count` elements from `index` on; nothing beyond the last one.
+// Removes up to `count` elements from `index` on, as far as there are any.
 template <class T>
 void eraseFrom(PDFArray<T>& array, std::size_t index, std::size_t count = 1) {
     const std::size_t end =

@@ -21,7 +21,7 @@ public:
     using Entries = std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>>;
 
     PDFDictionary() : PDFObject(OBJ_DICTIONARY) {}
-    // With this /Type.
+    // A dictionary with this /Type.
     explicit PDFDictionary(const PDFName& type);
     PDFDictionary(const PDFDictionary&) = delete;
     PDFDictionary& operator=(const PDFDictionary&) = delete;
@@ -29,11 +29,11 @@ public:
 
     static PDFDictionary* create() { return new PDFDictionary; }  // not held by anybody yet
 
-    // Null when absent. A reference is returned as it is.
+    // Null when the entry is absent. A reference is returned as it is.
     PDFObject* getValueOf(const PDFName& name) const;
     // A reference is followed through the document; a direct value gets this dictionary as its parent.
     PDFObject* getParsedValueOf(PDFDocument* document, const PDFName& name);
-    // The same, leaving parents alone; true when the value is held directly.
+    // Like getParsedValueOf(), but changes no parent; true when the value is held directly.
     std::pair<PDFObject*, bool> getMacroParsedValueOf(PDFDocument* document, const PDFName& name);
 
     // Sets an entry and leaves the modified flag as it is: for reading a file, and for getters that remember
@@ -59,13 +59,15 @@ public:
     void remove(const PDFName& name);
     void clear();
 
-    // Both add what is absent here, sharing the values. The first marks this dictionary in any case.
+    // Add the other dictionary's entries that are absent here; both then share the values. merge() also marks
+    // this dictionary as modified when nothing was added.
     void merge(const PDFDictionary& other);
     void mergeDifferent(const PDFDictionary& other);
 
     int size() const { return static_cast<int>(entries_.size()); }
     const Entries& entries() const { return entries_; }
-    // By position in the order of names; null beyond the last. To visit all entries use entries().
+    // The value at a position in the order of names; null beyond the last. To visit all entries use
+    // entries().
     PDFObject* getObjValue(int index);
 
     using PDFObject::isType;
@@ -82,7 +84,7 @@ public:
     static ObjType getStaticType() { return OBJ_DICTIONARY; }
 
 private:
-    // Subclasses write themselves.
+    // Subclasses override this to write themselves.
     virtual bool output(PDFWriter* writer);
 
     void removeAll();

@@ -7,7 +7,7 @@ namespace PDF_Base {
 
 namespace {
 
-// 0 where a byte stands for nothing.
+// The character of each byte; 0 for a byte that stands for nothing.
 constexpr std::array<char16_t, 256> makeUnits() {
     std::array<char16_t, 256> units = {};
     for (unsigned byte = 0x20; byte < 256; ++byte) {

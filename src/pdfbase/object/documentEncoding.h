@@ -11,7 +11,7 @@ namespace PDF_Base {
 // PDFDocEncoding, the one-byte encoding of PDF text strings. Tabs and line ends stand for themselves.
 class PDFCORE_EXPORT CDocCode {
 public:
-    // "?" for a byte that stands for nothing.
+    // Gives "?" for a byte that stands for nothing.
     char16_t getUnicode(unsigned char byte) const;
     bool pfGetPdfDocChar(char16_t unit, char& byte) const;
     // Appends the text's bytes; false at the first unit that has none.

@@ -13,10 +13,10 @@
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
 
-// What files hold in their dictionaries and arrays, read and written as plain values. Any value may be a
-// reference, and any may be missing or of another kind than expected: all of that is looked after here, and a
-// null dictionary has no entries. References are followed through `document`, without one through the
-// document that they were read from.
+// The values that files hold in their dictionaries and arrays, read and written as plain values. Any value
+// may be a reference, and any may be missing or of another kind than expected: the functions handle all of
+// that, and a null dictionary has no entries. References are followed through `document`, or, when it is
+// null, through the document that they were read from.
 namespace PDF_Base {
 
 // The object that a value stands for: its target for a reference, else itself. Borrowed. Null when there is
@@ -28,8 +28,8 @@ T* followed(PDFObject* value, PDFDocument* document = nullptr) {
     return objectAs<T>(followed(value, document));
 }
 
-// The same for an entry. A value held directly gets the dictionary as its parent, so that changes in it are
-// saved.
+// The object that the value of an entry stands for. A value held directly gets the dictionary as its parent,
+// so that changes in it are saved.
 PDFCORE_EXPORT PDFObject* entry(PDFDictionary* dictionary, const PDFName& key,
                                 PDFDocument* document = nullptr);
 
@@ -39,7 +39,8 @@ T* entry(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document = 
     return objectAs<T>(entry(dictionary, key, document));
 }
 
-// The same for one that has to be there: a new one is put into the dictionary when it is missing.
+// Like entry(), for an entry that has to be there: when it is missing, a new object is put into the
+// dictionary.
 template <class T = PDFDictionary>
 T& neededEntry(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
     if (!entry<T>(&dictionary, key, document)) {
@@ -53,24 +54,25 @@ PDFCORE_EXPORT std::optional<double> numberOf(PDFDictionary* dictionary, const P
 // A real is cut towards zero.
 PDFCORE_EXPORT std::optional<std::int64_t> integerOf(PDFDictionary* dictionary, const PDFName& key,
                                                      PDFDocument* document = nullptr);
-// With its slash.
+// The name comes with its slash.
 PDFCORE_EXPORT std::optional<std::string> nameOf(PDFDictionary* dictionary, const PDFName& key,
                                                  PDFDocument* document = nullptr);
-// A text for people, in either encoding of strings. Bytes: entry<PDFString>()->bytes().
+// A text for people, in either encoding of strings. For plain bytes use entry<PDFString>()->bytes().
 PDFCORE_EXPORT std::optional<std::u16string> textOf(PDFDictionary* dictionary, const PDFName& key,
                                                     PDFDocument* document = nullptr);
-// An array of nothing but numbers, of any length.
+// The numbers of an array, of any length; nothing when it holds something else, too.
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersOf(PDFDictionary* dictionary, const PDFName& key,
                                                            PDFDocument* document = nullptr);
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* document = nullptr);
-// As many as there are, up to the first that is no number; gives how many. The others keep their value.
+// Reads numbers up to the first element that is none, and returns how many. The other variables keep their
+// values.
 PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers,
                                        PDFDocument* document = nullptr);
 
-// These edit: the next save knows of it.
+// The put functions mark the dictionary as modified, so that the next save writes the change.
 PDFCORE_EXPORT void putName(PDFDictionary& dictionary, const PDFName& key, std::string_view nameWithSlash);
 PDFCORE_EXPORT void putText(PDFDictionary& dictionary, const PDFName& key, std::u16string_view text);
-// Bytes as they are: ASCII text, dates, identifiers.
+// Writes the bytes as they are: ASCII text, dates, identifiers.
 PDFCORE_EXPORT void putText(PDFDictionary& dictionary, const PDFName& key, std::string_view bytes);
 PDFCORE_EXPORT void putNumbers(PDFDictionary& dictionary, const PDFName& key, std::span<const float> numbers);
 inline void putNumbers(PDFDictionary& dictionary, const PDFName& key, std::initializer_list<float> numbers) {

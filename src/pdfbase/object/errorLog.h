@@ -7,7 +7,7 @@
 
 namespace PDF_Base {
 
-// A record for the error log. Users derive their own.
+// A record for the error log. Callers derive their own kinds of records.
 struct PDFCORE_EXPORT PDFExceptionInterface {
     virtual int getLevel() const = 0;
     virtual std::string getReason() const = 0;
@@ -24,7 +24,7 @@ struct PDFCORE_EXPORT PDFExceptionInterface {
 // may be used from one thread at a time.
 class PDFCORE_EXPORT PDFErrSetting {
 public:
-    // Kept for callers; the log takes records of any level.
+    // The level has no effect, it is only stored: the log takes records of any level.
     static void setErrLevel(int level);
     static int getErrLevel();
 

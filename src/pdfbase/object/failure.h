@@ -15,14 +15,14 @@ public:
         READING,      // the source, or what it holds
         WRITING,      // the output
         SECURITY,     // passwords, encryption, digests
-        SIGNATURE,    // making or checking one
-        TIME_STAMP,   // getting one, or putting it into a signature
-        UNSUPPORTED,  // sound, but we can't do it
+        SIGNATURE,    // making or checking a signature
+        TIME_STAMP,   // getting a time stamp, or putting it into a signature
+        UNSUPPORTED,  // nothing is wrong, but we can't do it
         DRAWING,      // text, lines, marks
         PICTURE,      // a file or page to be shown
     };
 
-    // `what` couldn't be done, and to which object: a file, a page.
+    // `what` tells what couldn't be done, `object` names the file or page that it was to be done to.
     Failure(Kind kind, const std::string& what, const std::string& object = {})
         : std::runtime_error(object.empty() ? what : what + ": " + object), kind_(kind) {}
 

@@ -11,14 +11,14 @@ namespace PDF_Base {
 
 class PDFNumeric;
 
-// The source text when the number carries one.
+// The number as the writer puts it: its source text when it carries one.
 PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 
 // Reads the number at the start of the text and returns the bytes it takes, 0 when there is none. "12" gives
 // an integer; "12.", "-.5" and what exceeds 32 bits a real, which keeps its source text where needed.
 PDFCORE_EXPORT std::size_t readNumber(std::string_view text, PDFNumeric& number);
 
-// The same at a cursor. False, with the cursor unmoved, when there is none.
+// Reads the number at a cursor. False, with the cursor unmoved, when there is none.
 bool readNumber(ByteCursor& cursor, PDFNumeric& number);
 
 }  // namespace PDF_Base

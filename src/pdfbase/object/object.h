@@ -7,7 +7,7 @@
 namespace PDF_Base {
 
 template <class T>
-class PDFCORE_EXPORT PDFSmartPtr;  // exported, or arrays of it would not be
+class PDFCORE_EXPORT PDFSmartPtr;  // exported here, because arrays of it are exported, too
 
 enum ObjType : std::int32_t {
     OBJ_NONE = 0,
@@ -27,7 +27,7 @@ enum ObjType : std::int32_t {
 };
 
 // An object that counts its holders. A new one has the count 0: take every `new` straight into a PDFSmartPtr,
-// for release() on an object that nobody holds deletes it. A copy starts with a count of its own.
+// because release() on an object that nobody holds deletes it. A copy starts with a count of its own.
 class PDFCORE_EXPORT PDFRCObject {
 public:
     int addRef() const { return ++count_; }
@@ -96,8 +96,8 @@ public:
         }
     }
 
-    // With `deep` a copy of everything held directly; references stay references. Without it most kinds
-    // answer with themselves.
+    // With `deep`, returns a copy of everything held directly; references stay references. Without `deep`,
+    // most kinds return themselves.
     virtual PDFSmartPtr<PDFObject> clone(bool deep) = 0;
 
 protected:
@@ -109,7 +109,7 @@ private:
     bool written_ = false;
 };
 
-// In files the null object says the same as no object.
+// Whether there is a value: in files the null object means the same as no object.
 inline bool isPresent(const PDFObject* value) {
     return value && !value->isA(OBJ_NULL);
 }

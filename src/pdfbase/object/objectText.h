@@ -9,14 +9,15 @@
 namespace PDF_Base {
 
 // Reads objects from texts that the product and its callers hold as templates, such as
-// "<</Type/Font/BaseFont/Helvetica>>". More lenient and simpler than the reader of files: a literal string
-// ends at its first unescaped ")" or line feed, references belong to no document, there are no comments.
+// "<</Type/Font/BaseFont/Helvetica>>". The rules are simpler and more lenient than those for files: a literal
+// string ends at its first unescaped ")" or line feed, references belong to no document, there are no
+// comments.
 //
 // Each reader leaves its object as it was when it doesn't find what it expects. The stream must be able to
 // seek.
 
-// False at the end of an enclosing array or dictionary, at the end of the input, where no object starts, and
-// below 500 levels of nesting. True without an object for a single ">".
+// Returns false at the end of an enclosing array or dictionary, at the end of the input, where no object
+// starts, and below 500 levels of nesting. Returns true without an object for a single ">".
 PDFCORE_EXPORT bool readObject(std::istream& source, PDFSmartPtr<PDFObject>& object);
 
 PDFCORE_EXPORT std::istream& readBoolean(std::istream& source, PDFBoolean& boolean);

@@ -32,7 +32,7 @@ public:
     explicit PDFIndirect(const IndirectObj& reference) : PDFObject(OBJ_INDIRECT), reference_(reference) {}
     PDFIndirect(const PDFIndirect&) = default;
 
-    // Everything but the document.
+    // Copies everything but the document.
     void init(const PDFIndirect& other);
     void operator=(const PDFIndirect& other);
 
@@ -48,7 +48,7 @@ public:
     // cannot be loaded. The reference's own document is not asked.
     PDFObject* parse(PDFDocument* document, ParseType type = PARSE_NORMAL);
 
-    // Always a new plain reference; the object itself is not cloned.
+    // Always returns a new plain reference; the object that it names is not cloned.
     PDFSmartPtr<PDFObject> clone(bool deep) override;
     static ObjType getStaticType() { return OBJ_INDIRECT; }
 

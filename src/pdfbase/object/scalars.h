@@ -40,7 +40,8 @@ public:
     long getInt() const;
     float getReal() const;
 
-    // These mark the number only, not its container: inside a document use setNumber() of dictionary.h.
+    // The setters mark only the number as modified, not its container: inside a document use setNumber() of
+    // dictionary.h.
     void setValue(int value) { setValue(static_cast<long>(value)); }
     void setValue(long value);
     void setValue(float value);
@@ -52,11 +53,11 @@ public:
 
     // Remembers how the file wrote the number, if writing our value would give another number.
     void keepSourceText(std::string_view source);
-    // Empty when there is none to keep; otherwise it is written in place of the value.
+    // The source text, which is written in place of the value; empty when the number has none.
     std::string_view getSourceText() const;
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;
-    // A checked PDFSmartPtr<PDFNumeric> therefore takes integers only; numberIn() takes both.
+    // Because of this, a checked PDFSmartPtr<PDFNumeric> takes integers only; numberIn() takes both.
     static ObjType getStaticType() { return OBJ_INTEGER; }
 
 private:

@@ -37,7 +37,7 @@ public:
 
     PDFSmartPtr(const PDFSmartPtr& other) : PDFSmartPtr(other.object_, true) {}
     PDFSmartPtr(PDFSmartPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
-    // From a subclass; nothing to check.
+    // Takes a pointer to a subclass, which needs no check.
     template <class U>
     requires(std::is_convertible_v<U*, T*> && !std::is_same_v<U, T>) PDFSmartPtr(const PDFSmartPtr<U>& other)
         : PDFSmartPtr(static_cast<T*>(other.get()), true) {}
@@ -76,7 +76,8 @@ public:
     friend bool operator==(const PDFSmartPtr& a, std::nullptr_t) { return a.object_ == nullptr; }
 
 private:
-    // Takes over a reference that is already counted. The old object goes last: it may own the new one.
+    // Takes over a reference that is already counted. The old object is released last: it may own the new
+    // one.
     void reset(T* counted) {
         if (T* old = std::exchange(object_, counted)) {
             old->release();

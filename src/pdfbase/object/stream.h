@@ -10,7 +10,7 @@
 
 namespace PDF_Base {
 
-// Where the bytes of a stream lie that hasn't been read yet.
+// The place of a stream's bytes that haven't been read yet.
 class PDFCORE_EXPORT ContentSource {
 public:
     virtual ~ContentSource();
@@ -34,7 +34,7 @@ public:
 
     PDFDictionary* getParam() const { return parameters_.get(); }
 
-    // What setLength() announced may exceed the bytes that are there: read them with bytes().
+    // After setLength() the length may exceed the bytes that are there: read them with bytes().
     std::int64_t getLength() const { return length_; }
     bool empty() const { return length_ == 0; }
     const char* getContent() const;  // null when there is none
@@ -55,7 +55,7 @@ public:
     void storeContent(std::vector<std::uint8_t> bytes);
     void storeContent(std::shared_ptr<ContentSource> source);
 
-    // Edits.
+    // The next functions edit the stream, and mark it as modified.
     void erase();
     void resize(int count);  // zeroed bytes
     void setLength(int length);
@@ -81,7 +81,7 @@ private:
     bool decoded_ = false;
 };
 
-// Whether anything of a numbered object was changed.
+// Whether a numbered object or anything in it was changed.
 bool hasChanges(const PDFObject* object);
 
 }  // namespace PDF_Base

@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 class PDFOriginObj;
 
-// A PDF string: bytes, and how the writer is to put them. Text is UTF-16 when the bytes begin with a
-// byte-order mark, which is part of the content and of the length; else it is PDFDocEncoding.
+// A PDF string: bytes, and how they are to be written. Text is UTF-16 when the bytes begin with a byte-order
+// mark, which is part of the content and of the length; else it is PDFDocEncoding.
 class PDFCORE_EXPORT PDFString : public PDFObject {
 public:
     PDFString() : PDFObject(OBJ_STRING) {}
@@ -21,20 +21,20 @@ public:
     PDFString(const char16_t* units, int count);
     PDFString(const char16_t* units, int count, bool bigEndian);
     explicit PDFString(std::u16string_view text);
-    // From source bytes in the hexadecimal form; any other form gives an empty string.
+    // Reads source bytes in the hexadecimal form; any other form gives an empty string.
     explicit PDFString(const PDFOriginObj* origin);
     PDFString(const PDFString&) = default;
-    // Takes the bytes and the write-as-stored flag; the other two flags are cleared.
+    // Copies the bytes and the write-as-stored flag, and clears the other two flags.
     PDFString& operator=(const PDFString& other);
 
-    // Each of these replaces the content and marks a string as modified that was filled before.
+    // The next functions replace the content. They mark the string as modified if it was filled before.
     void putString(const char* bytes, long length);  // throws std::length_error for a negative length
     void putString(std::string_view bytes);
     void putUniStr(const char16_t* units, long count, bool bigEndian);  // the units are stored as given
     void putUniStr(const char16_t* units, long count);
     void setHexStr(const char* digits, int count);
 
-    // Borrowed. The bytes may contain zeros; a string that was never filled has null.
+    // The bytes are borrowed and may contain zeros; null when the string was never filled.
     const char* getString() const { return storage_.empty() ? nullptr : storage_.data(); }
     long getLenth() const { return static_cast<long>(bytes().size()); }
     std::string_view bytes() const;
@@ -45,8 +45,8 @@ public:
     // The text in either encoding, without its mark. Changes nothing.
     std::u16string text() const;
 
-    // These convert the stored content in place, without marking it, and give its first unit behind the mark.
-    // A zero unit follows the text.
+    // The next three convert the stored content in place, without marking it as modified, and return its
+    // first unit behind the byte-order mark. A zero unit follows the text.
     const char16_t* getCPUEndianUniStr() const;
     const char16_t* getBigEndianUniStr() const;
     const char16_t* getLittleEndianUniStr() const;
@@ -54,19 +54,19 @@ public:
     // Removes language escape sequences (ESC ... ESC) from a Unicode string.
     void treatUnicodeStr();
 
-    // Between percent-escaped UTF-8 and the narrow interface encoding; see uriText.h. Content that cannot be
-    // converted stays as it is.
+    // Convert between percent-escaped UTF-8 and the narrow interface encoding; see uriText.h. Content that
+    // can't be converted stays as it is.
     void URIEncodeToCode();
     void toURIEncode();
 
-    // Written as <...> instead of (...).
+    // True: the string is written as <...> instead of (...).
     void putStringType(bool hex) { hex_ = hex; }
     bool getStringType() const { return hex_; }
-    // The writer doesn't escape the bytes of a literal string.
+    // True: the writer doesn't escape the bytes of a literal string.
     void setNoEdit(const bool& noEdit) { noEdit_ = noEdit; }
     bool isNoEdit() const { return noEdit_; }
     bool getEditMode() const { return noEdit_; }
-    // The writer leaves a Unicode string in the byte order in which it is stored.
+    // True: the writer leaves a Unicode string in the byte order in which it is stored.
     void setWirteNotToBigEndian(bool asStored) { writeAsStored_ = asStored; }
     bool IsWriteNotToBigEndian() const { return writeAsStored_; }
 
@@ -85,7 +85,7 @@ private:
     mutable std::string storage_;
 };
 
-// A text whose bytes in memory are already those of the file: big-endian.
+// A string that holds the text in the byte order of files, which is big-endian.
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textForFile(std::u16string_view text);
 
 // A PDF name, kept with its leading slash and its escapes exactly as given. Names compare as unsigned bytes.
@@ -111,7 +111,7 @@ private:
     std::string text_;
 };
 
-// A name as PDFName takes it, for those who may give it without its slash.
+// Adds the slash that PDFName needs to a name that may lack it.
 inline std::string withSlash(std::string name) {
     return name.starts_with('/') ? name : '/' + name;
 }

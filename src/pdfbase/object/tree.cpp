@@ -393,7 +393,7 @@ PDFTreeNodeTD* PDFTree::addChildren(const PDFIterator& it, const PDFIterator& fi
     if (!end) {
         return nullptr;
     }
-    // Only one node above the target, or itself, can stand in the row that is moved.
+    // The row that is moved can hold only one of these: the target, or a node above it.
     const Node* above = parent;
     while (above && above->parent != begin->parent) {
         above = above->parent;

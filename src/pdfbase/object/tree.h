@@ -6,7 +6,7 @@
 
 namespace PDF_Base {
 
-// A node of a PDFTree, which alone makes and destroys them.
+// A node of a PDFTree. Only the tree makes and destroys nodes.
 struct PDFCORE_EXPORT PDFTreeNodeTD {
     PDFTreeNodeTD* parent = nullptr;  // null for a root
     PDFTreeNodeTD* firstChild = nullptr;
@@ -45,10 +45,10 @@ public:
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
-    // Only the nodes count.
+    // Iterators are equal when they stand on the same node.
     bool operator==(const PDFIterator& other) const { return node_ == other.node_; }
 
-    // The counted pointer itself: it may be replaced. There must be a node.
+    // The node's own pointer to its object, which may be replaced. There must be a node.
     PDFSmartPtr<PDFObject>& operator*() const { return node_->object; }
     PDFSmartPtr<PDFObject>& operator->() const { return node_->object; }
 
@@ -69,14 +69,14 @@ private:
 
     TreeNodeTypeE type_ = TREE_PRE_ORDER;
     PDFTreeNodeTD* node_ = nullptr;
-    PDFTreeNodeTD* parentNode_ = nullptr;  // of the row, also when node_ ran off its end
+    PDFTreeNodeTD* parentNode_ = nullptr;  // the parent of the row, also when node_ ran off its end
     bool skipChildren_ = false;
 };
 
 // An ordered tree with any number of roots, each node holding an object. Copies of trees share the objects.
 //
-// What makes or moves a node returns it. An operation on a null iterator, on end() where a node is needed, or
-// that would put a node below itself changes nothing and returns null.
+// Functions that make or move a node return it. An operation on a null iterator, on end() where a node is
+// needed, or that would put a node below itself changes nothing and returns null.
 class PDFCORE_EXPORT PDFTree {
 public:
     PDFTree();
@@ -94,7 +94,7 @@ public:
 
     PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // a new first root
 
-    // Past the last and before the first: null, but end() among the roots.
+    // The result beyond the last or the first sibling is null, or end() among the roots.
     PDFIterator nextSibling(const PDFIterator& it) const;
     PDFIterator previousSibling(const PDFIterator& it) const;
     PDFIterator getChild(const PDFIterator& it, unsigned index) const;
@@ -109,7 +109,7 @@ public:
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* appendChild(const PDFIterator& it) { return appendChild(it, PDFSmartPtr<PDFObject>()); }
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);  // a copy of that subtree
-    // Before `it`, at end() behind the last root.
+    // Inserts before `it`, or, when `it` is end(), behind the last root.
     PDFTreeNodeTD* insert(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
@@ -138,7 +138,7 @@ private:
     void copy(const PDFTree& other);
 
     static void link(Node* first, Node* last, Node* parent, Node* previous, Node* next);
-    // These link a new node and give it back.
+    // The next three link a new node and return it.
     static Node* asLastChild(Node* parent, Node* node);
     static Node* inFrontOf(Node* next, Node* node);
     static Node* behind(Node* previous, Node* node);

@@ -14,7 +14,6 @@ std::optional<std::string> convert(std::string_view bytes, std::string_view from
     return text ? quillmark::encodeText(*text, to, quillmark::Unmappable::refuse) : std::nullopt;
 }
 
-// A percent sign without two hexadecimal digits stays as text.
 }  // namespace
 
 std::string uriToText(std::string_view uri) {

@@ -6,7 +6,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Objects are read from positions all over a file, and most are short.
+// The window is small, because objects are read from positions all over a file, and most are short.
 constexpr std::size_t windowSize = 16 * 1024;
 
 }  // namespace
@@ -29,7 +29,8 @@ bool ByteCursor::fillWindow() {
     source_->read(window_.get(), windowSize);
     std::streamsize count = source_->gcount();  // 0 after a failed seek
     if (source_->bad()) {
-        // A source that breaks off loses what the same call had read: take it byte by byte.
+        // When a source breaks off, read() loses the bytes that it had got before: read them again one by
+        // one.
         failed_ = true;
         source_->clear();
         source_->seekg(start);
@@ -56,7 +57,8 @@ void ByteCursor::seek(std::int64_t position) {
     }
 }
 
-// For words whose first letter doesn't begin a repetition inside them, such as "endstream".
+// Only for words that don't begin with a repetition, such as "endstream": across the end of a window, "aab"
+// wouldn't be found in "aaab".
 bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
     std::size_t matched = 0;
     while (matched < word.size() && position() < limit && peek() != atEnd) {

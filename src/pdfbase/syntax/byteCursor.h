@@ -33,7 +33,7 @@ public:
         next_ += c != atEnd;
         return c;
     }
-    // Steps over the next byte if it is this one.
+    // Steps over the next byte if it is the expected one.
     bool skip(int expected) {
         const bool found = peek() == expected && expected != atEnd;
         next_ += found;
@@ -51,7 +51,7 @@ public:
             }
         }
     }
-    // The same without keeping them.
+    // Steps over these bytes without keeping them.
     template <typename Condition>
     void skipUntil(Condition isStop) {
         while (peek() != atEnd && (next_ = std::find_if(next_, end_, isStop)) == end_) {
@@ -68,7 +68,7 @@ public:
     std::int64_t position() const { return windowStart_ + (next_ - begin_); }
     void seek(std::int64_t position);
 
-    // True when the source broke off, which is something else than its end.
+    // True when reading the source failed, which isn't the same as reaching its end.
     bool failed() const { return failed_; }
 
 private:
@@ -83,7 +83,7 @@ private:
     bool failed_ = false;
 };
 
-// Takes the cursor back to where it was.
+// Takes the cursor back to its old position when the guard is destroyed.
 class PositionGuard {
 public:
     explicit PositionGuard(ByteCursor& cursor) : cursor_(cursor), position_(cursor.position()) {}

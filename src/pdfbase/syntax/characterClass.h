@@ -17,7 +17,7 @@ constexpr bool isDelimiter(int c) {
            c == '/' || c == '%';
 }
 
-// Asked for most bytes of a file.
+// The answers of isRegular() as a table, because it is asked for most bytes of a file.
 inline constexpr std::array<bool, 256> regularCharacters = [] {
     std::array<bool, 256> regular{};
     for (int c = 0; c < 256; ++c) {

@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 using quillmark::hexDigitValue;
 
-// The bytes that the digits spell, up to the first other character; a last single digit counts as its pair
-// with 0. Line feeds may be skipped.
+// The bytes that the digits spell, up to the first other character; a single digit at the end counts as if 0
+// followed. Line feeds may be skipped.
 inline std::string readHexText(std::string_view digits, bool skipLineFeeds) {
     std::string bytes;
     int high = -1;

@@ -34,7 +34,7 @@ NumberExtent measureNumber(std::string_view text) {
     return found;
 }
 
-// The text must be a whole number as measured above.
+// The whole text must be one number, as measureNumber() finds it.
 double valueOf(std::string_view text) {
     text.remove_prefix(text.starts_with('+') ? 1 : 0);
     double value = 0;
@@ -43,7 +43,7 @@ double valueOf(std::string_view text) {
     if (error != std::errc::result_out_of_range) {
         return value;
     }
-    // Either too large, or so small that it is none.
+    // The value is either too large, or so small that it counts as 0.
     const std::string_view whole = text.substr(text.starts_with('-') ? 1 : 0, text.find('.'));
     const double magnitude =
         whole.find_first_of("123456789") == std::string_view::npos ? 0.0 : std::numeric_limits<double>::max();

@@ -16,18 +16,19 @@ namespace PDF_Base {
 struct NumberReading {
     std::size_t length = 0;  // the bytes that the number takes, 0 when there is none
     std::size_t digits = 0;
-    std::optional<std::int32_t> whole;  // "12", but not "12.", "-.5" and what exceeds 32 bits
-    float real = 0;                     // when it isn't whole
+    std::optional<std::int32_t> whole;  // for "12", but not for "12.", "-.5" and more than 32 bits
+    float real = 0;                     // the value when `whole` is empty
 };
 
-// The number at the start of the text.
+// Reads the number at the start of the text.
 NumberReading readNumber(std::string_view text);
 
-// Six significant digits; with six decimals where that would need an exponent. What is no number gives 0.
+// Writes six significant digits, or six decimals where six digits would need an exponent. A value that is no
+// number gives "0".
 PDFCORE_EXPORT std::string numberText(float value);
 
-// True when both texts state the same value for every reader, and also when the first is not
-// one word.
+// True when both texts state the same value for every reader. Also true when the first is empty or isn't a
+// single word, because it is no number then.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

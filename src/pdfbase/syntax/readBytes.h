@@ -6,8 +6,8 @@
 
 namespace PDF_Base {
 
-// Up to `count` bytes from the stream's position. Memory grows with what really arrives, since the count
-// usually comes from a file and may be anything.
+// Reads up to `count` bytes from the stream's position. Memory grows with the bytes that really arrive, since
+// the count usually comes from a file and may be anything.
 template <class Bytes>
 Bytes readBytes(std::istream& source, std::int64_t count) {
     Bytes bytes;

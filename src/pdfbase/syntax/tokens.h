@@ -9,30 +9,31 @@
 
 namespace PDF_Base {
 
-// The words of PDF syntax, read at a cursor. Nothing here ever reports an error: what cannot be read is
-// missing.
+// The words of PDF syntax, read at a cursor. No function here reports an error: a word that can't be read
+// counts as missing.
 
-// Comments count as white space, here and in the next two.
+// Comments count as white space, here and in the next two functions.
 void skipSpace(ByteCursor& cursor);
 
-// The next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the input.
+// Reads the next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the
+// input.
 std::string readToken(ByteCursor& cursor);
 
-// The next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
+// Reads the next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
-// Behind the line end that separates "stream" from its content, with blanks in front of it. False when there
-// is none.
+// Steps behind the line end that separates "stream" from its content; blanks may stand in front of it. False
+// when there is no line end.
 bool skipLineEnd(ByteCursor& cursor);
 
-// To the end of the literal string that has just begun.
+// Steps to the end of the literal string that has just begun.
 void skipText(ByteCursor& cursor);
 
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
 std::string readNameText(ByteCursor& cursor);
 
-// Adds what the escape in a literal string stands for; the cursor is behind the backslash. Escaped line ends
-// are the caller's.
+// Adds what the escape in a literal string stands for; the cursor is behind the backslash. The caller handles
+// escaped line ends.
 void readEscape(ByteCursor& cursor, std::string& text);
 
 }  // namespace PDF_Base
