@@ -14,7 +14,7 @@ namespace PDF_Base {
 
 namespace {
 
-// By their values; some have no name.
+// The names of the subtypes, indexed by AnnotsType; some have none.
 constexpr const char* subtypes[] = {"/Link",      "/Text",   nullptr,           nullptr,      "/Stamp",
                                     "/Line",      "/Square", "/Circle",         "/StrikeOut", "/Highlight",
                                     "/Underline", "/Ink",    "/FileAttachment", "/FreeText",  "/Popup",
@@ -66,7 +66,7 @@ int PDFAnnotation::CheckPDFVersion() const {
 
 // --- reading and writing entries
 
-// The new object's reference; null without a document.
+// Adds a copy of the dictionary to the document and returns its reference; null without a document.
 PDFSmartPtr<PDFIndirect> PDFAnnotation::addCopy(const PDFDictionary& dictionary) {
     if (!document_) {
         return nullptr;
@@ -78,7 +78,7 @@ PDFSmartPtr<PDFIndirect> PDFAnnotation::addCopy(const PDFDictionary& dictionary)
     return document_->addObject(copy.get());
 }
 
-// Gives how many there were.
+// Returns how many numbers were read.
 std::size_t PDFAnnotation::getNumbers(const PDFName& key, std::initializer_list<float*> numbers) const {
     return readNumbers(dictionary_->getValueOf(key), {numbers.begin(), numbers.size()}, document_);
 }
@@ -428,7 +428,7 @@ void PDFAnnotation::setV(const PDFIndirect& signature) {
 
 // --- destinations
 
-// The value of the first of these entries that there is.
+// The value of `key`, or that of `otherKey` when there is none.
 PDFObject* PDFAnnotation::firstOf(const char* key, const char* otherKey) const {
     PDFObject* const value = entry(dictionary_.get(), key, document_);
     return value ? value : entry(dictionary_.get(), otherKey, document_);

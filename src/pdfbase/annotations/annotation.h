@@ -35,9 +35,9 @@ public:
     using enum PdfCommon::HighlightMode;
     using enum PdfCommon::LineStyle;
 
-    explicit PDFAnnotation(PDFDocument* document);  // a new one, still empty, as without a dictionary
+    explicit PDFAnnotation(PDFDocument* document);  // a new, empty annotation
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
-    // The page's array and the popup belong to the original only.
+    // A copy has neither the page's array nor the popup.
     PDFAnnotation(const PDFAnnotation& other);
     PDFAnnotation& operator=(const PDFAnnotation& other);
     virtual ~PDFAnnotation();
@@ -56,7 +56,7 @@ public:
     void setValue(const PDFName& name, PDFObject* value, bool markModified);
     void clear();
 
-    // Each becomes an object of its own, copied from the argument.
+    // Each value becomes an object of its own, copied from the argument.
     void setBS(const PDFDictionary& borderStyle);
     void setAction(const PDFDictionary& action);
     void setFS(const PDFDictionary& fileSpecification);
@@ -99,7 +99,7 @@ public:
     void setName(const char* name);  // with its slash
     const char* getName() const;     // null when there is none
 
-    // The default date counts as none.
+    // The default date stands for no date.
     void setMDate(const B_DateDic& date);
     void getMDate(B_DateDic& date) const;
     void setCreationDate(const B_DateDic& date);
@@ -112,8 +112,8 @@ public:
     void setT(std::u16string_view text);
     std::u16string getSubj() const;
     void setSubj(std::u16string_view text);
-    // Buffers of UTF-16; a text ends at its first zero or after `count` units. One of `size` units or more is
-    // cut and then has no zero at its end.
+    // These take buffers of UTF-16. A text ends at its first zero or after `count` units. A text of `size`
+    // units or more is cut and then has no zero at its end.
     void setContents(const char16_t* text, int count);
     void getContents(char16_t* buffer, int size) const;
     void setT(const char16_t* text, int count);
@@ -125,14 +125,14 @@ public:
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;
-    void setPopupParent(const PDFIndirect& annotation);  // in a popup
+    void setPopupParent(const PDFIndirect& annotation);  // only for a popup
     void setV(const PDFIndirect& signature);             // makes this a signature field
 
-    // Where a link leads. The explicit destination, that of the action included; it stays the document's own.
+    // The explicit destination of a link, or of its action. The array belongs to the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
     // The object behind a name, or the dictionary that stands in its place.
     void getDest(PDFObject*& destination) const;
-    // The same; besides it puts the explicit destination in place of the name.
+    // Like getDest(), but also puts the explicit destination in place of the name.
     void translateDest(PDFObject*& destination);
 
 private:

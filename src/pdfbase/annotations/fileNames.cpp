@@ -55,7 +55,7 @@ bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD
         for (const FileForm& form : fileForms) {
             names.*form.name = nameIn(*dictionary, form.key, document);
         }
-        // What newer programs wrote, and prefer.
+        // /UF is the name that newer programs write, and prefer.
         if (const std::string newer = nameIn(*dictionary, "/UF", document); !newer.empty()) {
             names.fileName = newer;
         }

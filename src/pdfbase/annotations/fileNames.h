@@ -18,8 +18,8 @@ PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 // False for anything else.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
 
-// Sets the names that the mask selects and removes the others. Those that `before` has in the same way stay
-// as they are.
+// Sets the names that the mask selects and removes the others. Names that are the same in `before` stay as
+// the file has them.
 PDFCORE_EXPORT void writeFileNames(PDFDictionary& specification, const OLFileSpecTD& names,
                                    const OLFileSpecTD& before);
 

@@ -10,7 +10,7 @@ class PDFDocument;
 class PDFCORE_EXPORT PDFCheck {
 public:
     static void initPagesAnnotation(PDFDocument& document);
-    // Looks at the document's own pages; needs the annotation lists of the step before. Always 0.
+    // Checks the document's own pages; call initPagesAnnotation() first. Always returns 0.
     static int removeInvalidAnnotation_Link(PDFDocument& document);
 };
 

@@ -20,11 +20,11 @@ struct DestForm {
     const char* name;
     int parameters;
 };
-// By DestKind.
+// The names of destinations and their numbers of parameters, indexed by DestKind.
 constexpr DestForm destForms[] = {{"", 0},      {"/XYZ", 3},  {"/Fit", 0},   {"/FitH", 1}, {"/FitV", 1},
                                   {"/FitR", 4}, {"/FitB", 0}, {"/FitBH", 1}, {"/FitBV", 1}};
 
-constexpr const char* actionNames[] = {"/GoTo", "/GoToR", "/Launch", "/URI"};  // by OLActionKind
+constexpr const char* actionNames[] = {"/GoTo", "/GoToR", "/Launch", "/URI"};  // indexed by OLActionKind
 
 std::string stringEntry(PDFDictionary& dictionary, const char* key, PDFDocument& document) {
     const auto* const text = entry<PDFString>(&dictionary, key, &document);

@@ -15,11 +15,11 @@ class PDFDocImpl;
 // A destination as the file states it.
 struct CDest {
     IndirectObj page;                // 0 0 when a page number stands in its place
-    PDFDocImpl* document = nullptr;  // whose page that is
+    PDFDocImpl* document = nullptr;  // the document that the page belongs to
     DestAnnot dest;
 };
 
-// Where an annotation or bookmark leads, read from its dictionary.
+// The target of an annotation or bookmark, read from its dictionary.
 struct TargetEntry {
     bool isReadable = true;  // false: there is an action or name that we cannot follow
     bool isAction = false;
@@ -27,7 +27,8 @@ struct TargetEntry {
     std::string namedDestination;
     PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, perhaps that of the name; shared
     CDest destination;
-    // The entry that states the destination, null when it is none of the item's own.
+    // The entry that states the destination: its dictionary and key. Null when it isn't one of the item's own
+    // entries.
     PDFDictionary* holder = nullptr;
     const char* key = nullptr;
 };
@@ -37,8 +38,8 @@ PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 
-// Brings /A and /Dest in line with what is wanted: an action, or a plain destination. What they say already
-// stays as it is, entries that we don't know included.
+// Makes /A and /Dest state the wanted action or plain destination. Entries that are right already stay as
+// they are, and so do entries that we don't know.
 PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
                                 bool isAction);
 

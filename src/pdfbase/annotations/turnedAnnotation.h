@@ -9,29 +9,28 @@
 // ways:
 // - The picture is turned against the page. Every viewer shows that.
 // - The flag "NoRotate" asks viewers to turn the annotation, around the upper left corner of its rectangle.
-// Some
-//   viewers and most printers ignore it.
+//   Some viewers and most printers ignore it.
 // Stamps and attached files take the first way. Notes need the second, because many viewers turn them
 // whatever their flags say.
 
 namespace PDF_Base {
 
-// For what is placed on a turned page.
+// The flags that an annotation needs on a turned page.
 PDFCORE_EXPORT unsigned flagsOnTurnedPage(PdfCommon::AnnotsType type, unsigned flags);
 
-// The active area of a link always lies on the page.
+// Whether the annotation stays upright or turns with its page. The active area of a link always turns.
 PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, unsigned flags);
 
-// How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. One that is
-// turned by the rotation of its page is upright for the reader. Nothing when there is no picture.
+// How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. A picture that
+// is turned by the rotation of its page is upright for the reader. Nothing when there is no picture.
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
 // Turns all its pictures counterclockwise, by a multiple of 90 degrees. The forms that it showed stay as they
 // are, since other annotations may show them, too.
 PDFCORE_EXPORT void turnPictures(const PDFAnnotation& annotation, int degrees);
 
-// For an annotation whose page was turned: it stays with the words that it stood at. A note is upright again.
-// Any other one that was kept upright now lies on the page and turns with it.
+// Adapts an annotation whose page was turned: it stays with the words that it stood at. A note is upright
+// again. Any other annotation that was kept upright then lies on the page and turns with it.
 void turnWithPage(PDFAnnotation& annotation, const PageGeometry& before, const PageGeometry& after);
 
 }  // namespace PDF_Base

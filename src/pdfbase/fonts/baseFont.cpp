@@ -53,7 +53,7 @@ std::size_t glyphCount(std::span<const std::uint8_t> program) {
 }
 
 // A bit for each CID that the program has, the first one highest. In a TrueType file all glyphs keep their
-// places, and some are there because others are made of them.
+// places, and some are there only because other glyphs are composed of them.
 std::vector<std::uint8_t> cidSet(const qmf::CFS_FontInfo& info, std::span<const std::uint8_t> program,
                                  std::span<const std::uint16_t> glyphs) {
     std::vector<std::uint8_t> bits(1, 0x80);

@@ -40,7 +40,7 @@ public:
     static constexpr const char* TIMES_BOLDITALIC = "Times-BoldItalic";
     static constexpr const char* SYMBOL = "Symbol";
     static constexpr const char* ZAPFDINGBATS = "ZapfDingbats";
-    // Those that every PDF viewer has; they are never embedded.
+    // The standard fonts, which every PDF viewer has; they are never embedded.
     static constexpr std::array<std::string_view, 14> BuiltinFonts14 = {
         COURIER,     COURIER_BOLD,   COURIER_OBLIQUE,   COURIER_BOLDOBLIQUE,
         HELVETICA,   HELVETICA_BOLD, HELVETICA_OBLIQUE, HELVETICA_BOLDOBLIQUE,
@@ -58,7 +58,7 @@ public:
     static constexpr char16_t CID_NEWLINE = 13;
     static constexpr bool EMBEDDED = true, NOT_EMBEDDED = false;
     static constexpr bool CACHED = true, NOT_CACHED = false;
-    // First and last characters in turn.
+    // Ranges of characters, as first and last characters in turn.
     static constexpr std::array CHAR_RANGE_LATIN = {0, 383, 8192, 8303, 8352, 8399, 64256, 64262};
     static constexpr std::array CHAR_RANGE_ARABIC = {0,    127,   1536,  1663,  8352,
                                                      8399, 64336, 64511, 65136, 65279};
@@ -67,20 +67,21 @@ public:
 
     enum FontKind : int { TYPE1_FONT = 0, TRUETYPE_FONT = 1, COMPOSITE_FONT = 2 };
 
-    // The nearest installed font, as the kind of object that suits it; null when the family has none. It may
-    // be made without a document, to measure text.
+    // Finds the nearest installed font, and makes the kind of object that suits it; null when the family has
+    // no font. Without a document the font can only measure text.
     static PDFSmartPtr<BaseFont> createFont(PDFDocument* document, const char16_t* family, int weight,
                                             bool italic, bool vertical, bool embed);
     ~BaseFont() override;
 
     virtual int getFontType() const = 0;  // a FontKind
 
-    // Whether text with this unit of UTF-16 is shown as it is; a character that isn't becomes a blank.
+    // Whether text with this unit of UTF-16 is shown as it is; a character that the font lacks becomes a
+    // blank.
     virtual bool charExists(char16_t unit) const = 0;
-    // The same for a whole character.
+    // Whether a whole character is shown as it is.
     virtual bool hasCharacter(char32_t character) const = 0;
-    // The string to show, and a note of what it needs. A simple font gives single bytes, a composite one
-    // codes of two bytes behind a byte-order mark, which isn't to be shown.
+    // Returns the string to show, and notes what the string needs of the font. A simple font gives single
+    // bytes, a composite one codes of two bytes behind a byte-order mark, which isn't to be shown.
     virtual PDFString convertToBytes(const icu::UnicodeString& text) = 0;
     // Completes the dictionary, and adds to the document what it refers to. Later calls fill the same objects
     // anew. Throws a std::runtime_error when the font can't be embedded.
@@ -89,7 +90,7 @@ public:
     // How far a viewer advances over the text as it is shown; in thousandths of the size.
     virtual float getWidth(const icu::UnicodeString& text) const = 0;
     float getWidth(char16_t unit) const { return getWidth(icu::UnicodeString(unit)); }
-    // The same for a code of UTF-16; the second argument has no effect.
+    // The width of a unit of UTF-16; the second argument has no effect.
     float getRawWidth(int code, const std::uint16_t*) const { return getWidth(static_cast<char16_t>(code)); }
     float getWidthPoint(const icu::UnicodeString& text, float size) const {
         return getWidth(text) * 0.001F * size;
@@ -102,7 +103,7 @@ public:
     PDFDocument* getDocument() const { return document_; }
     qmf::CFS_FontInfo* getCFS_FontInfo() const { return info_.get(); }
     std::array<char, 100> getPostscriptFontName() const;
-    // With its slash, and with the tag of a subset when it is embedded.
+    // The name with its slash, and with the tag of a subset when the font is embedded.
     const char* getBaseFontName() const { return baseFontName_.c_str(); }
     static std::array<char, 8> createSubsetPrefix();
 
@@ -119,7 +120,7 @@ public:
     bool isSubset() const { return subset_; }
     void setSubset(bool subset) { subset_ = subset; }
 
-    // These give the same answer for every font; the setters have no effect.
+    // The next functions give the same answer for every font; the setters have no effect.
     const char* getEncoding() const { return ""; }
     std::array<char, 256> getDifferences() const { return {}; }
     multi_array<char, 1> getUnicodeDifferences() const { return {}; }
@@ -151,14 +152,14 @@ protected:
 
     bool hasProgram() const { return hasProgram_; }
     int widthOfCode(std::uint8_t code) const;
-    // The indirect object at the key, which joins the document when there is none yet. So a font that is
-    // saved again fills the objects of the first time.
+    // The indirect object at the key; when there is none yet, a new one is added to the document. In this way
+    // a font that is saved again fills the objects of the first time.
     template <class T>
     T& indirectAt(PDFDictionary& holder, const PDFName& key);
-    // The /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded. Standard
-    // fonts need none.
+    // Writes the /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded.
+    // Standard fonts need none.
     void writeDescriptor(PDFDictionary& holder, const std::vector<std::uint16_t>& glyphs);
-    // Sets the packed content.
+    // Compresses the bytes and sets them as the stream's content.
     static void fill(PDFStream& stream, std::span<const std::uint8_t> bytes);
 
 private:

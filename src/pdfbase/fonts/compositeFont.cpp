@@ -157,7 +157,7 @@ void CJKFont::writeCidFont(PDFDictionary& font) {
     const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
     putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
     if (hasProgram() && !isCff && archivePart(*getDocument()) != 0) {
-        putName(font, "/CIDToGIDMap", "/Identity");  // as it is everywhere, but archives want to read it
+        putName(font, "/CIDToGIDMap", "/Identity");  // the default, which archives want to see written
     }
     putName(font, "/BaseFont", getBaseFontName());
     font.setValue("/DW", 1000);
@@ -197,8 +197,9 @@ PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, in
     return result;
 }
 
-// Viewers that have no glyph for the half-width blank of Japanese fonts show a crossed box, so their ordinary
-// one takes its place. No predefined CMap has that beside the other half-width characters.
+// Some viewers have no glyph for the half-width blank of Japanese fonts, and show a crossed box: there the
+// ordinary blank takes its place. No predefined CMap has it beside the other half-width characters, so the
+// font gets a CMap of its own.
 void CJKFont::writeEncoding() {
     const auto blank = shown_.find(u' ');
     if (hasProgram() || blank == shown_.end() || blank->second.cid == pr_FindCid(cmap_.id, u' ')) {

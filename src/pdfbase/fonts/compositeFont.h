@@ -10,9 +10,9 @@
 
 namespace PDF_Base {
 
-// A font of two-byte codes. An embedded one shows every character that it has, by the codes of its glyphs;
-// one that isn't embedded refers to the Chinese, Japanese or Korean characters of the viewer's fonts by their
-// UTF-16 units. The parameter of writeFont() is a std::vector<int>* with the units of the text.
+// A font of two-byte codes. An embedded font shows every character that it has, by the codes of its glyphs. A
+// font that isn't embedded refers to the Chinese, Japanese or Korean characters of the viewer's fonts by
+// their UTF-16 units. The parameter of writeFont() is a std::vector<int>* with the units of the text.
 class PDFCORE_EXPORT CJKFont : public BaseFont {
 public:
     CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed);

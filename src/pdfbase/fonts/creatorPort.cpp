@@ -21,7 +21,7 @@ constexpr std::array<FontLanguage, 4> fontLanguages = {{{0x80, 1U << 13, LANGUAG
 
 constexpr const char* none = "WinAnsiEncoding";
 
-// By type, language and coding.
+// The names of the CMaps, indexed by type, language and coding.
 constexpr const char* cmaps[6][5][3] = {{{"90ms-RKSJ-H", "UniJIS-UCS2-HW-H", "Identity-H"},
                                          {none, none, "Identity-H"},
                                          {"GBK-EUC-H", "UniGB-UCS2-H", "Identity-H"},
@@ -53,7 +53,8 @@ constexpr const char* cmaps[6][5][3] = {{{"90ms-RKSJ-H", "UniJIS-UCS2-HW-H", "Id
                                          {"ETenms-B5-V", "UniCNS-UTF16-V", "Identity-V"},
                                          {"KSCms-UHC-HW-V", "UniKS-UTF16-V", "Identity-V"}}};
 
-// Beyond the Latin letters of the first two Unicode ranges and code pages a TrueType font counts as symbolic.
+// A TrueType font counts as symbolic when it has more than the Latin letters of the first two Unicode ranges
+// and code pages.
 bool isSymbolic(const qmf::CFS_FontInfo& info) {
     if (info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES) {
         const auto [ranges, codePages] = info.FS_GetTrueTypeFontSignature();

@@ -12,7 +12,7 @@ namespace PDF_Base {
 
 enum PF_LanType : std::int32_t {
     LANGUAGE_JAPANESE = 0,
-    LANGUAGE_WESTERN = 1,  // all that single bytes can show
+    LANGUAGE_WESTERN = 1,  // all languages that single bytes can show
     LANGUAGE_SIMPLIFIED_CHINESE = 2,
     LANGUAGE_TRADITIONAL_CHINESE = 3,
     LANGUAGE_KOREAN = 4,
@@ -40,7 +40,7 @@ public:
     int pfGetAttrs() const;           // the /Flags of the descriptor
     std::string getEncoding() const;  // a name with its slash; empty for a font with codes of its own
 
-    // Learns the language from each face of the family; `language` is a PF_LanType.
+    // Called for each face of a family, to find the family's language; `language` is a PF_LanType*.
     static int enumFontLanProc(const qmf::FS_LOGFONT& font, void* language);
 
 private:

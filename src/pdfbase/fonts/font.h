@@ -15,19 +15,19 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// What text is written with: the nearest installed font to a family, a weight and a slant, with a size and a
-// colour. PDFDocument::createFont() gives one whose used characters every save embeds; one without a document
-// only measures. Copies share the font.
+// A font to write text with: the nearest installed font to a family, a weight and a slant, with a size and a
+// colour. PDFDocument::createFont() makes a font whose used characters every save embeds; a font without a
+// document only measures. Copies share the font.
 class PDFCORE_EXPORT Font {
 public:
     // The families Helvetica, Times, Courier, Symbol and ZapfDingbats are always there. Weights are 400 for
     // regular and 700 for bold.
     Font(PDFDocument* document, const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
-    // Whether there is such a font. Without one there are no details, and a text has no runs.
+    // Whether a font was found. If not, getFontDetail() gives null and parseText() gives nothing.
     bool good() const { return details_ != nullptr; }
 
-    // As asked for, whatever was found.
+    // The next functions tell what was asked for, whatever font was found.
     icu::UnicodeString getFontFamily() const { return family_; }
     int getWeight() const { return weight_; }
     bool isItalic() const { return italic_; }
@@ -42,7 +42,7 @@ public:
     Color getColor() const { return color_; }
 
     FontDetails* getFontDetail() const { return details_.get(); }
-    // The text in pieces, each with what shows it.
+    // The text in pieces, each with the font that shows it.
     std::vector<std::pair<FontDetails*, icu::UnicodeString>> parseText(const icu::UnicodeString& text) const;
     // Makes the font's objects in its document; saving calls it.
     void prepareFont();

@@ -11,7 +11,7 @@ namespace PDF_Base {
 // A font's place in its document: its reference, and the characters that the text used so far.
 class PDFCORE_EXPORT FontDetails {
 public:
-    // Adds the font to its document. Without a document the details alone keep it.
+    // Adds the font to its document. Without a document only this object owns the font.
     explicit FontDetails(BaseFont* font);
 
     // Null without a document.

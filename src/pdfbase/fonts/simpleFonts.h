@@ -24,10 +24,10 @@ private:
     std::string bytesOf(const icu::UnicodeString& text) const;
 };
 
-// It refers to a font of the viewer's machine.
+// A font that isn't embedded: the document refers to a font of the viewer's machine.
 class TrueTypeFont : public SimpleFont {
 public:
-    // Throws a std::invalid_argument when it is to be embedded: that takes a CJKFont.
+    // Throws a std::invalid_argument when the font is to be embedded: only a CJKFont can do that.
     TrueTypeFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed);
     int getFontType() const override { return TRUETYPE_FONT; }
 };

@@ -37,7 +37,8 @@ unsigned nextIndex(const OutlineState& outline) {
     return outline.itemNodes.empty() ? 1 : outline.itemNodes.rbegin()->first + 1;
 }
 
-// How many bookmarks an item shows below itself when it is open; under null those of the top level.
+// For each item, the number of bookmarks that are visible below it when it is open. The key null stands for
+// the top level.
 std::unordered_map<const PDFTreeNodeTD*, int> visibleBelow(const PDFTree& tree) {
     std::vector<const PDFTreeNodeTD*> nodes;
     for (PDFIterator it = tree.begin(); it != tree.end(); ++it) {
@@ -78,7 +79,7 @@ void putCount(PDFDictionary& dictionary, int count) {
 
 }  // namespace
 
-// Nothing when no bookmark has this index, or without a document.
+// The null iterator when no bookmark has this index, or without a document.
 PDFIterator PDFOutlineEdit::getOutline(unsigned index) {
     if (!document_) {
         return {};
@@ -142,7 +143,7 @@ int PDFOutlineEdit::PdfModifyOutline(const OutlineTD& record) {
     return OUTLINE_DONE;
 }
 
-// For nodes that are about to be erased.
+// Removes a subtree from the index, before its nodes are erased.
 void PDFOutlineEdit::forget(const PDFIterator& subtree) {
     OutlineState& outline = document_->outline;
     const PDFIterator end = behind(subtree);
@@ -175,7 +176,7 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
     return OUTLINE_DONE;
 }
 
-// `child` is the last child of the target. What is to follow it moves behind it.
+// `child` is the last child of the target. The siblings that are to follow it move behind it.
 void PDFOutlineEdit::placeChild(const PDFIterator& child, const PDFIterator& target, unsigned position) {
     PDFTree& tree = document_->outline.outlineTree;
     const PDFIterator follower = tree.getChild(target, position);
@@ -192,12 +193,12 @@ int PDFOutlineEdit::PdfMoveOutline(unsigned index, unsigned target, unsigned pos
         return OUTLINE_NOT_FOUND;
     }
     PDFTree& tree = document_->outline.outlineTree;
-    // Positions count as the caller sees them, the moved one included.
+    // The caller counts positions while the moved bookmark still stands in its old place.
     if (tree.getParent(moved) == parent.getNode() && tree.index(moved) < position) {
         --position;
     }
     if (!tree.addChildren(parent, moved, tree.nextSibling(moved))) {
-        return OUTLINE_NOT_FOUND;  // below itself
+        return OUTLINE_NOT_FOUND;  // no bookmark can be moved below itself
     }
     placeChild(moved, parent, position);
     return OUTLINE_DONE;
@@ -282,7 +283,7 @@ PDFOutline* PDFOutlineEdit::getFirst() {
 }
 
 PDFOutline* PDFOutlineEdit::getLast() {
-    // The top level is a ring through the end.
+    // The top level is a ring: the last item stands before the end.
     return document_ ? itemOf(outlineTreeEnd().getNode()->prevSibling) : nullptr;
 }
 

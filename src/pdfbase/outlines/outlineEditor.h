@@ -17,44 +17,46 @@ enum OutlineResult : int {
     OUTLINE_NOT_FOUND = 101,  // no document, or no such bookmark
 };
 
-// Lists and edits the bookmarks of a document. Each has an index that stays with it: the document's own count
-// from 1 in the order in which a reader shows them, later ones follow the largest. Indices aren't closed up
-// after deletions.
+// Lists and edits the bookmarks of a document. Each bookmark has an index that never changes: bookmarks of
+// the file count from 1 in the order in which a reader shows them, and a new one gets the number after the
+// largest. Deletions leave gaps.
 class PDFCORE_EXPORT PDFOutlineEdit {
 public:
     PDFOutlineEdit() = default;
     explicit PDFOutlineEdit(PDFDocImpl* document) : document_(document) {}
     void setDocImpl(PDFDocImpl* document) { document_ = document; }
 
-    // What a save keeps: 0 all, 1 those in use, 2 none.
+    // Which bookmarks a save keeps: 0 all, 1 those in use, 2 none.
     void setTreatType(int type) { treatType_ = type; }
     int getTreatType() const { return treatType_; }
 
-    // A record with the index 0 gets the one that was assigned.
+    // A record with the index 0 gets the index that its new bookmark has.
     int PdfAddOutline(OutlineTD& record);                     // as last child of record.parentIndex
     int PdfInsertOutline(OutlineTD& record, unsigned index);  // before that bookmark
-    int PdfAppendOutLine(OutlineTD& record, unsigned index);  // behind it
-    int PdfModifyOutline(const OutlineTD& record);            // of the one with record.index
+    int PdfAppendOutLine(OutlineTD& record, unsigned index);  // behind that bookmark
+    int PdfModifyOutline(const OutlineTD& record);            // the bookmark with record.index
     int PdfDeleteOutline(unsigned index);                     // with all below it; 0 deletes everything
-    // Makes it, with all below it, the child number `position` (from 0) of the target; the last one when
-    // there are fewer.
+    // Move or copy a bookmark, with all below it, to be child number `position` (from 0) of the target; the
+    // last child when there are fewer.
     int PdfMoveOutline(unsigned index, unsigned target, unsigned position);
     int PdfCopyOutline(unsigned index, unsigned target, unsigned position);
 
-    // The first child, at the top level with 0. PDFOutlineFindNext then gives its siblings. Enumerations
-    // nest: each tells its end once, and the next call goes on with the one around it.
+    // Gives the first child, or with 0 the first bookmark of the top level. PDFOutlineFindNext() then gives
+    // its siblings. Enumerations may be nested: once an inner one has reported its end, the next call goes on
+    // with the outer one.
     PdfCommon::TRACK_STATE PDFOutlineFindFirst(unsigned parentIndex, OutlineTD& record);
     PdfCommon::TRACK_STATE PDFOutlineFindNext(OutlineTD& record);
 
-    unsigned getOutlineMaxIndex();  // the one that the next new bookmark gets
-    int getOutlinesCount();         // how many a reader sees at first
+    unsigned getOutlineMaxIndex();  // the index that the next new bookmark gets
+    int getOutlinesCount();         // how many bookmarks a reader shows at first
     PDFOutline* getFirst();         // at the top level; null when there is none
     PDFOutline* getLast();
     PDFIterator outlineTreeBegin();
     PDFIterator outlineTreeEnd();
 
-    // The steps of a save. The first drops what the treat type says, and the targets of bookmarks whose pages
-    // are gone; false for an unknown type. The second writes the shape of the tree into the items.
+    // The two steps of a save. outPutOutline() drops the bookmarks that the treat type doesn't keep, and the
+    // targets of bookmarks whose pages are gone; false for an unknown type. treatOutlineRalations() writes
+    // the shape of the tree into the items.
     bool outPutOutline();
     void treatOutlineRalations();
 
@@ -66,7 +68,7 @@ private:
     void forget(const PDFIterator& subtree);
     void report(PDFTreeNodeTD& node, OutlineTD& record);
 
-    // Where an enumeration stands.
+    // The state of one enumeration.
     struct Level {
         PDFSmartPtr<PDFObject> reported;
         PDFSmartPtr<PDFObject> next;  // in case the reported one is deleted meanwhile

@@ -93,7 +93,7 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     record.index = index_;
 }
 
-// The same text may stand there in another encoding.
+// An equal title stays as the file has it: it may be written in another encoding.
 void PDFOutline::setTitle(const std::u16string& title) {
     if (title != getTitle() || !dictionary_->getValueOf("/Title")) {
         dictionary_->put("/Title", textForFile(title).get());
@@ -142,7 +142,7 @@ bool PDFOutline::isUsed() const {
     if (isRemote || !target.array || target.destination.dest.page > 0) {
         return true;
     }
-    // A reference to nothing, or to something else, may mean more to others than to us.
+    // A reference to nothing, or to something that is no page, may mean more to other programs than to us.
     const auto* const page = objectAs<PDFDictionary>(owner_->parseIndirectObj(target.destination.page, true));
     return !page || !page->isType(PDFName("/Page"));
 }

@@ -6,9 +6,9 @@
 
 namespace PDF_Base {
 
-// One bookmark: it reads and changes an outline item's dictionary, which is an ordinary object of the
-// document and holds all there is to know. Its own entries stay empty. Its place among the other bookmarks is
-// that in the document's outline tree; the dictionary learns of it when the document is saved.
+// One bookmark. It reads and changes the dictionary of an outline item, which is an ordinary object of the
+// document and holds all data; the entries that this class inherits stay empty. The bookmark's place is the
+// one in the document's outline tree, and is written into the dictionary when the document is saved.
 class PDFCORE_EXPORT PDFOutline : public PDFDictionary {
 public:
     // `item` is a reference to the dictionary, or the dictionary itself.
@@ -25,32 +25,33 @@ public:
     // Whether the children are shown, or will be when there are some.
     bool isOpened() const { return open_; }
 
-    // False when it has an action or named destination that we cannot follow.
+    // False when the bookmark has an action or named destination that we can't follow.
     bool read() const;
     std::u16string getTitle() const;
     int returnPageNo() const;  // from 1; 0 when there is none
     bool returnPageDest(CDest& destination) const;
     // The explicit destination, perhaps shared with others; null when there is none.
     PDFSmartPtr<PDFObjectArray> getDestArray() const;
-    // Changes that array itself. False when there is none, or when the new destination has no page.
+    // Changes the array that getDestArray() gives. False when there is none, or when the new destination has
+    // no page.
     bool setDest(const CDest& destination);
 
-    // Everything but the index of the parent and whether there are children.
+    // Read and write everything but the index of the parent and whether there are children.
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
-    // Its two halves: how the bookmark looks, and where it leads on a page. The latter changes nothing when
-    // it has an action that leads elsewhere.
+    // The two halves of setOutlineTD(): how the bookmark looks, and where it leads on a page. setOL_DestTD()
+    // changes nothing when the bookmark has an action that leads elsewhere.
     void setOLCommTD(const OLCommTD& common);
     void setOL_DestTD(const DestAnnot& destination);
 
-    // Takes all but the place from another item of this document.
+    // Copies everything but the place from another item of this document.
     void copy(const PDFOutline& other);
 
-    // False only when it leads to a page that the document no longer has.
+    // False only when the bookmark leads to a page that the document no longer has.
     bool isUsed() const;
     void setOutlineUnUsed();
 
-    // Puts a copy of the destination in the place of its name, which is no change of the item.
+    // Replaces the name of a destination by a copy of the destination. The item doesn't count as changed.
     void storeNamedDestination();
 
 private:
