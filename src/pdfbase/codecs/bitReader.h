@@ -9,7 +9,8 @@
 
 namespace PDF_Base {
 
-// Bits of a span, the highest of each byte first. Behind the end there are only zeros, and atEnd() tells.
+// The bits of a span, the highest of each byte first. Behind the end only zeros are read; atEnd() tells
+// whether the end was reached.
 class BitReader {
 public:
     explicit BitReader(ByteView data) : data_(data) {}

@@ -30,7 +30,7 @@ public:
         hasLineEnds_ = BitReader(input).peek(11) == 0;
     }
 
-    // False at the end of the picture, and where the rest is lost.
+    // False at the end of the picture, and when the rest can't be read.
     bool next() {
         if (lost_ || !goToRow()) {
             return false;
@@ -43,12 +43,12 @@ public:
         if (result == fax::RowResult::CUT && !keepsCutRow_) {
             return false;
         }
-        // A row that hangs on the one above can't be trusted after damage.
+        // Rows that are coded by their differences to the row above can't be trusted after damage.
         lost_ = !oneDimensional_ || !reader_.findEndOfLine();
         return true;
     }
 
-    // The rows that follow in front of an end mark. Without a mark, what follows is no picture.
+    // How many rows follow before an end mark. Without a mark, the data that follows is no picture.
     std::size_t countToEndMark() const {
         RowSource ahead = *this;
         std::size_t rows = 0;
@@ -64,7 +64,7 @@ public:
 private:
     bool goToRow() {
         // Where rows are aligned, 0 bits in front of a long white run look like an end of line. Only data
-        // that begins with one has them between its rows.
+        // that begins with an end of line has more of them between its rows.
         if (aligned_ && !hasLineEnds_) {
             reader_.bits().alignToByte();
         }
@@ -101,7 +101,7 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
     const std::size_t rowBytes = rowBytesOf(parameters);
     auto rows = static_cast<std::size_t>(std::max(parameters.rows, 0));
     if (rows == 0) {
-        // Reading them twice takes less time than an output that grows.
+        // Reading the rows twice takes less time than an output that grows.
         for (RowSource counter(input, parameters); counter.next();) {
             ++rows;
         }

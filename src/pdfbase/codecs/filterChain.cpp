@@ -12,7 +12,7 @@
 #include "pdfbase/object/stream.h"
 
 // Reading first lists the filters, then gives each its parameters. Decoding hands the output of one filter to
-// the next; the stream itself changes when the last one has succeeded.
+// the next; the stream itself changes only when the last one has succeeded.
 namespace PDF_Base {
 
 namespace {
@@ -25,11 +25,11 @@ bool isFlateOrLzw(FILTER_TYPE type) {
     return type == FILTER_FLATE || type == FILTER_LZW;
 }
 
-// The names in /Filter, an empty one for whatever is no name.
+// The names in /Filter, with an empty one for each value that is no name.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
         constexpr std::size_t longest =
-            32;  // longer ones are just as unknown, and many streams may share one
+            32;  // no filter has a longer name, and copies of a huge one cost memory
         const auto* name = followed<PDFName>(value);
         return name == nullptr ? std::string()
                                : std::string(name->getName(), strnlen(name->getName(), longest));
@@ -75,7 +75,7 @@ FilterContTD filterWith(FILTER_TYPE type, PDFDictionary* parameters) {
     return filter;
 }
 
-// Filters put together by hand leave most fields 0.
+// Fills in defaults: filters that callers put together leave most fields 0.
 FilterContTD withDefaults(FilterContTD filter) {
     if (!isFlateOrLzw(FILTER_TYPE(filter.type))) {
         filter.predictor = 0;
@@ -95,7 +95,8 @@ FilterContTD withDefaults(FilterContTD filter) {
     return filter;
 }
 
-// What one filter gives is what the next one gets. With `work` they share the limit, and add to it.
+// Passes the bytes through all filters, one after the other. With `work` the filters share the limit, and add
+// the size of their outputs to it.
 template <typename Run>
 int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& result,
                 std::size_t limit, std::size_t* work, Run run) {
@@ -158,7 +159,7 @@ void PDFFilter::read(PDFDictionary* dictionary) {
 
     PDFObject* parameters = entry(dictionary, "/DecodeParms");
     auto* array = objectAs<PDFObjectArray>(parameters);
-    // One dictionary beside several filters belongs to the one that can use it.
+    // A single dictionary beside several filters belongs to the filter that can use it.
     auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
     if (owner == types.rend()) {
         owner = std::find(types.rbegin(), types.rend(), FILTER_CCITT);

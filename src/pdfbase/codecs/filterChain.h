@@ -27,15 +27,16 @@ public:
     // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
     // 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
     int filterStream(PDFStream& stream) const;
-    // The same over bytes; `decoded` changes on success only. `limit` holds for the output of each filter.
+    // Decodes bytes in the same way; `decoded` changes on success only. `limit` holds for the output of each
+    // filter.
     int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
                std::size_t limit = maximumFilterOutput) const;
 
     // The bytes that decode() turns back into these; nothing when a filter cannot encode (LZW, any predictor)
     // or memory runs out.
     std::optional<std::vector<std::uint8_t>> encode(ByteView bytes) const;
-    // For callers that keep a buffer of `length` + 128 bytes: 2, with nothing changed, when the result is
-    // longer than that. `forward` applies the first filter first. New code uses encode().
+    // Encodes in place, for callers that keep a buffer of `length` + 128 bytes. Returns 2 and changes nothing
+    // when the result is longer than that. `forward` applies the first filter first. New code uses encode().
     int defilterStreamType(char* buffer, unsigned& length, bool forward) const;
 
 private:

@@ -128,7 +128,7 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
     int result = resultOf(input, [&] { return decodeWithCodec(input, {parameters}, output); });
-    // The others may have given text that is worth keeping.
+    // Filters of text may have decoded a part that is worth keeping.
     const bool isText = parameters.type >= FILTER_ASCIIHEX && parameters.type <= FILTER_RUNLENGTH;
     if (result != FILTER_SUCCESS && !isText) {
         output.clear();

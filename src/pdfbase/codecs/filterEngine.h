@@ -7,10 +7,10 @@
 #include "pdfbase/codecs/memoryBlock.h"
 #include "pdfbase/export.h"
 
-// The filter engine takes the bytes of a stream through one filter. Both entries give a FILTER_RESULT, throw
-// nothing and keep no state between calls.
+// The filter engine takes the bytes of a stream through one filter. Both functions return a FILTER_RESULT,
+// throw nothing and keep no state between calls.
 extern "C" {
-// Replaces the content of `output` by the decoded input. What it holds after a failure is no result.
+// Replaces the content of `output` by the decoded input. After a failure this content is not to be used.
 PDFCORE_EXPORT int FtCDecode(FtCMemBlockTD* input, FtCMemBlockTD* output,
                              const PDF_Base::FilterContTD* parameters);
 // `flag` 2 closes ASCII85 data with its end mark. Flate, RunLength and CCITT replace the content of `output`,
@@ -21,7 +21,8 @@ PDFCORE_EXPORT int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output,
 
 namespace PDF_Base {
 
-// The same with views and vectors, for C++ callers. `output` is empty at the start and knows its limit.
+// The same two functions for C++ callers, with views and vectors. `output` is empty at the start and knows
+// its limit.
 PDFCORE_EXPORT int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark,
                                 FilterOutput& output);
@@ -29,19 +30,20 @@ PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, 
 // Whether all readers know the filter by this name.
 bool isStandardFilter(std::string_view name);
 
-// Of a stream in a document that is to be signed. Two are many.
+// The most filters that a stream may have in a document that is to be signed. Even two are rare.
 inline constexpr std::size_t mostFilters = 16;
 
 class PDFFilter;
 
-// PDFFilter::decode() for callers with a budget: much may be unpacked on the way to nothing, or to a failure.
+// PDFFilter::decode() for callers with a budget. Filters may unpack much data on the way, even when the
+// result is small or a failure.
 struct PDFCORE_EXPORT CountedDecoding {
     // The limit holds for `work`.
     CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,
                     std::size_t limit);
 
     int result = FILTER_NO_MEMORY;
-    std::size_t work = 0;  // what all filters gave together, and a little for each
+    std::size_t work = 0;  // the output of all filters together, and a little for each filter
 };
 
 }  // namespace PDF_Base

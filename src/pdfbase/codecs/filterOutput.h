@@ -21,7 +21,7 @@ public:
     std::size_t size() const { return bytes_.size(); }
     std::uint8_t* data() { return bytes_.data(); }
     ByteView view() const { return bytes_; }
-    // The most that it has held.
+    // The largest size that the output has had.
     std::size_t peak() const { return std::max(peak_, size()); }
     std::vector<std::uint8_t> take() {
         peak_ = peak();

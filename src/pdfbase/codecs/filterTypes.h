@@ -18,7 +18,7 @@ enum FILTER_TYPE : std::int32_t {
     FILTER_UNSUPPORTED = 10,
 };
 
-// What the engine and the chains answer. LZW decoding may also answer any other positive number: the input
+// The results of the engine and the chains. LZW decoding may also return any other positive number: the input
 // bytes that it had read when it had to give up.
 enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,

@@ -25,7 +25,7 @@ constexpr struct {
                    {COLOR_SPACE_YCBCR, JCS_YCbCr},
                    {COLOR_SPACE_YCCK, JCS_YCCK}};
 
-// The quality for which libjpeg scales its usual first table to this first value.
+// An estimate of the quality: the one for which libjpeg makes a first table with the same first value.
 int qualityOf(const jpeg_decompress_struct& info) {
     const JQUANT_TBL* const table = info.quant_tbl_ptrs[0];
     if (table == nullptr) {

@@ -93,7 +93,7 @@ OPJ_SIZE_T writeBytes(void* buffer, OPJ_SIZE_T count, void* object) {
 template <typename Bytes>
 OPJ_BOOL seekTo(OPJ_OFF_T position, void* object) {
     auto& bytes = *static_cast<Bytes*>(object);
-    // The writer leaves room that it fills later.
+    // When writing, the library leaves gaps that it fills later.
     constexpr bool mayLeaveEnd = std::is_same_v<Bytes, Target>;
     if (position < 0 || (!mayLeaveEnd && static_cast<std::size_t>(position) > bytes.data.size())) {
         return OPJ_FALSE;
@@ -318,7 +318,7 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
     settings.tcp_numlayers = 1;
     settings.cp_disto_alloc = 1;
     settings.tcp_rates[0] = rate == 1.0F ? 0.0F : 1 / rate;  // 0 is without loss
-    // More resolutions than the shorter side can be halved are refused.
+    // The library refuses more resolutions than the shorter side can be halved.
     const auto shorterSide = static_cast<unsigned>(std::min(parameters.columns, parameters.rows));
     settings.numresolution = std::min(static_cast<int>(std::bit_width(shorterSide)), 6);
     settings.tcp_mct = colors == 3 && parameters.colorSpace == COLOR_SPACE_RGB ? 1 : 0;

@@ -93,8 +93,8 @@ struct Size {
     std::uint64_t height = 0;
 };
 
-// At least how many pieces a tile is cut into, summed over its resolutions. `fields` stands where the coding
-// style of all components or of one begins.
+// The least number of pieces that a tile is cut into, summed over its resolutions. `fields` stands where the
+// coding style of all components or of one begins.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);
@@ -192,7 +192,7 @@ std::optional<Header> readHeader(ByteView data) {
     if (!box || box->type != typeOf("ftyp") || box->size % 4 != 0) {
         return {};
     }
-    // Entering jp2h like this leads through the boxes inside it, and on behind it.
+    // Going on at the start of jp2h leads through the boxes inside it, and then to those behind it.
     std::size_t position = box->start + box->size;
     while ((box = boxAt(data, position, data.size()))) {
         position = box->start + box->size;

@@ -5,8 +5,8 @@
 #include "pdfbase/codecs/filterOutput.h"
 #include "pdfbase/codecs/filterTypes.h"
 
-// What has to be known of JPEG 2000 data beside OpenJPEG: the library has no names for some colour spaces,
-// and takes memory for whatever a header announces.
+// What we have to read of JPEG 2000 data ourselves: OpenJPEG has no names for some colour spaces, and takes
+// memory for whatever a header announces.
 namespace PDF_Base::jpeg2000 {
 
 struct Header {
@@ -18,10 +18,10 @@ struct Header {
     std::uint64_t rows = 0;
     std::uint64_t tiles = 0;
     std::uint64_t components = 0;
-    std::uint64_t precincts = 0;  // at least so many does a component have in some tile
+    std::uint64_t precincts = 0;  // the least number that one component has in some tile
 };
 
-// Nothing for what is no JPEG 2000 data, or has samples of less than 8 bits in a JP2 file.
+// Nothing for data that isn't JPEG 2000, or has samples of less than 8 bits in a JP2 file.
 std::optional<Header> readHeader(ByteView data);
 
 // The number that JP2 files have for a colour space, or 0.

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-// These need the declarations of <cstdio>.
+// The headers of libjpeg need the declarations of <cstdio>.
 #include <jerror.h>
 #include <jpeglib.h>
 
@@ -10,11 +10,11 @@
 
 namespace PDF_Base {
 
-// What libjpeg needs around its calls, for reading as for writing. The library leaves a call that fails by
+// The frame that calls of libjpeg need, for reading and for writing. The library leaves a call that fails by
 // longjmp and would print its messages; here such a call gives false, and nothing is printed.
 class JpegCalls {
 public:
-    // Both objects stay where they are as long as the library is used.
+    // This object and `info` must not be moved while the library is used.
     template <typename Info>
     explicit JpegCalls(Info& info) {
         info.err = jpeg_std_error(&errors_);
@@ -30,13 +30,13 @@ public:
     bool run(const Work& work) {
         return quillmark::runGuarded(failed_, work);
     }
-    // Ends the running call, for callbacks.
+    // Ends the running call; for use in callbacks.
     [[noreturn]] static void fail(j_common_ptr info) {
         std::longjmp(static_cast<JpegCalls*>(info->client_data)->failed_, 1);
     }
 
-    // Each further scan costs a walk over the whole picture, and may hold next to nothing. To be called when
-    // the header has been read.
+    // Makes the call fail after this number of scans: each scan costs a walk over the whole picture, and may
+    // hold almost no data. Call it when the header has been read.
     void refuseScansAfter(jpeg_decompress_struct& info, int most) {
         mostScans_ = most;
         progress_.progress_monitor = [](j_common_ptr reading) {

@@ -17,12 +17,12 @@ struct LzwFormat {
     static LzwFormat gif(int minimumCodeSize) { return {true, false, minimumCodeSize}; }
 };
 
-// Appends the decoded bytes and gives the number of input bytes that belong to the data. It is smaller than
-// the input when the end code came earlier, or a code that stands for nothing.
+// Appends the decoded bytes and returns the number of input bytes that belong to the data. This is less than
+// the whole input when the end code, or a code that stands for nothing, comes earlier.
 PDFCORE_EXPORT std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output);
 
-// LZWDecode as the engine offers it: a FILTER_RESULT, or the number of bytes read when others than line ends
-// follow the data.
+// LZWDecode as the engine offers it. Returns a FILTER_RESULT, or the number of bytes read when other bytes
+// than line ends follow the data.
 int FtCLzwDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 
 }  // namespace PDF_Base

@@ -17,10 +17,10 @@ struct FtCMemBlockTD {
 // not grow stays as it was.
 extern "C" {
 PDFCORE_EXPORT int FtCMemBlockInit(FtCMemBlockTD* block, int size);
-// Writes at the position, where the block then ends.
+// Writes at the position; the block then ends behind the written bytes.
 PDFCORE_EXPORT int FtCMemBlockAppend(FtCMemBlockTD* block, const void* bytes, int count);
 PDFCORE_EXPORT int FtCMemBlockRead(FtCMemBlockTD* block, void* destination, int count);
-// Back to the start; with flag 1 the block is empty afterwards and keeps its storage.
+// Moves the position to the start. With flag 1 the block is empty afterwards and keeps its storage.
 PDFCORE_EXPORT FtCMemBlockTD* FtCMemBlockRewind(FtCMemBlockTD* block, int flag);
 PDFCORE_EXPORT FtCMemBlockTD* FtCMemBlockSwap(FtCMemBlockTD* first, FtCMemBlockTD* second);
 PDFCORE_EXPORT int FtCMemBlockFree(FtCMemBlockTD* block);

@@ -20,7 +20,7 @@ struct Layout {
     std::size_t rows;
 };
 
-// Rows is 0 when the data has no whole row or the parameters make no sense.
+// `rows` is 0 when the data has no whole row or the parameters make no sense.
 Layout layoutOf(std::size_t length, const FilterContTD& parameters) {
     const std::int64_t bitsPerPixel = std::int64_t{parameters.colors} * parameters.bitsPerComponent;
     if (parameters.columns <= 0 || parameters.colors <= 0 || parameters.bitsPerComponent <= 0 ||

@@ -5,7 +5,7 @@
 
 namespace PDF_Base {
 
-// 2 (TIFF) and 10 to 15 (PNG); every other number means that the data was not predicted.
+// Whether data was predicted: by 2 (TIFF) or 10 to 15 (PNG). All other numbers mean that it was not.
 constexpr bool isPredictor(int number) {
     return number == 2 || (number >= 10 && number <= 15);
 }

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-// The codes of ITU-T T.4 and T.6, once, for reading and for writing.
+// The codes of ITU-T T.4 and T.6, for reading and for writing.
 namespace PDF_Base::fax {
 
 struct Code {
@@ -12,7 +12,8 @@ struct Code {
     std::uint8_t length = 0;
 };
 
-// The lengths of runs that have a code, by index: 0 to 63 end a run, the multiples of 64 up to 2560 go on.
+// The lengths of runs that have a code, by index. 0 to 63 end a run; after a multiple of 64, up to 2560,
+// another code continues it.
 inline constexpr int runCodes = 64 + 40;
 inline constexpr int longestCodedRun = 2560;
 constexpr int runOf(int index) {
@@ -186,7 +187,7 @@ inline constexpr std::array<std::array<Code, runCodes>, 2> runCodesOf = {detail:
                                                                          detail::codesOf(detail::black)};
 inline constexpr std::array<Code, NO_MODE> modeCodes = detail::codesOf(detail::modes);
 
-// What the next `Bits` bits begin with. `length` is 0 where no code begins so.
+// The code that the next `Bits` bits begin with; `length` is 0 when there is no such code.
 struct Found {
     std::uint8_t index = NO_MODE;
     std::uint8_t length = 0;

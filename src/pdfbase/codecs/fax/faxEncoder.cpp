@@ -51,7 +51,7 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
     const auto placeIn = [this](const Changes& changes, std::size_t index) {
         return index < changes.size() ? changes[index] : columns_;
     };
-    // Both are the next changes to the other colour than the current one.
+    // The next changes, in this row and in the row above, that lead from the current colour to the other.
     std::size_t next = 0;
     std::size_t nextAbove = 0;
     std::int32_t position = -1;
@@ -59,7 +59,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
         const Code code = modeCodes[static_cast<std::size_t>(mode)];
         write(code.bits, code.length);
     };
-    // Whether the change is near to one further on in the row above, so that passing leads there.
+    // Whether the row above has a change further on that is near to this one: then the mode "pass" leads
+    // there.
     const auto passesTowards = [&](std::int32_t change) {
         std::size_t other = nextAbove + 3;
         for (int seen = 1; seen < 5 && placeIn(above, other) < change; ++seen) {

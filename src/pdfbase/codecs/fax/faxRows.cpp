@@ -17,7 +17,8 @@ constexpr auto modes = lookupOf<longestModeCode>(modeCodes);
 
 constexpr int zerosOfEndOfLine = 11;
 
-// Turns over all bits from `begin` on up to `end`, which are equal.
+// Inverts the bits from `begin` up to `end`, which all have the same value. `turned` is a byte of inverted
+// bits.
 void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int turned) {
     std::uint8_t* const first = bytes + begin / 8;
     std::uint8_t* const last = bytes + (end - 1) / 8;
@@ -34,7 +35,7 @@ void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int tur
 
 }  // namespace
 
-// Below 0: there is no such code.
+// Reads the length of the next run; below 0 when its code is unknown.
 std::int64_t RowReader::readRun(bool black) {
     const auto& codes = black ? blackRuns : whiteRuns;
     std::int64_t run = 0;
@@ -51,7 +52,7 @@ std::int64_t RowReader::readRun(bool black) {
     }
 }
 
-// A change back at the same place is none.
+// Notes a change of colour. A second change at the same place cancels the first.
 void RowReader::changeAt(std::int32_t place) {
     if (!row_.empty() && row_.back() == place) {
         row_.pop_back();
@@ -60,7 +61,7 @@ void RowReader::changeAt(std::int32_t place) {
     }
 }
 
-// What follows the place is white.
+// Ends a row that can't be read further: what follows the place is white.
 RowResult RowReader::failAt(std::int64_t place) {
     if (row_.size() % 2 != 0) {
         changeAt(static_cast<std::int32_t>(place));
@@ -82,8 +83,8 @@ RowResult RowReader::readPlainRow() {
     return RowResult::COMPLETE;
 }
 
-// Many rows begin as the one above, or are the same to their end, which counts as a change here. Each such
-// change is a single 1 bit.
+// Many rows begin like the row above, or are equal to it to their end, which counts as a change here. Each
+// equal change is a single 1 bit.
 std::size_t RowReader::passEqualChanges() {
     const std::size_t most = std::min(above_.size() + 1, bits_.bitsLeft());
     std::size_t changes = 0;
@@ -98,11 +99,11 @@ RowResult RowReader::readRowByAbove() {
     std::swap(row_, above_);
     const std::size_t changesAbove = above_.size();
     const auto above = [&](std::size_t index) { return index < changesAbove ? above_[index] : columns_; };
-    // `next` is the first change above that is right of the position and leads to the other colour. Those to
-    // black have even indices.
+    // `next` is the first change above that is right of the position and leads to the other colour. Changes
+    // to black have even indices.
     std::size_t next = passEqualChanges();
     row_.assign(above_.begin(), above_.begin() + static_cast<std::ptrdiff_t>(std::min(next, changesAbove)));
-    // At first before the first pixel, where a change above may be.
+    // The position begins before the first pixel, because the row above may change at that pixel.
     std::int32_t position = next > 0 ? above(next - 1) : -1;
     bool black = next % 2 != 0;
     while (position < columns_) {
@@ -118,7 +119,7 @@ RowResult RowReader::readRowByAbove() {
                 static_cast<std::int32_t>(std::clamp<std::int64_t>(place, std::max(position, 0), columns_));
             changeAt(position);
             black = !black;
-            // The change before may lie behind the new position, if that went left.
+            // When the position went left, an earlier change above may lie right of it again.
             next = next > 0 ? next - 1 : next + 1;
         } else if (mode.index == PASS) {
             position = above(next + 1);

@@ -13,7 +13,7 @@ using Changes = std::vector<std::int32_t>;
 
 enum class RowResult {
     COMPLETE,
-    DAMAGED,  // what was read before stands in the row
+    DAMAGED,  // the row holds what was read before the fault
     CUT,      // the data ended within the row
 };
 
@@ -28,7 +28,8 @@ public:
 
     // Passes over an end of line with the 0 bits in front of it, if it comes next.
     bool passEndOfLine();
-    // The same wherever the next one is. False, and everything is passed, when there is none.
+    // Passes over everything up to the next end of line, and over that. False, and all data is passed, when
+    // there is none.
     bool findEndOfLine();
 
     BitReader& bits() { return bits_; }
@@ -45,7 +46,7 @@ private:
     Changes above_;
 };
 
-// Draws the black runs into a row that is white. `blackBit` is what stands for black.
+// Draws the black runs into a row that is white. `blackBit` is the value of a black pixel.
 void drawBlackRuns(const Changes& row, std::int32_t columns, bool blackBit, std::uint8_t* bytes);
 
 }  // namespace PDF_Base::fax

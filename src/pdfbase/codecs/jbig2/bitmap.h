@@ -11,17 +11,18 @@ namespace jbig2 {
 using PDF_Base::ByteView;
 
 enum class Operator { OR, AND, XOR, XNOR, REPLACE };
-// As files number them. The numbers without a meaning count as OR.
+// The operator that has this number in files. Numbers without a meaning count as OR.
 constexpr Operator operatorOf(int number) {
     return number <= 4 ? static_cast<Operator>(number) : Operator::OR;
 }
 
-// Black and white dots: pages, regions, symbols and patterns. 1 is black. Copies share their dots, so only
-// who has just made a bitmap writes into it. Unused bits at the end of a row are always 0.
+// Black and white dots: pages, regions, symbols and patterns. 1 is black. Copies share their dots, so write
+// only into a bitmap that has just been made. Unused bits at the end of a row are always 0.
 class Bitmap {
 public:
     Bitmap() = default;
-    // All white, or all black. Sizes that the budget doesn't allow are refused before memory is taken.
+    // Makes a bitmap that is all white, or all black. Sizes that the budget doesn't allow are refused before
+    // memory is taken.
     Bitmap(Budget& budget, std::int64_t width, std::int64_t height, bool black = false);
 
     std::int32_t width() const { return width_; }
@@ -33,7 +34,7 @@ public:
     const std::uint8_t* row(std::int32_t y) const {
         return store_->bytes.data() + static_cast<std::size_t>(y) * stride_;
     }
-    // White outside.
+    // The dot at a place; white outside of the bitmap.
     unsigned at(std::int64_t x, std::int64_t y) const {
         if (x < 0 || x >= width_ || y < 0 || y >= height_) {
             return 0;
@@ -50,7 +51,7 @@ public:
     Bitmap part(Budget& budget, std::int64_t x, std::int64_t y, std::int64_t width,
                 std::int64_t height) const;
 
-    // Adds or removes rows at the end. For a bitmap that isn't shared.
+    // Adds or removes rows at the end. Only for a bitmap that isn't shared.
     void setHeight(std::int64_t height, bool black);
 
 private:

@@ -7,12 +7,12 @@
 
 namespace jbig2 {
 
-// A few bytes of JBIG2 can ask for hours of work and all memory. One decoder may spend `limit` units of work,
-// and what it holds at a time may take a quarter of that in bytes. A pixel that is decoded is a unit, and so
-// are eight that are copied. Every loop whose count comes from the data spends something.
+// What one decoder may use, because a few bytes of JBIG2 can ask for hours of work and all memory. It may
+// spend `limit` units of work, and hold a quarter as many bytes at a time. One decoded pixel costs a unit,
+// and so do eight copied pixels. Every loop whose count comes from the data spends something.
 class Budget {
 public:
-    // For a number, a symbol, one of its instances or a cell of a grid.
+    // The cost of a number, a symbol, one of its instances or a cell of a grid.
     static constexpr std::uint64_t unitsOfItem = 64;
 
     explicit Budget(std::size_t limit) : unitsLeft_(limit), bytesLeft_(limit / 4) {}
@@ -27,7 +27,7 @@ public:
         requireItems(count);
         unitsLeft_ -= count * unitsOfItem;
     }
-    // For a number of items that each will be paid when its turn comes.
+    // Fails when the budget isn't enough for so many items. Each item is paid later, when its turn comes.
     void requireItems(std::uint64_t count) const { require(count <= unitsLeft_ / unitsOfItem); }
 
 private:

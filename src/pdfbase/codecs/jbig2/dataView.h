@@ -6,7 +6,7 @@
 
 namespace jbig2 {
 
-// The data of one segment, read field by field. What is missing is a fault.
+// The data of one segment, read field by field. A missing field is a fault.
 class DataView {
 public:
     explicit DataView(ByteView data) : data_(data) {}

@@ -12,7 +12,7 @@ namespace jbig2 {
 
 namespace {
 
-// Every failure becomes a number here.
+// Turns every failure into a number.
 template <typename Work>
 int resultOf(const Work& work) {
     try {
@@ -232,7 +232,7 @@ int Decoder::takeFirstPage(PDF_Base::FilterOutput& output) const {
         require(!pages_.empty());
         const Page& page = pages_.front();
         output.append(page.bitmap.bytes());
-        // A page that began black is so to the end of its last bytes.
+        // On a page that began black, the unused bits at the end of each row are black, too.
         const int padding = (8 - page.bitmap.width() % 8) % 8;
         for (std::size_t i = page.bitmap.stride(); page.isBlack && padding > 0 && i <= output.size();
              i += page.bitmap.stride()) {

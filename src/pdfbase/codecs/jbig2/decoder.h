@@ -11,8 +11,8 @@
 #include "pdfbase/export.h"
 
 extern "C" {
-// Decodes embedded data or a file. 0, and the dots of the first page in memory that the caller gives to
-// free(): rows of whole bytes, 1 for black. 1 and nothing stored after any failure.
+// Decodes embedded data or a file. Returns 0 and gives the dots of the first page: rows of whole bytes, 1 for
+// black, in memory that the caller gives to free(). After any failure, returns 1 and stores nothing.
 PDFCORE_EXPORT int FtCJbig2Decode(const std::uint8_t* data, std::int32_t size, std::uint8_t** outBuffer,
                                   std::uint32_t* outSize);
 }
@@ -31,8 +31,8 @@ class PDFCORE_EXPORT Decoder {
 public:
     explicit Decoder(std::size_t limit) : budget_(limit) {}
 
-    // Segments may refer to those of earlier calls, as pages do to a document's global ones. Gives a
-    // JBIG2_RESULT and throws nothing.
+    // Decodes more data, whose segments may refer to those of earlier calls, as pages do to a document's
+    // global ones. Returns a JBIG2_RESULT and throws nothing.
     int run(ByteView data);
     // Appends the dots of the first page.
     int takeFirstPage(PDF_Base::FilterOutput& output) const;

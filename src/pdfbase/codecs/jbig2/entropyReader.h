@@ -9,13 +9,13 @@
 
 namespace jbig2 {
 
-// A kind of number in the data of symbols and text. Either coding uses its own half.
+// A kind of number in the data of symbols and text. Each of the two codings uses one of the members.
 struct Number {
     SharedTable table;
     IntegerDecoder arithmetic;
 };
 
-// Reads the numbers of a segment in the one coding or the other.
+// Reads the numbers of a segment in arithmetic or in Huffman coding.
 class EntropyReader {
 public:
     EntropyReader(bool isHuffman, ByteView data, Budget& budget);
@@ -28,7 +28,7 @@ public:
     std::optional<std::int64_t> readOrEnd(Number& kind);
     std::int64_t read(Number& kind);  // out-of-band is a fault
 
-    // Refined symbols among Huffman codes have a length and data of their own.
+    // Reads a refined symbol. Among Huffman codes it has a length and data of its own.
     Bitmap readRefinement(const RefinementParams& parameters, Number& size, Contexts& contexts);
 
 private:
@@ -39,9 +39,9 @@ private:
 // The numbers by which text names its symbols.
 class SymbolIds {
 public:
-    // All have the same length.
+    // All numbers have the same length.
     SymbolIds(int bits, EntropyReader& reader);
-    // Each symbol has its own code.
+    // Each symbol has a code of its own in the table.
     explicit SymbolIds(SharedTable table) : table_(std::move(table)) {}
 
     std::uint64_t read(EntropyReader& reader);
@@ -59,7 +59,7 @@ int bitsFor(std::uint64_t count);
 class TableChoice {
 public:
     explicit TableChoice(std::vector<SharedTable> custom) : custom_(std::move(custom)) {}
-    // `choice` counts through the standard tables; `customChoice` takes the next of the others.
+    // `choice` is an index in `standard`; `customChoice` stands for the next custom table.
     SharedTable choose(unsigned choice, std::initializer_list<int> standard, unsigned customChoice = 3);
 
 private:

@@ -16,7 +16,7 @@ struct Template {
     int aboveFirst, aboveRight;        // the lowest bit of the row above, and how far right its pixel is
     int twoAboveFirst, twoAboveRight;  // the same for the row above that
     int bits;
-    std::uint32_t typicalRow;  // the context of the mark for rows
+    std::uint32_t typicalRow;  // the context of the bit that marks rows as equal
     std::array<int, 4> adaptiveBits;
     std::array<Offset, 4> adaptive;
 };
@@ -36,7 +36,7 @@ constexpr std::uint32_t bit(int place) {
 template <int Number>
 class Window {
 public:
-    // Either row above may be null: there is none.
+    // A row above that doesn't exist is null.
     Window(const std::uint8_t* above, const std::uint8_t* twoAbove, std::size_t stride)
         : above_(above), twoAbove_(twoAbove), stride_(stride) {
         load();
@@ -91,7 +91,7 @@ private:
     std::uint32_t context_ = 0;
 };
 
-// Adaptive pixels elsewhere are looked up, and so are pixels to skip.
+// The pixels that need a look into the bitmaps: adaptive ones at unusual places, and pixels to skip.
 class Exceptions {
 public:
     explicit Exceptions(const GenericParams& parameters) : skip_(parameters.skip) {

@@ -7,7 +7,7 @@
 
 namespace jbig2 {
 
-// Where a pixel is that the coder looks at, seen from the one that it decodes.
+// The place of a pixel that the coder looks at, relative to the pixel that it decodes.
 struct Offset {
     int x = 0;
     int y = 0;
@@ -19,7 +19,7 @@ struct GenericParams {
     std::int64_t height = 0;
     int contextTemplate = 0;           // 0 to 3
     bool typicalRows = false;          // rows may be marked as equal to the one above
-    std::array<Offset, 4> adaptive{};  // template 0 has four, the others the first
+    std::array<Offset, 4> adaptive{};  // template 0 uses all four, others the first
     const Bitmap* skip = nullptr;      // pixels that are left out
 };
 
@@ -29,13 +29,14 @@ constexpr int adaptivePixels(int contextTemplate) {
 }
 std::array<Offset, 4> usualAdaptive(int contextTemplate);
 
-// Bitmaps in arithmetic coding, pixel by pixel. Several can share a decoder, and what it has learned.
+// Bitmaps in arithmetic coding, pixel by pixel. Several bitmaps can share a decoder and the contexts that it
+// has learned.
 class GenericRegion {
 public:
     static Contexts newContexts(int contextTemplate, Budget& budget);
     static Bitmap decode(const GenericParams& parameters, ArithDecoder& decoder, Contexts& contexts);
 
-    // The same picture in fax coding. `used` tells how many bytes it took with its end mark.
+    // Decodes a bitmap in fax coding. `used` tells how many bytes it took with its end mark.
     static Bitmap decodeFax(std::int64_t width, std::int64_t height, ByteView data, Budget& budget,
                             std::size_t* used = nullptr);
 };

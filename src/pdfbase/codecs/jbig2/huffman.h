@@ -20,11 +20,11 @@ struct HuffmanLine {
 
     int prefixLength = 0;  // 0: has no code
     int rangeLength = 0;
-    std::int32_t rangeLow = 0;  // of LOWER: the highest number, from which is counted down
+    std::int32_t rangeLow = 0;  // for LOWER: the highest number of a range that goes down
     Kind kind = NORMAL;
 };
 
-// Gives each line its prefix: shorter ones first, and within a length in the order of the lines.
+// A table that gives each line its prefix: shorter ones first, and within a length in the order of the lines.
 class PDFCORE_EXPORT HuffmanTable {
 public:
     explicit HuffmanTable(std::span<const HuffmanLine> lines);
@@ -39,9 +39,9 @@ private:
         std::uint32_t count = 0;
         std::uint32_t firstLine = 0;
     };
-    std::vector<HuffmanLine> lines_;  // with codes, in their order
+    std::vector<HuffmanLine> lines_;  // the lines that have codes, in the order of these
     std::array<Length, longestPrefix + 1> lengths_{};
-    // Where the line of a short prefix is, plus 1, by the next bits.
+    // Finds the line of a short prefix by the next bits: its position plus 1, or 0.
     std::array<std::uint16_t, 1 << quickBits> quick_{};
 };
 using SharedTable = std::shared_ptr<const HuffmanTable>;
@@ -55,7 +55,7 @@ public:
     // Nothing for the value out-of-band.
     std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
 
-    // Passes `count` bytes from the next whole one on, and gives them.
+    // Takes `count` bytes, from the next whole byte on.
     ByteView takeBytes(std::uint64_t count);
     void alignToByte() { bits_.alignToByte(); }
 

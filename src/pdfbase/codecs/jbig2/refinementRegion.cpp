@@ -4,8 +4,9 @@ namespace jbig2 {
 
 namespace {
 
-// Pixels around the current one, in a register that moves on with it: bit 0 to its left, 1 to 3 above it, and
-// from bit 4 on the nine of the reference, the row below first. Template 1 uses some of these.
+// The pixels around the current one are kept in a register that moves on with it. Bit 0 is the pixel to its
+// left, bits 1 to 3 are those above it, and from bit 4 on stand nine pixels of the reference, the row below
+// first. Template 1 uses some of these bits.
 constexpr int referenceFirst = 4;
 constexpr std::uint32_t referenceDots = 0x1FF;
 constexpr std::uint32_t kept = 0x0DB6;  // all but the leftmost pixel of each row
@@ -24,7 +25,7 @@ public:
     void decode(std::int32_t y, bool isTypical) {
         const Bitmap& reference = parameters_.reference;
         const std::int64_t referenceY = std::int64_t{y} - parameters_.shiftY;
-        // One pixel of each row comes in from the right.
+        // The pixels that come in from the right, one of each row.
         const auto incoming = [&](std::int64_t x) {
             const std::int64_t referenceX = x - parameters_.shiftX;
             return bitmap_.at(x, std::int64_t{y} - 1) << 1 | reference.at(referenceX, referenceY + 1) << 4 |

@@ -9,10 +9,10 @@ struct RefinementParams {
     std::int64_t height = 0;
     int contextTemplate = 0;  // 0 or 1
     Bitmap reference;
-    std::int64_t shiftX = 0;  // of the reference in the new bitmap
+    std::int64_t shiftX = 0;  // the place of the reference in the new bitmap
     std::int64_t shiftY = 0;
     bool typicalRows = false;  // pixels in the midst of equal ones may be left out
-    // In the new bitmap and in the reference, of template 0.
+    // The adaptive pixels of template 0: one in the new bitmap, one in the reference.
     std::array<Offset, 2> adaptive{{{-1, -1}, {-1, -1}}};
 };
 

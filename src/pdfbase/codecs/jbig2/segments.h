@@ -6,10 +6,10 @@
 
 namespace jbig2 {
 
-// The types that mean something to the decoder. The others are passed over.
+// The types that the decoder understands. Segments of other types are passed over.
 enum SegmentType : int {
     SYMBOL_DICTIONARY = 0,
-    TEXT_REGION = 4,  // these are kept; the same plus 2 or 3 is drawn at once
+    TEXT_REGION = 4,  // a region that is kept; with 2 or 3 added, it is drawn at once
     PATTERN_DICTIONARY = 16,
     HALFTONE_REGION = 20,
     GENERIC_REGION = 36,
@@ -33,11 +33,11 @@ struct SegmentHeader {
 struct Segment {
     SegmentHeader header;
     ByteView data;
-    // The rows that a region really has whose length wasn't known when it began.
+    // The real number of rows of a region whose length wasn't known at its beginning.
     std::optional<std::uint32_t> rows;
 };
 
-// Where every region begins: its place on the page, and how it is drawn there.
+// The data that every region begins with: its place on the page, and how it is drawn there.
 struct RegionInfo {
     std::int64_t width = 0;
     std::int64_t height = 0;
@@ -57,7 +57,7 @@ bool isFile(ByteView data);
 class SegmentReader {
 public:
     explicit SegmentReader(ByteView data);
-    // Nothing at the end.
+    // The next segment; nothing at the end.
     std::optional<Segment> next();
 
 private:

@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// What one dictionary has learned and another may go on with.
+// The contexts that one dictionary has learned, and that another may go on with.
 struct LearnedContexts {
     explicit LearnedContexts(Budget& budget) : held(budget, 0) {}
     HeldBytes held;
@@ -13,7 +13,7 @@ struct LearnedContexts {
     Contexts refinement;
 };
 
-// The forms that text is made of, each once.
+// The symbols that text is made of, such as letters.
 struct SymbolDictionary {
     std::vector<Bitmap> symbols;
     std::shared_ptr<const LearnedContexts> learned;

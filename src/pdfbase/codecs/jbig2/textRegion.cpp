@@ -109,7 +109,7 @@ Bitmap TextRegion::decode(const TextRegionParams& parameters, std::span<const Bi
                 (reader.isHuffman() ? reader.huffman().readBits(1) != 0 : reader.read(coders.isRefined) != 0);
             placement.draw(region, isRefined ? refined(symbol, parameters, reader, coders) : symbol, s, t);
             ++done;
-            // Behind the last one stands the end of the strip, too.
+            // The end of the strip is marked behind its last symbol, too.
             const std::optional<std::int64_t> distance = reader.readOrEnd(coders.distance);
             if (!distance || done >= parameters.instances) {
                 break;

@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// Where in a symbol its given place is, and in which direction text runs.
+// The corner of a symbol that lies at its given place.
 enum class Corner { BOTTOM_LEFT, TOP_LEFT, BOTTOM_RIGHT, TOP_RIGHT };
 
 struct TextRegionParams {
@@ -15,7 +15,7 @@ struct TextRegionParams {
     bool refines = false;
     int refinementTemplate = 0;
     std::array<Offset, 2> refinementAdaptive{};
-    int stripBits = 0;  // of the place within a strip
+    int stripBits = 0;  // the length of a place within a strip
     Corner corner = Corner::TOP_LEFT;
     bool isTransposed = false;
     Operator combination = Operator::OR;
@@ -23,7 +23,8 @@ struct TextRegionParams {
     int spacing = 0;  // added to each distance
 };
 
-// What reading text learns; aggregates of a dictionary go on with it.
+// What the coders learn while they read text. A dictionary whose symbols are made of others keeps this from
+// one symbol to the next.
 struct TextRegionCoders {
     explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
 
@@ -38,7 +39,7 @@ class TextRegion {
 public:
     static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
                          EntropyReader& reader, TextRegionCoders& coders);
-    // From the data behind the region's size. `tables` are those that the segment refers to.
+    // Decodes the data that follows the region's size. `tables` are those that the segment refers to.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 std::span<const Bitmap> symbols, std::vector<SharedTable> tables,
                                 Budget& budget);
