@@ -163,7 +163,12 @@ void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, co
         specification = makeObject<PDFDictionary>("/Filespec");
         annotation.setValue("/FS", document.addObject(specification.get()).get(), true);
     }
-    const OLFileSpecTD names = withNames(wanted, before);
+    OLFileSpecTD names = withNames(wanted, before);
+    if (names.mask == 0 && change.embedded) {
+        // Some readers hand out none of a document's files when one of them has no name.
+        names.mask = OLFileSpecTD::FILE_NAME;
+        names.fileName = "attachment";
+    }
     writeFileNames(*specification, names, before);
 
     PDFStream* stream = objectAs<PDFStream>(change.embedded.get());

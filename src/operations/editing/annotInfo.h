@@ -177,7 +177,8 @@ public:
     }
 
     // Takes the content from there when the annotation is written. 0; a path without a file throws 1005. The
-    // last part of a path becomes the name of the file, unless it has one.
+    // last part of a path becomes the name of the file, unless it has one. A file without any name is called
+    // "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);

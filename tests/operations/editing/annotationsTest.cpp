@@ -194,12 +194,17 @@ TEST(Annotations, HaveFiles) {
     file.setAttachedFileName("own name", FILE_SYSTEM_ANY);
     file.readAttachedFile(path);
     ASSERT_TRUE(named.toolkit.createAnnot(1, file));
+    std::istringstream stream("of a stream");
+    QmAnnotInfo nameless = described(ANNOT_TYPE_FILE_ATTACHMENT);
+    nameless.readAttachedFile(stream);
+    ASSERT_TRUE(named.toolkit.createAnnot(1, nameless));
     writeFile(folder.file("out.pdf"), named.write());
     const TemporaryFolder saved;
     EXPECT_EQ(runTool({"pdfdetach", "-saveall", "-o", saved.path(), folder.file("out.pdf")}).exitCode, 0);
     EXPECT_EQ(readFile(saved.file("契約.txt")), "text");
     EXPECT_TRUE(std::ifstream(saved.file("empty")).is_open());
     EXPECT_EQ(readFile(saved.file("own name")), "content");
+    EXPECT_EQ(readFile(saved.file("attachment")), "of a stream");
     OpenToolkit read(readFile(folder.file("out.pdf")));
     ASSERT_TRUE(read.toolkit.enumAnnot(1, file) && read.toolkit.nextAnnot(file));
     writeFile(folder.file("b.bin"), "old");
