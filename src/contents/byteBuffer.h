@@ -37,7 +37,7 @@ public:
     void write(const char* data, int offset, int length) { append(data, offset, length); }
 
     std::size_t size() const { return content_.size(); }
-    // A copy of size() bytes that lives until the next call, or as long as the buffer.
+    // A copy of size() bytes that lives until the next call of this function, or as long as the buffer.
     const char* getBuffer() const;
     const std::string& toString() const { return content_; }
     const std::string& toByteArray() const { return content_; }

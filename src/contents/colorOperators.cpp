@@ -1,4 +1,4 @@
-// The writer remembers the colours that it sets: some text is painted with both.
+// The writer remembers the colours that it sets, because artificially bold text needs them again.
 
 #include <algorithm>
 

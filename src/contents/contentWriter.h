@@ -21,7 +21,7 @@ class FontDetails;
 class PDFTemplate;
 class PageResources;
 
-// What the writer knows of the text that comes next.
+// The state in which the writer puts the next text.
 struct GraphicState {
     FontDetails* fontDetails = nullptr;  // not owned
     Font* font = nullptr;                // not owned
@@ -37,11 +37,13 @@ struct GraphicState {
 // Writes a content stream, one line for each operator. Draw with a subclass: PDFContents puts the drawing on
 // a page, DrawnForm makes an object of it that can be placed many times.
 //
+// An operator that gets infinity or NaN throws "Not a finite number" and writes nothing.
+//
 // An operator with a number that is none throws "Not a finite number" and writes nothing.
 class PDFCONTENT_EXPORT PDFContentByte {
 public:
     static constexpr char separator = '\n';  // ends every line
-    static constexpr float PI = 3.1415F;     // of all angles; a better one would change what is written
+    static constexpr float PI = 3.1415F;     // for all angles; a better value would change what is written
 
     explicit PDFContentByte(PDFDocument* document) : document_(document) {}
     virtual ~PDFContentByte();
@@ -53,12 +55,12 @@ public:
     std::size_t size() const { return content_.size(); }
     virtual PageResources* getResources() const = 0;  // where fonts and objects get their names; may be null
 
-    // These take what they are given as it is.
+    // The next functions add their argument to the stream as it is.
     void add(const PDFContentByte& other) { content_.append(other.content_); }
     void setLiteral(const std::string& text) { content_.append(std::string_view(text)); }
     void setLiteral(char byte) { content_.append(byte); }
     void setLiteral(float number) { content_.append(number); }
-    void reset();  // an empty writer again
+    void reset();  // makes the writer empty again
 
     // Always empty; kept for callers.
     const std::string& getFontName() const { return fontName_; }
@@ -69,11 +71,11 @@ public:
     void saveState();
     // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
     void restoreState();
-    // Throws the same unless so many are saved.
+    // Throws the same error unless exactly so many states are saved.
     void requireSavedStates(std::size_t count) const;
     void concatCTM(float a, float b, float c, float d, float e, float f);
     void setLineWidth(float width);
-    // Values out of range write nothing.
+    // The next four write nothing when the value is out of range.
     void setLineCap(int style);
     void setLineJoin(int style);
     void setMiterLimit(float limit);
@@ -88,8 +90,8 @@ public:
     void moveTo(float x, float y);
     void lineTo(float x, float y);
     void curveTo(float x1, float y1, float x2, float y2, float x3, float y3);
-    void curveTo(float x2, float y2, float x3, float y3);      // the first control point is where we are
-    void curveFromTo(float x1, float y1, float x3, float y3);  // the second one is the end
+    void curveTo(float x2, float y2, float x3, float y3);      // the first control point is the current point
+    void curveFromTo(float x1, float y1, float x3, float y3);  // the second control point is the end
     void rectangle(float x, float y, float width, float height);
     void closePath();
     void newPath();
@@ -105,8 +107,8 @@ public:
     void eoClip();
     void setDo();
 
-    // --- colours (colorOperators.cpp). Components from 0 to 1 are kept in that range; others are the low
-    // bytes of the numbers. Equal ones give a gray.
+    // --- colours (colorOperators.cpp). Components of type float are kept between 0 and 1; of integers only
+    // the lowest byte counts. Equal components give a gray.
 
     void setColorFill(const Color& color);  // "no colour" is black, too
     void setColorStroke(const Color& color);
@@ -114,29 +116,31 @@ public:
     void setRGBColorStroke(int red, int green, int blue);
     void setRGBColorFillF(float red, float green, float blue);
     void setRGBColorStrokeF(float red, float green, float blue);
-    void setGrayFill(float gray);  // as given
+    void setGrayFill(float gray);  // written as given
     void setGrayStroke(float gray);
     void setCMYKColorFillF(float cyan, float magenta, float yellow, float black);
     void setCMYKColorStrokeF(float cyan, float magenta, float yellow, float black);
-    // Back to black.
+    // The next functions set the colour back to black.
     void resetGrayFill();
     void resetGrayStroke();
     void resetRGBColorFill() { resetGrayFill(); }
     void resetRGBColorStroke() { resetGrayStroke(); }
     void resetCMYKColorFill();
     void resetCMYKColorStroke();
-    void outputColorNumbers(const Color& color, float tint);  // no operator; the tint has no effect
+    void outputColorNumbers(const Color& color, float tint);  // without an operator; the tint has no effect
     static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
 
-    // --- shapes (shapes.cpp). The first and the last one paint; the others make a path to stroke or fill.
+    // --- shapes (shapes.cpp). rectangle() and drawTextField() paint; the others make a path to stroke or
+    // fill.
 
     void rectangle(const Rectangle& box);
-    // The part of the ellipse in this box from an angle on, in degrees: clockwise when y1 is below y2.
+    // A part of the ellipse in this box: it begins at the angle `start` and is `extent` long, in degrees. It
+    // goes clockwise when y1 is below y2.
     void arc(float x1, float y1, float x2, float y2, float start, float extent);
     void ellipse(float x1, float y1, float x2, float y2);
     void circle(float x, float y, float radius);
     void roundRectangle(float x, float y, float width, float height, float radius);
-    void drawTextField(float x1, float y1, float x2, float y2);  // an empty one
+    void drawTextField(float x1, float y1, float x2, float y2);  // an empty text field
 
     // --- text (textOperators.cpp), between beginText() and endText()
 
@@ -150,25 +154,25 @@ public:
     void setLeading(float leading);
     void setTextRenderingMode(int mode);
     void setTextRise(float rise);
-    // Where the next line begins.
+    // The next functions set the place where a line of text begins.
     void setTextMatrix(float a, float b, float c, float d, float x, float y);
     void setTextMatrix(float x, float y);
-    void moveText(float x, float y);  // these three from where this line began
+    void moveText(float x, float y);  // these three count from the beginning of the present line
     void moveTextWithLeading(float x, float y);
     void newlineText();
 
-    // What showText() writes with. The size of the text is the font's own, Font::setSize(); its colour is the
-    // writer's, not the font's.
+    // The font that showText() writes with. The size of the text is that of the font, see Font::setSize();
+    // its colour is that of the writer, not of the font.
     void setFont(Font* font);
     Font* getFont() const { return state_.font; }
-    // For text that setLiteral() writes.
+    // The font for text that setLiteral() writes.
     void setFontAndSize(FontDetails* font, float size);
-    // The size that getEffectiveStringWidth() measures with until the next text is shown. No text changes by
-    // it.
+    // The size that getEffectiveStringWidth() measures with until the next text is shown. The size of shown
+    // text doesn't change.
     void setFontSize(float size) { state_.size = size; }
 
-    // Throw "Font and size must be set before writing any text" without a font. What the font cannot show
-    // becomes a blank. A slant or weight that it lacks is imitated.
+    // The next two throw "Font and size must be set before writing any text" without a font. A character that
+    // the font lacks becomes a blank. A slant or weight that the font lacks is imitated.
     void showText(const icu::UnicodeString& text);
     // 1 centres the text on x, 2 lets it end there. The rotation is in degrees, counter-clockwise.
     void showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y, float rotation);
@@ -183,12 +187,12 @@ public:
 
     // --- pictures, drawings and pages (placing.cpp)
 
-    // Under this matrix. Throws for an object of another document.
+    // Places an object under this matrix. Throws for an object of another document.
     void addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f);
-    // In its own size, with the lower left corner here. A picture without width and height gets a point for
-    // each sample.
+    // Places an object in its own size, with its lower left corner at this point. A picture without width and
+    // height gets a point for each sample.
     void addTemplate(PDFTemplate* object, float x, float y);
-    // So that it fills the target; corners the other way round mirror it.
+    // Places an object so that it fills the target; swapped corners mirror it.
     void addTemplate(PDFTemplate* object, float x1, float y1, float x2, float y2);
     void addTemplate(PDFTemplate* object, const Rectangle& target);
 
@@ -209,19 +213,19 @@ private:
     friend class ItalicSimulation;
     friend class BoldSimulation;
 
-    // One number is a gray, three are RGB, four CMYK.
+    // A colour: one component is a gray, three are RGB, four CMYK.
     struct Paint {
         std::array<double, 4> components = {};
         std::size_t count = 1;
     };
-    // What the writer's own operators have set, and saveState() keeps.
+    // The state that the writer's own operators have set, and that saveState() keeps.
     struct PaintState {
         Paint fill;
         Paint stroke;
         double lineWidth = 1;
         int textMode = 0;
     };
-    // Where text stands, in the units that its matrix maps to the page.
+    // The position of text, in the units that its matrix maps to the page.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // of the line, as the viewer has it
         double shownX = 0;                                  // how far text has come since

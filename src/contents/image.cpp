@@ -3,14 +3,14 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"
 
-// What a picture file tells about itself. How it is written: imageOutput.cpp.
+// Reads what a picture file tells about itself. imageOutput.cpp writes the picture.
 namespace PDF_Base {
 
 using qmgs::GS_ColorSpace;
 
 namespace {
 
-constexpr float resolution = 72;  // asked for by the graphics library, without influence
+constexpr float resolution = 72;  // the graphics library asks for it, but it has no effect
 
 constexpr unsigned long byteOf(unsigned long value, int index) {
     return value >> (8 * index) & 0xFF;
@@ -71,7 +71,7 @@ void PDFImage::FetchImgType(qmgs::GS_RasterImage* image) {
     const qmgs::GS_TransColor color = image->getTransColor();
     unsigned long low = color.low;
     unsigned long high = color.high;
-    // The key is compared with samples as they are stored.
+    // The transparent colour is compared with samples as they are stored.
     if (colorSpace_ != targetColorSpace_ && colorSpace_ != qmgs::GS_CMYK && colorSpace_ != qmgs::GS_INDEXED) {
         CnvColorData(image->getColorMap(), &low, colorSpace_, targetColorSpace_);
         CnvColorData(image->getColorMap(), &high, colorSpace_, targetColorSpace_);

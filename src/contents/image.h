@@ -18,7 +18,7 @@ namespace PDF_Base {
 class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
 public:
     PDFImage(PDFDocument* document, const char* path);
-    PDFImage(PDFDocument* document, std::istream& stream);  // which isn't needed afterwards
+    PDFImage(PDFDocument* document, std::istream& stream);  // the stream isn't needed afterwards
     PDFImage(PDFDocument* document, qmgs::GS_Graphic graphic);
     ~PDFImage() override;
 
@@ -27,14 +27,15 @@ public:
     float getOriginHeight() const override { return static_cast<float>(rows_); }
     float getOriginWidth() const override { return static_cast<float>(columns_); }
     Extent getExtent() const override { return PICTURE; }
-    // Its samples are gone once the object has been made.
+    // The samples in it are gone once the object has been made.
     const qmgs::GS_Graphic& getGraphic() const { return graphic_; }
 
-    // The picture, which must have two colours, is a stencil: its dark points paint in the fill colour.
+    // Makes the picture a stencil: its dark points paint in the fill colour. The picture must have two
+    // colours.
     void setDirectMask(const bool& on) { isDirectMask_ = on; }
-    // Shows the picture only where another one, of two colours, is dark. That one is also named in the
-    // resources of the page on which the picture will be drawn. False, with nothing changed, when it cannot
-    // be read or has more colours. The transparency that a picture brings itself comes first.
+    // Shows the picture only where another picture, of two colours, is dark. That mask is also named in the
+    // resources of the page on which the picture will be drawn. False, with nothing changed, when the mask
+    // can't be read or has more colours. If the picture has transparency of its own, that is shown instead.
     bool setImageMask(const char* path, PageResources* resources);
     bool setImageMask(std::istream& stream, PageResources* resources);
     PDFName getMaskName() const { return maskName_; }
@@ -74,7 +75,7 @@ private:
     qmgs::GS_ColorSpace colorSpace_ = qmgs::GS_RGB;
     qmgs::GS_ColorSpace targetColorSpace_ = qmgs::GS_RGB;
     int predictor_ = 1;
-    int graphicType_ = 10000;                  // nothing was read
+    int graphicType_ = 10000;                  // means that nothing was read
     std::array<unsigned char, 8> keyColor_{};  // lowest and highest value of each component
     int transparency_ = OPAQUE;
     PDFName maskName_;

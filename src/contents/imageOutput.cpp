@@ -6,8 +6,8 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
-// How a picture becomes an object. Palette, mask and alpha are objects of their own and come first; the
-// samples come last, because they are moved: a failure before leaves the picture whole.
+// Writes a picture as an object. Palette, mask and alpha are objects of their own and come first. The samples
+// come last, because they are moved: a failure before that leaves the picture whole.
 namespace PDF_Base {
 
 using qmgs::GS_RasterImage;
@@ -48,7 +48,8 @@ PDFIntArray* invertedDecode(int components) {
     return arrayOf(std::move(ends));
 }
 
-// A stencil paints where its samples are 0. That must be the dark ones, or those that aren't transparent.
+// Whether a stencil has to paint where its samples are 1, instead of 0: it has to paint the dark samples, or
+// those that aren't transparent.
 bool paintsWithOne(const GS_RasterImage& image) {
     if (image.getTransType() == 2) {
         const qmgs::GS_TransColor key = image.getTransColor();

@@ -15,7 +15,7 @@ namespace PDF_Base {
 
 namespace {
 
-// What a picture of two colours paints beside white; nothing for any other picture.
+// The colour beside white in a picture of two colours; nothing for any other picture.
 std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& black) {
     if (picture.getBitsPerComponent() != 1) {
         return std::nullopt;
@@ -41,7 +41,8 @@ std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& bla
     return hidesInk ? std::nullopt : std::optional(ink);
 }
 
-// From the unit square in which a picture is drawn to the one that its viewer sees, for each orientation.
+// The matrix for each orientation of a picture: it leads from the unit square in which the picture is drawn
+// to the one that its viewer sees.
 constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
                                                         {-1, 0, 0, 1, 1, 0},
                                                         {-1, 0, 0, -1, 1, 1},

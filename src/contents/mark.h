@@ -24,10 +24,10 @@ public:
     Mark(PDFDocument* document, PDFPage* page);
     ~Mark();
 
-    // In points; those of a picture stand for its dots.
+    // The size in points. A picture has a point for each of its dots.
     float width() const { return width_; }
     float height() const { return height_; }
-    bool hasAlpha() const;  // it needs PDF 1.4, and stands on white before
+    bool hasAlpha() const;  // such a mark needs PDF 1.4; in older documents it stands on white
 
     // Lets a picture of two colours, one of them white, paint only the other one. `black` takes the place of
     // black where the picture has no colours of its own. Other marks stay as they are.
@@ -35,17 +35,17 @@ public:
 
     // The largest place in the middle of the box that has the mark's proportions.
     Rectangle fittedInto(const Rectangle& box) const;
-    // Fills the place; throws such a failure when it cannot be read to its end.
+    // Fills the place with the mark; throws such a failure when the mark can't be read to its end.
     void paint(PDFContentByte& canvas, const Rectangle& place);
 
 private:
-    std::unique_ptr<PDFImage> picture_;  // one of these two
+    std::unique_ptr<PDFImage> picture_;  // one of these two is set
     std::unique_ptr<PDFPageXObject> page_;
     std::array<double, 6> matrix_{};  // from the page's coordinates to those of its reader
     float width_ = 0;
     float height_ = 0;
-    int orientation_ = 1;  // of the picture's points
-    Color ink_;            // of a stencil
+    int orientation_ = 1;  // how the picture's dots are turned, 1 to 8
+    Color ink_;            // the colour of a stencil
     bool isStencil_ = false;
 };
 

@@ -10,7 +10,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Makes the contents upright on a page that is shown turned; empty when it isn't.
+// The line that makes contents upright on a page that is shown turned; empty when the page isn't turned.
 ByteBuffer rotationLine(const Rectangle& box) {
     using std::string_view;
     ByteBuffer line;
@@ -55,7 +55,7 @@ PDFContents::~PDFContents() = default;
 PDFStream* PDFContents::getContentsStream() const {
     ByteBuffer bytes;
     if (rotation_.size() > 0) {
-        // In a state of its own, or the next contents would be turned, too.
+        // The rotation needs a graphics state of its own, or the next contents would be turned, too.
         bytes.append(std::string_view(SAVESTATE)).append(rotation_);
     }
     bytes.append(getInternalBuffer());

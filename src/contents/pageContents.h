@@ -32,8 +32,8 @@ public:
 
     PageResources* getResources() const override { return resources_.get(); }  // of the page
 
-    // What outputContents() would add now, but for the end of the state that the constructor saves. Take it
-    // into a PDFSmartPtr.
+    // The stream that outputContents() would add at this moment, but without the end of the graphics state
+    // that the constructor saves. Take it into a PDFSmartPtr.
     PDFStream* getContentsStream() const;
     // Puts the drawing on the page. Throws, with the page unchanged, when states are still saved, when it was
     // called before, and when the document has no such page.
@@ -43,7 +43,7 @@ public:
 private:
     std::unique_ptr<PageResources> resources_;
     ByteBuffer rotation_;      // the line that turns the contents; mostly empty
-    PDFPage* page_ = nullptr;  // the document's
+    PDFPage* page_ = nullptr;  // owned by the document
 };
 
 }  // namespace PDF_Base

@@ -1,5 +1,6 @@
 // The page's streams are decoded and joined into one. Resources of the same document are copied, or the form
-// would contain itself once it is placed on its own page; those of others are fetched when saving.
+// would contain itself once it is placed on its own page; resources of other documents are fetched when
+// saving.
 
 #include "contents/pageForm.h"
 
@@ -25,8 +26,8 @@ namespace {
 
 constexpr int deepestNesting = 32;
 
-// A form inherits what was set where it is placed, while a page starts with these. Transparency stays: it is
-// meant for the form as a whole.
+// The state that a page starts with. Without it, a form would inherit the state of the place where it is put.
+// Transparency isn't reset: it is meant for the form as a whole.
 constexpr std::string_view initialState =
     "0 g 0 G 1 w 0 J 0 j 10 M [] 0 d /RelativeColorimetric ri 0 Tc 0 Tw 100 Tz 0 TL 0 Tr 0 Ts\n";
 
@@ -104,7 +105,7 @@ std::vector<std::uint8_t> PDFPageXObject::readContents() const {
 
     std::vector<std::uint8_t> content;
     std::size_t stored = 0;
-    // Where the text of a stream lies that came before: a small file may name a large one very often.
+    // The place of each stream's text in `content`: a small file may name a large stream very often.
     std::map<const PDFStream*, std::pair<std::size_t, std::size_t>> known;
     for (const PDFStream* const stream : collector.streams) {
         stored += stream->bytes().size();
@@ -176,7 +177,8 @@ void PDFPageXObject::onMakeObjectEvent() {
     putName(entries, "/Type", "/XObject");
     putName(entries, "/Subtype", "/Form");
     putNumbers(entries, "/BBox", {box.llx, box.lly, box.urx, box.ury});
-    // Otherwise some readers take what a picture in it lacks from the bytes behind it.
+    // Contents are compressed, because some readers would take bytes that a picture in them lacks from behind
+    // their end.
     std::optional<std::vector<std::uint8_t>> packed = packWithFlate(content);
     if (!packed) {
         throw Failure(Failure::PICTURE, "The page's contents cannot be packed");

@@ -15,23 +15,23 @@ public:
         : llx(left), lly(bottom), urx(right), ury(top), rotation(angle) {}
     Rectangle(float right, float top) : Rectangle(0, 0, right, top, 0) {}
 
-    // Whole numbers, cut, and never negative.
+    // The size, cut to whole numbers and never negative.
     float getWidth() const;
     float getHeight() const;
 
-    bool hasBorders() const;  // some side has one that can be seen
+    bool hasBorders() const;  // whether some side has a visible border
     bool hasBorder(int sides) const { return border != UNDEFINED && (border & sides) == sides; }
-    // Of one side, with its own width.
+    // The width of the border at one side, where `width` is set for that side.
     float widthOf(Side side, float width) const;
 
     float llx;
     float lly;
     float urx;
     float ury;
-    int border = BOX;                       // the sides that have one, added up
+    int border = BOX;                       // the sides that have a border, added up
     float borderWidth = 0;                  // -1: not set
     Color borderColor = Color(0, 0, 0, 0);  // none
-    Color borderColorLeft = Color::BLACK;   // these and the widths hold with useVariableBorders
+    Color borderColorLeft = Color::BLACK;   // colours and widths of sides need useVariableBorders
     Color borderColorRight = Color::BLACK;
     Color borderColorTop = Color::BLACK;
     Color borderColorBottom = Color::BLACK;

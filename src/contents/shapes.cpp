@@ -66,8 +66,8 @@ void PDFContentByte::rectangle(const Rectangle& box) {
     }
 }
 
-// Top and bottom run from edge to edge. Where the left or right side has another colour than they, it ends
-// below them, and a triangle in its colour gives the corner its diagonal.
+// Top and bottom borders run from edge to edge. A left or right border of another colour ends between them,
+// and a triangle in its colour gives the corner its diagonal.
 void PDFContentByte::variableRectangle(const Rectangle& box) {
     const float top = box.ury;
     const float bottom = box.lly;
@@ -224,7 +224,7 @@ void PDFContentByte::drawTextField(float x1, float y1, float x2, float y2) {
         setLineWidth(1);
         setLineCap(0);
     };
-    // Up the left side and along the top.
+    // A line up the left side and along the top.
     const auto shadow = [&](float inset) {
         thinLine();
         moveTo(x1 + inset, y1 + inset);

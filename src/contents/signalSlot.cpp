@@ -28,7 +28,7 @@ void connect(SignalEndpoint& first, SignalEndpoint& second, bool atEnd) {
 }
 
 int Signal::call(std::span<const int> arguments) {
-    // A slot may end others while it runs.
+    // A slot may destroy other slots while it runs.
     const std::vector<SignalEndpoint*> slots = getPeers();
     for (SignalEndpoint* const slot : slots) {
         if (isConnectedTo(slot) && !combiner_(result_, slot->call(arguments))) {

@@ -12,8 +12,8 @@
 
 namespace PDF_Base {
 
-// What connects an event with those who handle it: a Signal calls all slots that it is connected to, with up
-// to five numbers. Either side may end first; its connections end with it. Names are not copied.
+// Connects an event with its handlers: a Signal calls all slots that it is connected to, with up to five
+// numbers. Either side may be destroyed first; its connections end with it. Names are not copied.
 class PDFCONTENT_EXPORT SignalEndpoint {
 public:
     virtual ~SignalEndpoint();
@@ -24,7 +24,7 @@ public:
     template <std::same_as<int>... Arguments>
     int operator()(Arguments... arguments) {
         static_assert(sizeof...(Arguments) <= 5);
-        const int values[] = {arguments..., 0};  // no array is empty
+        const int values[] = {arguments..., 0};  // an array can't be empty
         return call({values, sizeof...(Arguments)});
     }
 
@@ -32,7 +32,7 @@ public:
     const std::vector<SignalEndpoint*>& getPeers() const { return peers_; }
 
     // Links a signal and a valid slot; anything else changes nothing. Without `atEnd` the slot is called
-    // before those that are there.
+    // before the slots that are connected already.
     friend PDFCONTENT_EXPORT void connect(SignalEndpoint& first, SignalEndpoint& second, bool atEnd);
 
 protected:
@@ -57,7 +57,8 @@ class PDFCONTENT_EXPORT Slot : public SignalEndpoint {
 public:
     Slot() : SignalEndpoint(SLOT, "Uninitialized-Slot") {}
 
-    // The function takes numbers, as many as the signal sends; else it isn't called, and the slot answers 0.
+    // The function has to take as many numbers as the signal sends. Otherwise it isn't called, and the slot
+    // answers 0.
     template <class T, class Result, std::same_as<int>... Arguments>
     void bind(T* object, Result (T::*function)(Arguments...), const char* name) {
         callback_ = nullptr;
@@ -90,10 +91,11 @@ private:
     std::function<int(std::span<const int>)> callback_;
 };
 
-// Calling it calls its slots in order.
+// Calling a signal calls its slots in order.
 class PDFCONTENT_EXPORT Signal : public SignalEndpoint {
 public:
-    // Gets the result so far, which it may change, and what a slot answered; says whether to go on.
+    // Gets the result so far, which it may change, and the answer of a slot; returns whether to call the next
+    // slot.
     using Combiner = std::function<bool(int& result, int answer)>;
 
     explicit Signal(

@@ -8,8 +8,8 @@ namespace PDF_Base {
 
 TextEffect::~TextEffect() = default;
 
-// The text leans about its own beginning. Behind it the plain matrix continues where the text has ended, so
-// that the line's beginning is only known from the gap.
+// The text leans around its own beginning. Behind it, a plain matrix continues at the end of the text; the
+// gap then tells where the line began.
 void ItalicSimulation::apply(const icu::UnicodeString&) {
     constexpr double slant = 0.213;
     PDFContentByte::TextPosition here = writer_.position_;

@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// Something done to one text: apply() in front of it, finish() behind it.
+// An effect on one text: apply() writes what it needs in front of the text, finish() what it needs behind it.
 class TextEffect {
 public:
     virtual ~TextEffect();
@@ -17,7 +17,7 @@ public:
     virtual void finish() = 0;
 };
 
-// Lets text lean for which there is no italic font.
+// Makes text lean when there is no italic font for it.
 class ItalicSimulation : public TextEffect {
 public:
     explicit ItalicSimulation(PDFContentByte& writer) : writer_(writer) {}
@@ -28,7 +28,7 @@ private:
     PDFContentByte& writer_;
 };
 
-// Draws the outlines of text, too, for which there is no bold font.
+// Makes text bolder when there is no bold font for it, by drawing its outlines, too.
 class BoldSimulation : public TextEffect {
 public:
     explicit BoldSimulation(PDFContentByte& writer) : writer_(writer), before_(writer.paint_) {}
@@ -42,7 +42,7 @@ private:
     PDFContentByte::PaintState before_;
 };
 
-// What the writer's current font needs.
+// All effects that the writer's current font needs.
 class TextEffectList : public TextEffect {
 public:
     explicit TextEffectList(PDFContentByte& writer);

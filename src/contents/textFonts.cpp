@@ -12,8 +12,8 @@ namespace PDF_Base {
 namespace {
 
 constexpr char32_t noBreakSpace = 0xA0;
-// Not quite 400: a document keeps one font for a family and weight, and that of somebody else may not be
-// embedded.
+// The regular weight isn't quite 400. A document keeps one font for each family and weight, and a font of
+// weight 400 that other code has made may not be embedded.
 constexpr int regular = 401, bold = 600;
 
 // The letter behind one of the forms that it takes in a word, or behind another variant; else 0.

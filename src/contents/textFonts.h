@@ -15,8 +15,8 @@ namespace PDF_Base {
 
 class PDFContentByte;
 
-// Finds a font for each character: the first one that has it of the family asked for, the user's usual one,
-// any installed font, and Helvetica. Only what none of them has is shown as "?". Fonts are opened when
+// Finds a font for each character: the first font that has it among the family asked for, the user's usual
+// one, any installed font, and Helvetica. A character that no font has is shown as "?". Fonts are opened when
 // needed, and only those that text is shown with get into a document.
 class PDFCONTENT_EXPORT TextFonts {
 public:
@@ -25,13 +25,13 @@ public:
 
     // How far the character moves the text, in thousandths of the size.
     int widthOf(char32_t character) { return shown(character).width; }
-    // The same for a text, in points, as show() writes it.
+    // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
-    // False when a "?" stands for something in the text.
+    // False when "?" stands for some character of the text.
     bool haveAll(const icu::UnicodeString& text);
 
-    // Between beginText() and endText().
+    // Writes the text; call it between beginText() and endText().
     void show(const icu::UnicodeString& text, float size, PDFContentByte& canvas);
 
 private:
@@ -59,7 +59,7 @@ private:
 
     int weight_;
     std::vector<Face> faces_;
-    std::size_t helvetica_ = 0;  // its number once it is open
+    std::size_t helvetica_ = 0;  // its number in `faces_`, from 1; 0 until it is open
     std::map<char32_t, Shown> shown_;
 };
 

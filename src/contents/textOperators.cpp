@@ -1,5 +1,5 @@
-// The writer follows where text stands as a viewer does: text that leans artificially needs a matrix of its
-// own, and the line must go on behind it.
+// The writer keeps track of the position of text as a viewer does: text that leans artificially needs a
+// matrix of its own, and the line must go on behind it.
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,7 @@ void requireFont(const void* font) {
     }
 }
 
-// What the font shows: blanks in place of all that it lacks.
+// The text as the font shows it, with blanks in place of all characters that the font lacks.
 icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& text) {
     icu::UnicodeString shown = text;
     for (int index = 0; index < shown.length(); ++index) {
@@ -33,7 +33,8 @@ icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& tex
     return shown;
 }
 
-// Codes of two bytes, without their mark, which still counts in the length of the first line.
+// Writes codes of two bytes, without their byte-order mark. The mark still counts in the length of the first
+// line.
 std::string hexadecimal(std::string_view bytes) {
     constexpr std::size_t markLength = 2;
     constexpr std::size_t bytesInLine = 80;
@@ -135,7 +136,7 @@ void PDFContentByte::moveText(float x, float y) {
 
 void PDFContentByte::moveTextWithLeading(float x, float y) {
     if (position_.gapY != 0) {
-        setLeading(-y);  // the operator would take the gap for a part of it
+        setLeading(-y);  // the operator TD would count the gap as a part of the leading
         moveLine(x, y, " Td");
         return;
     }
@@ -174,7 +175,7 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
     const BaseFont& font = *state_.fontDetails->getBaseFont();
     const icu::UnicodeString shown = shownText(font, text);
     const PDFString string = state_.fontDetails->convertToBytes(shown);
-    // The text itself doesn't tell: that of a simple font may begin like a byte-order mark.
+    // The kind of font decides, not the text: text in a simple font may begin like a byte-order mark.
     if (font.getFontType() == BaseFont::COMPOSITE_FONT) {
         string.getBigEndianUniStr();
         content_.append(std::string_view(hexadecimal(string.bytes())));
@@ -186,7 +187,7 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
     advance(shown, string.bytes());
 }
 
-// As a viewer does: each code brings its spacing, also the last one.
+// Moves the position as a viewer does: each code brings its spacing, also the last one.
 void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view codes) {
     const BaseFont& font = *state_.fontDetails->getBaseFont();
     const bool isComposite = font.getFontType() == BaseFont::COMPOSITE_FONT;

@@ -33,7 +33,7 @@ void PDFTemplate::endVariableText() {
 
 PDFIndirect PDFTemplate::getIndirectReference() {
     if (!isMade_) {
-        isMade_ = true;  // who makes the object may ask for its reference
+        isMade_ = true;  // set first: onMakeObjectEvent() may ask for the reference
         try {
             makeObjectSignal_();
         } catch (...) {

@@ -32,27 +32,28 @@ public:
     void beginVariableText();
     void endVariableText();
 
-    // Its own resources, never null. Entries that addFont() and addXObject() don't make, such as /ExtGState,
-    // go into their dictionary.
+    // The template's own resources, never null. Entries that addFont() and addXObject() don't make, such as
+    // /ExtGState, go into their dictionary.
     PageResources* getResources() const override { return getPageResources(); }
     PageResources* getPageResources() const { return resources_.get(); }
 
     int getType() const { return 0; }
-    // 0 0 for a plain template. When making the object fails, the next call tries again.
+    // The reference of the object, which is made when there is none yet; 0 0 for a plain template. When
+    // making the object fails, the next call tries again.
     PDFIndirect getIndirectReference();
-    // Names the object in the template's own resources.
+    // Adds the object to the template's own resources, and returns its name there.
     PDFName showImport();
 
     // The natural size of what it shows; 0 when that has none.
     virtual float getOriginHeight() const { return 0; }
     virtual float getOriginWidth() const { return 0; }
 
-    // What addTemplate() has to know: a picture always fills the unit square, a form its box.
+    // How large addTemplate() has to take the object: a picture always fills the unit square, a form its box.
     enum Extent { PLAIN, PICTURE, FORM };
     virtual Extent getExtent() const { return PLAIN; }
 
 protected:
-    // Makes the object, adds it to the document, and hands in its reference.
+    // Makes the object, adds it to the document, and passes its reference to setIndirectReference().
     virtual void onMakeObjectEvent() {}
     void setIndirectReference(const PDFIndirect& reference) { reference_ = reference; }
 
@@ -65,8 +66,8 @@ private:
     Rectangle box_{0, 0};
 };
 
-// Makes the stream, such as that of a field's appearance, a form that shows what was drawn into the template.
-// It shares the template's resources. Throws when saved graphics states are open.
+// Turns the stream, such as that of a field's appearance, into a form that shows what was drawn into the
+// template. The form shares the template's resources. Throws when saved graphics states are open.
 PDFCONTENT_EXPORT void fillForm(const PDFTemplate& drawing, PDFStream& stream);
 
 }  // namespace PDF_Base
