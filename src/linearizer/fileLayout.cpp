@@ -16,7 +16,7 @@ FileLayout::FileLayout(const ObjectUse& use, const Sections& sections, bool pack
       standsAlone_(sections.isShown),
       numbers_(use.objects().size()),
       itemOf_(use.objects().size()) {
-    // What a reader needs before it knows anything else.
+    // Objects that a reader needs before anything else aren't packed into object streams.
     standsAlone_[sections.head.front()] = true;
     for (const auto group : {Sections::ENCRYPTION, Sections::VIEWER_PREFERENCES, Sections::OPEN_ACTION}) {
         if (const auto found = sections.groups.find(group); found != sections.groups.end()) {
@@ -25,7 +25,7 @@ FileLayout::FileLayout(const ObjectUse& use, const Sections& sections, bool pack
             }
         }
     }
-    // Also when something else leads to it first.
+    // The protection's objects aren't packed either, also when they are in another group.
     if (const auto found = use.trailerEntries().find("/Encrypt"); found != use.trailerEntries().end()) {
         for (const ObjectUse::Index object : found->second) {
             standsAlone_[object] = true;

@@ -10,13 +10,13 @@
 
 namespace PDF_Linearizer {
 
-// What stands in the file by itself: an object, or an object stream with several.
+// A part of the file that stands by itself: an object, or an object stream with several.
 struct FileItem {
     Sections::Objects objects;
     bool isObjectStream = false;
     unsigned number = 0;
-    std::int64_t length = 0;  // up to the next one; known after measuring
-    std::string text = {};    // kept by measuring, when it was short
+    std::int64_t length = 0;  // up to the next item; known after measuring
+    std::string text = {};    // kept when measuring, if it is short
 };
 
 struct ItemRange {
@@ -26,8 +26,8 @@ struct ItemRange {
     std::size_t size() const { return end - begin; }
 };
 
-// The items in the order of the file, and the number of every object. Behind the first page numbers begin
-// with 1; those of the front follow, because the front has cross references of its own.
+// The items in the order of the file, and the number of every object. Objects behind the first page have the
+// numbers from 1 on. The numbers of the front follow, because the front has cross references of its own.
 class FileLayout {
 public:
     FileLayout(const ObjectUse& use, const Sections& sections, bool packsObjects);
@@ -40,7 +40,7 @@ public:
     ItemRange shared;
     std::size_t frontEnd = 0;  // the first item behind the first page
 
-    unsigned parametersNumber = 0;  // the front's lowest
+    unsigned parametersNumber = 0;  // the lowest number in the front
     unsigned hintsNumber = 0;
     unsigned frontReferencesNumber = 0;  // of the cross-reference streams, when there are any
     unsigned mainReferencesNumber = 0;

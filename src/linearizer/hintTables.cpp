@@ -1,5 +1,5 @@
-// Every table is a header with fixed widths and then, item by item, one number for each of its entries. Those
-// widths are 0, 8, 16 or 32 bits, so that all numbers begin with a byte.
+// Every table is a header with fixed widths and then, item by item, one number for each of its entries. The
+// widths of these numbers are 0, 8, 16 or 32 bits, so that all numbers begin with a byte.
 
 #include "linearizer/hintTables.h"
 
@@ -13,7 +13,7 @@ namespace {
 
 using Number = std::uint64_t;
 
-// 0 for numbers that are always 0.
+// The width in bits of numbers up to this one; 0 when all of them are 0.
 int widthFor(Number largest) {
     return largest == 0 ? 0 : largest <= 0xFF ? 8 : largest <= 0xFFFF ? 16 : 32;
 }
@@ -36,7 +36,7 @@ private:
     std::string bytes_;
 };
 
-// How numbers that vary little are stored: the least one, and what each has above that.
+// Numbers that vary little are stored as the least one, and for each number what it has above that.
 struct Spread {
     explicit Spread(const std::vector<Number>& values) {
         if (!values.empty()) {
@@ -90,7 +90,8 @@ private:
         return found == sections_.groups.end() ? nothing : found->second;
     }
 
-    // Where an item stands in the list of shared objects: the first page's, then those of the shared section.
+    // The place of an item in the list of shared objects: first come those of the first page, then those of
+    // the shared section.
     Number identifierOf(std::size_t item) const {
         return item < layout_.frontEnd ? item - layout_.firstPage.begin
                                        : layout_.firstPage.size() + item - layout_.shared.begin;

@@ -10,14 +10,14 @@
 
 namespace PDF_Linearizer {
 
-// What a reader learns about the places of all pages before their bytes arrive.
+// The hints, which tell a reader where all pages are before their bytes arrive.
 struct HintTables {
     std::string bytes;
     // Where each table but the first one begins, by its key in the hint stream's dictionary.
     std::vector<std::pair<const char*, std::size_t>> offsets;
 };
 
-// The items must be measured. `frontLength` is the position of the first one; all positions count from the
+// The items must be measured. `frontLength` is the position of the first item; all positions count from the
 // header, as if the hint stream weren't there.
 HintTables makeHintTables(const FileLayout& layout, const Sections& sections, std::int64_t frontLength);
 

@@ -9,7 +9,7 @@ namespace PDF_Linearizer {
 // stay open as long as this object lives.
 class PDFLINEARIZER_EXPORT CPDFLinearScreenShow {
 public:
-    // A null password opens without one.
+    // A null password stands for none.
     CPDFLinearScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFLinearScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
     // For documents that are encrypted for certificates.

@@ -26,10 +26,10 @@ namespace {
 
 constexpr std::int64_t largestPosition = std::numeric_limits<std::uint32_t>::max();
 
-// Objects cost more to read than to keep as text, up to this many bytes.
+// The most bytes of text that are kept after measuring: to read and write an object again takes longer.
 constexpr std::int64_t mostKept = 8 * 1024 * 1024;
 
-// References as the file has them.
+// The numbers that references have in the new file.
 class NewNumbers : public ReferenceNumbers {
 public:
     NewNumbers(const FileContents& contents, const ObjectUse& use, const FileLayout& layout)
@@ -180,7 +180,7 @@ private:
             throw Failure(Failure::UNSUPPORTED, "too long to be optimised");
         }
     }
-    // A wrong table must never be handed out.
+    // Throws when something doesn't stand where the tables say: wrong tables must never be handed out.
     static void checkPosition(const PDFWriter& writer, std::int64_t expected) {
         if (writer.position() != expected) {
             throw Failure(Failure::WRITING, "the document changed while it was written");
@@ -208,7 +208,7 @@ private:
         contents_.write(writer, use_.objects()[object].reference, number, *load(object));
     }
 
-    // Only the stream as a whole is encrypted.
+    // The object stream of an item. Its objects aren't encrypted, only the stream as a whole is.
     PDFSmartPtr<PDFStream> packed(const FileItem& item) {
         std::ostringstream text;
         PDFWriter writer(text, numbers_, contents_.security(), form(false));
@@ -231,7 +231,7 @@ private:
         const std::string lowest = packsObjects_ ? "%PDF-1.5" : "%PDF-1.3";
         front_ = std::max(contents_.version(), lowest) + "\r%\xE2\xE3\xCF\xD3\r\n" + options_.comments;
         headerLength_ = static_cast<std::int64_t>(front_.size());
-        // The first cross references. Long comments push them back.
+        // The place of the first cross references. Long comments push them back.
         constexpr std::int64_t usualPosition = 266;
         constexpr std::int64_t roomForParameters = 200;
         frontPosition_ = std::max(usualPosition, headerLength_ + roomForParameters);
@@ -278,7 +278,7 @@ private:
         return rows;
     }
 
-    // The section, and where reading goes on.
+    // A section of cross references, and the position where reading goes on.
     std::string references(PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
                            unsigned number, std::int64_t start) {
         if (packsObjects_) {
@@ -301,7 +301,8 @@ private:
         }
         mainReferences_ = references(*trailer, rows, layout_.parametersNumber, layout_.mainReferencesNumber,
                                      frontPosition_);
-        // Readers look for the blank in front of the first row, or for the stream.
+        // The place that readers are told: the blank in front of the first row, or the beginning of the
+        // stream.
         firstRow_ =
             packsObjects_ ? 0 : static_cast<std::int64_t>(mainReferences_.find("0000000000 65535")) - 1;
     }
@@ -329,7 +330,7 @@ private:
         return references(trailer, rows, layout_.size, layout_.frontReferencesNumber, 0);
     }
 
-    // More than the first cross references can need, whatever the positions will be.
+    // More bytes than the first cross references can need, whatever the positions will be.
     std::int64_t roomForReferences() {
         constexpr std::int64_t rowLength = 20;
         constexpr std::int64_t roomForTrailer = 400;

@@ -11,11 +11,12 @@
 namespace PDF_Linearizer {
 
 struct LinearizationOptions {
-    std::size_t firstPage = 1;  // whose objects come first; page 1 when there is no such page
-    // Into object streams: smaller, for readers of PDF 1.5 and later. Unless said, as the source has them.
+    std::size_t firstPage = 1;  // its objects come first; page 1 when there is no such page
+    // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
+    // later. When this isn't set, objects are packed if those of the source are.
     std::optional<bool> packsObjects = std::nullopt;
     // Lines behind the header, with their ends. The parameters that tell readers of the optimisation must end
-    // within the first 1,024 bytes, so a file with long ones is only a plain file to them.
+    // within the first 1,024 bytes: a file with long comments is only a plain file to readers.
     std::string comments = {};
 };
 

@@ -1,4 +1,4 @@
-// Settings fill a request, whose arrangement is made for each output.
+// The settings fill a request, which gets a new arrangement for each output.
 
 #include "linearizer/linearizer.h"
 
@@ -29,7 +29,7 @@ using PdfCommon::EncryptOptionTD;
 
 namespace {
 
-// "%PDF-" and no version behind it that is one.
+// Whether "%PDF-" is followed by something that is no version.
 bool hasUnknownVersion(std::istream& source) {
     constexpr std::string_view keyword = "%PDF-";
     std::string start(12 * 1024, '\0');
@@ -94,7 +94,7 @@ void copyText(std::string_view text, unsigned char (&password)[33]) {
     throw Failure(Failure::READING, "There is no source");
 }
 
-// What a member does that callers know to throw a PDFLinearizeErr, and nothing else.
+// Runs the work of a member function. Callers know that it throws a PDFLinearizeErr, and nothing else.
 template <typename Work>
 auto forCallers(Work&& work) {
     PDFLinearizeErr error = LINEARIZE_ERROR;
@@ -159,7 +159,7 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
         job = std::make_unique<Job>(input, key);
         state = job->state();
     } catch (const std::bad_alloc&) {
-        throw;  // it says nothing about the source
+        throw;  // a lack of memory says nothing about the source
     } catch (const std::exception&) {
     }
     if (state == LINEARIZER_NOT_READABLE) {
@@ -345,7 +345,7 @@ bool CPDFLinearizer::SetFirstPage(unsigned int page) {
     return job_ != nullptr;
 }
 
-// What a viewer does anyway needs no entry, unless there is one.
+// The layout that viewers use by default needs no entry, unless the source has one.
 void CPDFLinearizer::SetPageLayout(const PdfCommon::PDFPageLayout& layout) {
     PdfCommon::PDFPageLayout old;
     if (job_) {

@@ -13,11 +13,11 @@
 
 namespace PDF_Linearizer {
 
-// How a source opened.
+// The result of opening a source.
 enum PDFSTATE : std::int32_t {
     LINEARIZER_OPEN = 100,
     LINEARIZER_UNSUPPORTED = 101,     // a version, security handler or cipher that we don't know
-    LINEARIZER_NOT_READABLE = 102,    // or without pages
+    LINEARIZER_NOT_READABLE = 102,    // or it has no pages
     LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and optimised already
     LINEARIZER_LOCKED = 104,          // the password, or key and certificate, doesn't fit
 };
@@ -30,9 +30,9 @@ enum PDFLinearizeState : std::int32_t {
     LINEARIZE_NOT_PROTECTED = 3,
 };
 
-// Thrown by value.
+// The errors of CPDFLinearizer, thrown by value.
 enum PDFLinearizeErr : std::int32_t {
-    LINEARIZE_SOURCE_FAILED = 1,  // or there is none
+    LINEARIZE_SOURCE_FAILED = 1,  // or there is no source
     LINEARIZE_ERROR = 8,          // anything else
 };
 
@@ -56,15 +56,15 @@ struct B_EncryptionTD {
 };
 
 // Writes a document anew so that a browser shows its first page before the rest has arrived, on request with
-// other information, view settings and protection. What isn't set stays as it is in the source. The same
-// settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, which only keeps another order.
+// other information, view settings and protection. Settings that aren't made stay as they are in the source.
+// The same settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, only in another order.
 //
 // A source stream must stay open as long as this object lives. Without a source the getters give false, 0 or
 // null; GetFirstPage() and DoLinearizePDF() throw.
 class PDFLINEARIZER_EXPORT CPDFLinearizer {
 public:
-    // A null password opens without one; 32 bytes of it count. Both throw a PDFLinearizeErr for a null path
-    // and for a stream that failed before.
+    // A null password stands for none; only 32 bytes of a password count. Both throw a PDFLinearizeErr for a
+    // null path and for a stream that failed before.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
     // For documents that are encrypted for certificates.
@@ -77,7 +77,7 @@ public:
     // --- the source
 
     PdfCommon::PassWordTypeOU SetSourcePassword() const;  // which password opened it
-    PdfCommon::PassWordTypeOU GetEncryptState() const;    // the same
+    PdfCommon::PassWordTypeOU GetEncryptState() const;    // the same as SetSourcePassword()
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const;
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
@@ -92,10 +92,11 @@ public:
     // --- settings for the output. False for a value that isn't taken.
 
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
-    // A request that is refused isn't dropped: DoLinearizePDF() then gives 3 until there is a valid one.
+    // After a request that is refused, DoLinearizePDF() returns LINEARIZE_NOT_PROTECTED until there is a
+    // valid one.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool SetEncryptionTD(const B_EncryptionTD& request);
-    void reservePKIEncryption();  // drops such requests: the protection of the source stays
+    void reservePKIEncryption();  // drops these requests: the protection of the source stays
     // The page to open at. Its objects also come first in the file.
     bool SetFirstPage(unsigned int page);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
@@ -105,20 +106,20 @@ public:
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     void SetPDFVersion(const char* header);  // "%PDF-1.5"; a source of a higher version keeps its own
     // Bytes in front of the header. Readers look for the optimisation within the first 1,024 bytes of a file:
-    // to most, one with long bytes there is a plain file. The same holds for long comments.
+    // with many bytes in front, most of them take it for a plain file. Long comments have the same effect.
     bool setPDFUserInfo(const std::string& bytes);
     void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
     bool GetOutputCommentMode() const;
-    // Smaller, for readers of PDF 1.5 and later. Unless said, objects are packed when those of the source
-    // are.
+    // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
+    // later. Without this call, objects are packed if those of the source are.
     void setObjectCompress(const bool& packs);
 
     // --- the output
 
     PDFLinearizeState DoLinearizePDF(const char* path);
     PDFLinearizeState DoLinearizePDF(std::ostream* output);
-    // Where an object of the source begins in the output, and its number there; -1 and 0 before the output
-    // and for objects that aren't in it. Objects that others are packed with have no place of their own.
+    // The position in the output of an object of the source, and its number there; -1 and 0 before the output
+    // and for objects that aren't in it. Packed objects have no position of their own.
     int getObjectPos(const unsigned int& number, const unsigned int& generation) const;
     unsigned int getNewObjectNumber(const unsigned int& number, const unsigned int& generation) const;
 

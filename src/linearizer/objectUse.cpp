@@ -21,7 +21,8 @@ struct NamedUse {
     std::string_view key;
     PageUse use;
 };
-// Everywhere in a page; what a key names that isn't here has the use of what it stands in.
+// The uses that keys stand for, everywhere in a page. The value of any other key has the use of the object
+// that it stands in.
 constexpr std::array<NamedUse, 11> namedUses = {{{"/Font", PageUse::font},
                                                  {"/XObject", PageUse::drawnObject},
                                                  {"/ExtGState", PageUse::otherResource},
@@ -84,8 +85,8 @@ void ObjectUse::read(Index index) {
     const auto* const stream = objectAs<PDFStream>(loaded.get());
     const auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(loaded.get());
     Object& object = objects_[index];
-    const PageUse use = object.use;           // the list grows below
-    object.exists = isPresent(loaded.get());  // an entry that is null is none
+    const PageUse use = object.use;           // copied, because the list grows below
+    object.exists = isPresent(loaded.get());  // a null object counts as missing
     object.isStream = stream != nullptr;
     object.isPage = object.isPage || (dictionary && !stream && dictionary->isType(PDFName("/Page")));
     object.isSignature = dictionary && !stream && isSignature(*dictionary);
@@ -139,10 +140,10 @@ void ObjectUse::collect(Value start, const IndirectObj& holder, std::vector<Refe
 }
 
 void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, bool isPage, bool isStream) {
-    // The last one first: what is opened last is looked at first.
+    // The entries are opened from the last to the first: what is opened last is looked at first.
     for (auto entry = dictionary.entries().rbegin(); entry != dictionary.entries().rend(); ++entry) {
         const auto& [key, value] = *entry;
-        if (isStream && key == "/Length") {  // written as a number
+        if (isStream && key == "/Length") {  // it is written as a number
             continue;
         }
         PageUse use = useOf(namedUses, key, from.use);

@@ -11,8 +11,8 @@
 
 namespace PDF_Linearizer {
 
-// What an object is for its page; also the order in which a page's objects stand, so that it can be drawn
-// while the last ones arrive.
+// What an object is for its page. A page's objects stand in the order of these values, so that the page can
+// be drawn while the last ones arrive.
 enum class PageUse : std::uint8_t {
     annotation,
     bead,
@@ -25,11 +25,11 @@ enum class PageUse : std::uint8_t {
     other,
 };
 
-// Who refers to whom: every object that can be reached from the trailer, with its references as plain
-// numbers. The objects themselves are read once and not kept.
+// The references between objects: every object that can be reached from the trailer, with its references as
+// plain numbers. The objects themselves are read once and not kept.
 class ObjectUse {
 public:
-    using Index = std::uint32_t;  // of an object, in the order in which they were found
+    using Index = std::uint32_t;  // the place of an object in the order in which they were found
     static constexpr Index none = 0xFFFFFFFF;
 
     struct Object {
@@ -37,7 +37,7 @@ public:
         std::uint32_t firstReference = 0;
         std::uint32_t referenceCount = 0;
         PageUse use = PageUse::other;
-        bool exists = false;  // else references to it are written as null
+        bool exists = false;  // if not, references to it are written as null
         bool isPage = false;  // also outside the page tree
         bool isStream = false;
         bool isSignature = false;
@@ -57,7 +57,8 @@ public:
     }
     Index find(const IndirectObj& reference) const;  // `none` when nothing leads to it
 
-    // What the entries of the catalog name, and those of the trailer but for the catalog.
+    // The objects that the entries of the catalog refer to, and the same for the trailer without its entry
+    // for the catalog.
     using Entries = std::map<std::string, std::vector<Index>>;
     const Entries& catalogEntries() const { return catalogEntries_; }
     const Entries& trailerEntries() const { return trailerEntries_; }

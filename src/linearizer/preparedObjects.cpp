@@ -30,7 +30,7 @@ const PDFName* typeOf(const PDFDictionary& dictionary) {
 struct PreparedObjects::Node {
     IndirectObj reference;
     PDFSmartPtr<PDFDictionary> dictionary;  // a copy
-    PDFSmartPtr<PDFObjectArray> kids;       // the same
+    PDFSmartPtr<PDFObjectArray> kids;       // also a copy
     std::size_t next = 0;
     std::size_t inherited = 0;
     bool hasNewKids = false;
@@ -116,7 +116,8 @@ void PreparedObjects::readTree() {
     }
 }
 
-// All pages below the node are known. A node that names anything else, too, keeps its kids.
+// Finishes a node when all pages below it are known. A node that names anything else than pages keeps its
+// kids.
 void PreparedObjects::leave(Node& node) {
     if (node.kids && node.found.size() == node.kids->elements.size()) {
         const auto kids = withBranches(
@@ -164,7 +165,7 @@ PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDi
     return node;
 }
 
-// Takes what the pages below inherit out of the node.
+// Takes the entries that the pages below inherit out of the node.
 std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     PDFDictionary& dictionary = *node.dictionary;
     std::size_t place = above;
@@ -247,7 +248,7 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     return copy ? copy : Value(&page);
 }
 
-// The room for a signature that is still to come must look as the one who signs expects it.
+// The room for a later signature must look as the program expects it that will sign.
 PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
                                                         PDFDictionary& signature) {
     const auto& entries = signature.entries();

@@ -30,9 +30,9 @@ private:
     // /Resources, /MediaBox, /CropBox, /Rotate
     using Inherited = std::array<Value, 4>;
     struct PagePlace {
-        std::size_t inherited;    // in `inherited_`
+        std::size_t inherited;    // a place in `inherited_`
         IndirectObj original;     // a page that the tree names again has the entries of the first one
-        IndirectObj parent = {};  // a new one
+        IndirectObj parent = {};  // only when the page gets a new one
     };
     struct Node;
 

@@ -1,5 +1,5 @@
-// Each walk claims what it is the first to reach. What the catalog's own entries reach is closed: nothing
-// leads out of it, so later walks stop there.
+// Each walk claims the objects that it reaches first. The objects that the catalog's own entries reach are a
+// closed group: no reference leads out of it, so later walks stop there.
 
 #include "linearizer/sections.h"
 
@@ -81,11 +81,11 @@ private:
         SEVERAL_PAGES,
         THUMBNAIL,
         REST,
-        SHOWN_REST  // by one page
+        SHOWN_REST  // objects of REST that one page shows
     };
 
-    // From these objects through every reference, each object once. `enter` tells whether the walk goes on
-    // behind an object. No walk enters a page; it may start there.
+    // Walks from these objects through every reference, and visits each object once. `enter` tells whether
+    // the walk goes on behind an object. No walk enters a page; it may start there.
     template <typename Enter>
     void walk(const Objects& starts, Enter&& enter) {
         ++walkNumber_;
@@ -120,8 +120,8 @@ private:
         return claimed;
     }
 
-    // The same in the order of the source, but for the first object: no page waits for these, and they are
-    // read quickest as they stand.
+    // Like claim(), but in the order of the source, except for the first object: no page waits for these
+    // objects, and they are read quickest in this order.
     Objects claimInOrder(const Objects& starts, Place place) {
         Objects claimed = claim(starts, place);
         if (!claimed.empty()) {
@@ -166,7 +166,8 @@ private:
         objects.insert(objects.end(), claimed.begin(), claimed.end());
     }
 
-    // A thumbnail's objects, picture first. Those that another one needs, too, stand behind all of them.
+    // Claims the objects of each thumbnail, its picture first. Objects that several thumbnails need stand
+    // behind all of them.
     void claimThumbnails() {
         constexpr std::uint32_t several = 0xFFFFFFFF;
         std::map<Index, std::uint32_t> owners;
@@ -200,7 +201,7 @@ private:
     }
 
     // Finds out which page an object belongs to, and what every page shares. Where many pages reach many
-    // objects that is given up at some point: the file is then less quick, but right.
+    // objects, the search ends at some point: the file is then less quick, but right.
     void walkPages() {
         steps_ = 0;
         owners_.resize(use_.objects().size());
@@ -235,7 +236,7 @@ private:
                             shared.push_back(object);
                         }
                         return true;
-                    case THUMBNAIL:  // it needs the object, too, but no page waits for thumbnails
+                    case THUMBNAIL:  // a thumbnail needs the object, too, but no page waits for that
                     case NOWHERE:
                         place = ONE_PAGE;
                         owners_[object] = page;
@@ -251,7 +252,8 @@ private:
         }
     }
 
-    // Without what pages have taken. One whose picture is gone has no place of its own.
+    // Places the thumbnails, without the objects that pages have taken. A thumbnail whose picture is taken
+    // has no place of its own.
     void placeThumbnails() {
         const auto isTaken = [this](Index object) { return places_[object] != THUMBNAIL; };
         Objects& all = sections_.groups[Sections::THUMBNAILS];
@@ -293,7 +295,7 @@ private:
         }
     }
 
-    // Whatever has no place yet stands with the others: pages outside the page tree, and what only they use.
+    // Objects without a place stand with the others: pages outside the page tree, and what only they use.
     void placeRest() {
         Objects& others = sections_.groups[Sections::OTHERS];
         for (Index object = 0; object < places_.size(); ++object) {
@@ -313,9 +315,9 @@ private:
     Objects pages_;
     Sections sections_;
     std::vector<Place> places_;
-    std::vector<std::uint32_t> owners_;  // of objects that one page uses
-    Objects found_;                      // those, in their order
-    std::vector<std::uint32_t> seen_;    // the last walk that came along
+    std::vector<std::uint32_t> owners_;  // the page of each object that only one page uses
+    Objects found_;                      // these objects, in the order in which they were found
+    std::vector<std::uint32_t> seen_;    // the last walk that reached each object
     std::uint32_t walkNumber_ = 0;
     std::size_t steps_ = 0;
     Objects open_;

@@ -40,12 +40,12 @@ struct Sections {
     Objects rest;
 
     std::map<Group, Objects> groups;
-    // By page, for those that have one: what no other thumbnail needs, the picture first.
+    // The thumbnails by their pages: the objects that no other thumbnail needs, the picture first.
     std::map<std::size_t, Objects> thumbnails;
     Objects sharedThumbnails;
-    // By page: its objects that stand in the first page or in `shared`.
+    // For each page, its objects that stand in the first page or in `shared`.
     std::vector<Objects> sharedByPage;
-    // Objects of the rest that some page or thumbnail shows nevertheless.
+    // Whether an object of the rest is shown by some page or thumbnail nevertheless.
     std::vector<bool> isShown;
 };
 
