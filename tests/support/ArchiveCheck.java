@@ -4,7 +4,7 @@ import org.apache.pdfbox.preflight.ValidationResult;
 import org.apache.pdfbox.preflight.exception.SyntaxValidationException;
 import org.apache.pdfbox.preflight.parser.PreflightParser;
 
-// Says what keeps files from being PDF/A-1b, and nothing about those that are.
+// Prints what keeps files from being PDF/A-1b, and nothing for files that are.
 class ArchiveCheck {
     public static void main(String[] paths) throws Exception {
         for (String path : paths) {

@@ -25,7 +25,7 @@ import org.bouncycastle.jce.provider.BouncyCastleProvider;
 import org.bouncycastle.operator.jcajce.JcaContentSignerBuilder;
 import org.bouncycastle.operator.jcajce.JcaDigestCalculatorProviderBuilder;
 
-// What PDFBox makes of documents: protected for certificates, which other tools can't read, and signed.
+// Lets PDFBox protect documents for certificates, which other tools can't read, open such ones, and sign.
 //   encrypt IN OUT CERTIFICATE...     AES with 128 bits; the recipients may print and nothing else
 //   decrypt IN OUT KEYSTORE PASSWORD  tells what the holder of the key may do
 //   sign IN OUT KEYSTORE PASSWORD ALGORITHM  as in "SHA256withRSA"

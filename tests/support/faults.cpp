@@ -118,7 +118,8 @@ FaultyDisk::~FaultyDisk() {
     diskFaults = nullptr;
 }
 
-// The libraries call these instead of those of the C library: symbols of the program go first.
+// The libraries call these functions instead of those of the C library, because symbols of the program come
+// first.
 #define INSTEAD_OF_LIBC extern "C" __attribute__((visibility("default")))
 
 INSTEAD_OF_LIBC ssize_t read(int descriptor, void* bytes, size_t count) {

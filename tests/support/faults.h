@@ -6,15 +6,15 @@
 #include <ostream>
 #include <string>
 
-// Lets the N-th operation of streams and of the disk fail, once, for every N. A parser or writer gets it in
-// one line:
+// Lets the N-th operation of streams and of the disk fail, once, for every N. One call tests a parser or
+// writer:
 //
 //     failAtEveryPoint("load", [&](Faults& faults) {
 //         FaultyInput input(faults, file);
 //         return whatComesOut(input);  // or an exception
 //     });
 struct Faults {
-    int failing = 0;  // counted from 1; 0: none
+    int failing = 0;  // the operation that fails, counted from 1; 0: none
     int seen = 0;
 
     bool isNow() { return ++seen == failing; }
@@ -35,8 +35,8 @@ public:
     const std::string& bytes() const;
 };
 
-// While it lives, what this process does with files fails: reading, writing, flushing to the disk and
-// renaming.
+// As long as this object lives, this process's operations on files can fail: reading, writing, flushing to
+// the disk and renaming.
 class FaultyDisk {
 public:
     explicit FaultyDisk(Faults& faults);
@@ -45,8 +45,8 @@ public:
     FaultyDisk& operator=(const FaultyDisk&) = delete;
 };
 
-// Runs the operation with a fault at its first point, its second and so on, until it ends without one. Each
-// run has to throw, or to give the same as without faults. Prints and gives the number of points.
+// Runs the operation with a fault at its first point, its second and so on, until it ends without a fault.
+// Each run has to throw, or to give the same as without faults. Prints and returns the number of points.
 template <typename Operation>
 int failAtEveryPoint(const char* name, Operation operation) {
     constexpr int mostPoints = 100'000;

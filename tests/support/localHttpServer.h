@@ -14,7 +14,7 @@
 #include "support/environmentVariable.h"
 
 // An http server on a free port of 127.0.0.1 for the duration of a test. A handler answers each request, also
-// badly when the test wants that. Its host is in no_proxy, so that a proxy of the machine is left out.
+// badly when the test wants that. The host is in no_proxy, so that a proxy of the machine isn't used.
 //
 //     LocalHttpServer server([](const auto&) { return LocalHttpServer::Reply{.body = "hello"}; });
 //     fetchHttp({.address = server.address("/greeting")});
@@ -37,8 +37,8 @@ public:
         std::optional<std::size_t> closeAfter{};  // bytes of the body, then the connection is closed
         bool silent = false;                      // nothing is sent until the server or the client ends
         std::chrono::milliseconds perByte{0};     // waits before each byte of the body
-        bool keepOpen = false;                    // until the server or the client ends
-        std::string raw{};                        // sent as it is instead of all the above
+        bool keepOpen = false;  // the connection stays open until the server or the client ends
+        std::string raw{};      // sent as it is instead of all the above
     };
 
     using Handler = std::function<Reply(const Request&)>;  // called in threads of the server
@@ -52,7 +52,7 @@ public:
     std::string address(const std::string& target = "/") const;
     std::vector<Request> requests() const;  // those received so far
 
-    // From now on closes a connection, unanswered, when more than this much of a request's body has come.
+    // Makes the server close a connection, unanswered, when more than this much of a request's body has come.
     void refuseBodiesOver(std::size_t bytes) { largestBody_ = bytes; }
 
 private:

@@ -5,7 +5,7 @@
 #include "operations/signing/digsignInfo.h"
 #include "operations/toolkit.h"
 
-// A certificate that is made for a run, with its key.
+// Makes a certificate with its key.
 inline QMPlexaCP::QmCertInfo newSigner(QMPlexaCP::CERT_KEY_TYPE key) {
     using namespace QMPlexaCP;
     QmCertNames name;

@@ -6,7 +6,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 
-// How many pages lie below a node of the page tree. Readers go by /Parent and /Count, so both must be right.
+// Counts the pages below a node of the page tree. Readers rely on /Parent and /Count, so both must be right.
 inline long pagesBelow(PDF_Base::PDFDocument& document, PDF_Base::PDFDictionary& node,
                        std::size_t& mostKids) {
     using namespace PDF_Base;
@@ -25,7 +25,8 @@ inline long pagesBelow(PDF_Base::PDFDocument& document, PDF_Base::PDFDictionary&
     return count;
 }
 
-// A reader that wants a page has to look at all kids of a node in front of it, so no node has many.
+// Expects this number of pages, and no node with many kids: a reader that wants a page has to look at all
+// kids in front of it.
 inline void expectBranches(PDF_Base::PDFDocument& document, long pageCount) {
     std::size_t mostKids = 0;
     auto& root = *PDF_Base::entry<PDF_Base::PDFDictionary>(document.getCatalog(), "/Pages", &document);

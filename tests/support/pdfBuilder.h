@@ -9,22 +9,22 @@ struct PdfBuilder {
     enum Form {
         TABLE,
         XREF_STREAM,     // a cross-reference stream in place of table and trailer
-        OBJECT_STREAMS,  // the same, and an object stream with everything that is no stream
+        OBJECT_STREAMS,  // also an object stream with everything that is no stream
         HYBRID,          // a table with trailer, which names a cross-reference stream for the object stream
     };
 
-    // 1 is the catalog, 2 the page tree, then come the pages with a content stream each.
+    // Object 1 is the catalog, 2 the page tree, then come the pages with a content stream each.
     static PdfBuilder withPages(int count);
 
     std::string build(Form form = TABLE) const;
-    // These objects as a new revision of a file that build() or update() made.
+    // Adds these objects as a new revision to a file that build() or update() made.
     std::string update(const std::string& file, Form form = TABLE) const;
 
     std::map<int, std::string> objects;   // "<</Type/Catalog/Pages 2 0 R>>"; see streamObject()
     std::string trailer = "/Root 1 0 R";  // without /Size, /Prev and the like
     std::string header = "%PDF-1.5";
     std::string preamble;             // in front of the header
-    std::string lineEnd = "\n";       // in the structure; table rows always have 20 bytes
+    std::string lineEnd = "\n";       // of the structure; rows of the table always have 20 bytes
     std::map<int, int> wrongOffsets;  // by how much an object's offset is to be wrong
 
 private:

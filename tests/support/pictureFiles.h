@@ -21,10 +21,10 @@ struct PictureFile {
     std::string name;
     std::string source;  // PNM
     Pipeline makes;
-    Pipeline reads;     // gives PNM again
-    int tolerance = 0;  // between two readers, of 255
+    Pipeline reads;     // turns the file into PNM again
+    int tolerance = 0;  // the difference allowed between two readers, of 255
 
     std::string bytes() const { return runPipeline(makes, source); }
 };
-// Every kind that the programs of the five formats can make. None is transparent.
+// Every kind of picture file that the programs of the five formats can make. None is transparent.
 std::vector<PictureFile> pictureFiles();

@@ -54,7 +54,7 @@ int start(const std::vector<std::string>& arguments, posix_spawn_file_actions_t&
     return code == 0 ? process : -1;
 }
 
-// Appends what arrived; false at the end.
+// Appends the bytes that have arrived; false at the end.
 bool drain(int descriptor, std::string& text) {
     std::array<char, 65536> piece;
     const ssize_t length = read(descriptor, piece.data(), piece.size());

@@ -9,7 +9,7 @@
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
-// What each page shows; "" for a blank one.
+// The text that each page shows; "" for a blank page.
 inline std::vector<std::string> shownBy(const std::string& bytes) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), bytes);
@@ -27,7 +27,7 @@ inline std::vector<std::string> shownBy(const std::string& bytes) {
     return names;
 }
 
-// As an image of its crop box.
+// Draws the crop box of a page; the result is a PPM picture.
 inline std::string picture(const std::string& bytes, int page) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), bytes);
@@ -39,7 +39,7 @@ inline std::string picture(const std::string& bytes, int page) {
     return result.output;
 }
 
-// A point of what picture() gives, counted from the upper left, as in "ff0000".
+// The colour of a point in a picture of picture(), counted from the upper left, as in "ff0000".
 inline std::string colorAt(const std::string& picture, int x, int y) {
     int width = 0, height = 0;
     if (std::sscanf(picture.c_str(), "P6 %d %d", &width, &height) != 2 || x >= width || y >= height) {

@@ -8,7 +8,7 @@
 struct PlaceholderPdf {
     std::string bytes;
     std::int64_t position = 0;  // an offset before the placeholder's "/Contents" and after any other
-    std::int64_t hole = 0;      // the offset of its "<"
+    std::int64_t hole = 0;      // the offset of the "<" behind it
 };
 
 constexpr std::int64_t placeholderHoleSize = 20000;

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <string>
 
-// A folder of its own for a test, removed with everything in it at the end of the scope.
+// A new folder for a test, removed with everything in it at the end of the scope.
 class TemporaryFolder {
 public:
     TemporaryFolder();
@@ -18,7 +18,7 @@ private:
     std::string path_;
 };
 
-// Whole contents of a small file; both throw when the file cannot be read or written.
+// Read and write the whole content of a small file; both throw when that fails.
 std::string readFile(const std::string& path);
 void writeFile(const std::string& path, const std::string& content);
 

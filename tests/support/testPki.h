@@ -29,7 +29,7 @@ struct TestExtension {
     std::string name, value;  // as in a configuration of the openssl program
 };
 
-// What issueCertificate() makes. The defaults give a certificate that is valid now.
+// The certificate that issueCertificate() shall make. The defaults give a certificate that is valid now.
 struct TestCertificate {
     std::vector<TestNameEntry> subject = {};
     const TestIdentity* issuer = nullptr;  // none: signed by itself
@@ -40,14 +40,15 @@ struct TestCertificate {
     const char* digest = "SHA256";
     int keyBits = 2048;
     const char* curve = nullptr;      // as in "P-256"; none: an RSA key
-    const char* storedKey = nullptr;  // the name of one that the build made; none: a new one
+    const char* storedKey = nullptr;  // the name of a key that the build made; none: a new key
 };
 
 // Throws when libcrypto refuses the request.
 TestIdentity issueCertificate(const TestCertificate& request);
 
 // Certificates for all tests. Each is made when a test first asks for it, with a key that the build made
-// once. root -> intermediate -> all others; only the two authorities may sign certificates and CRLs.
+// once. The root signs the intermediate authority, and that signs all others; only these two may sign
+// certificates and CRLs.
 struct TestPki {
     static const TestIdentity& root();
     static const TestIdentity& intermediate();
@@ -69,10 +70,10 @@ struct TestRevocation {
     const TestIdentity* identity;
     std::string date;                      // YYMMDDHHMMSSZ; taken as it is, also when it is no date
     long reason = -1;                      // CRL_REASON_...; -1: none stated
-    const TestIdentity* issuer = nullptr;  // whom the entry names; none: nobody
+    const TestIdentity* issuer = nullptr;  // the issuer that the entry names, if any
 };
 
-// What makeCrl() makes beyond the plain list above.
+// A list for makeCrl() with more details than the one above.
 struct TestCrl {
     const TestIdentity* issuer;
     std::vector<TestRevocation> revoked = {};

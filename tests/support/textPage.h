@@ -26,7 +26,7 @@ public:
     static constexpr int left = 40;
     static constexpr int size = 20;
 
-    // From left, in this size.
+    // Shows a line that begins at `left`, in this size.
     void show(PDF_Base::Font& font, const icu::UnicodeString& text) {
         PDF_Base::FontDetails& details = *font.getFontDetail();
         PDF_Base::PDFPage& page = *document_.getPage(1);

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-// What tests do with texts and files in memory.
+// Small functions for texts and files in memory.
 
-// How often a part stands in a text.
+// How often a text contains a part.
 inline int countOf(const std::string& text, const std::string& part) {
     int count = 0;
     for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
@@ -17,7 +17,7 @@ inline int countOf(const std::string& text, const std::string& part) {
     return count;
 }
 
-// Replaces the last place, which must be there.
+// Replaces the last occurrence of `from`, which must be there.
 inline std::string replaced(std::string text, const std::string& from, const std::string& to) {
     const std::size_t at = text.rfind(from);
     EXPECT_NE(at, std::string::npos) << from;
@@ -45,7 +45,7 @@ inline std::string littleEndian(std::uint64_t value, int width) {
     return {bytes.rbegin(), bytes.rend()};
 }
 
-// An element of a certificate or signature.
+// An element in DER; certificates and signatures consist of such elements.
 inline std::string tagged(int tag, const std::string& value) {
     return std::string{static_cast<char>(tag), '\x84'} + bigEndian(value.size(), 4) + value;
 }

@@ -6,7 +6,7 @@
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
 
-// What authorities put into their tokens.
+// Which certificates a token holds, and how it names its signer.
 enum class TokenForm {
     usual,
     signerByKeyIdentifier,

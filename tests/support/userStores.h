@@ -11,7 +11,7 @@
 
 // Empty certificate stores for a test, without the system's trusted roots.
 struct UserStores {
-    // Puts the certificate, without its key, into "MY", "ADDRESSBOOK" or "ROOT". Gives its fingerprint.
+    // Puts the certificate, without its key, into "MY", "ADDRESSBOOK" or "ROOT", and returns its fingerprint.
     std::string put(const std::string& store, const TestIdentity& identity) const {
         const std::string der = identity.certificateDer();
         const std::string name = quillmark::hexText(

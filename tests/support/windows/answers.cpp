@@ -17,7 +17,8 @@ Answers::~Answers() {
 }
 
 void Answers::watch() {
-    // A new timer each time: one that is being handled doesn't fire in the loop of a nested dialog.
+    // Each check gets a new timer, because a timer that is being handled doesn't fire in the loop of a nested
+    // dialog.
     QTimer::singleShot(1, this, [this] {
         QWidget* dialog = QApplication::activeModalWidget();
         const bool isNew = dialog != nullptr && dialog->isVisible() &&

@@ -14,7 +14,7 @@ public:
     using Answer = std::function<void(QWidget& dialog)>;
 
     explicit Answers(std::deque<Answer> answers);
-    ~Answers() override;  // a failure when answers are left
+    ~Answers() override;  // the test fails when answers are left
 
     void add(Answer answer) { answers_.push_back(std::move(answer)); }
     std::size_t left() const { return answers_.size(); }
@@ -37,7 +37,7 @@ Control& control(const QWidget& window, const char* name) {
     return *found;
 }
 
-// As a user can: a failure when the button is disabled.
+// Presses a button as a user can: the test fails when the button is disabled.
 void press(const QWidget& window, const char* name);
 
 // Press OK or Cancel, also of a message box.

@@ -9,14 +9,15 @@
 // focus by themselves.
 class Screen {
 public:
-    Screen();  // throws when there is none
+    Screen();  // throws when no screen can be started
     ~Screen();
     Screen(const Screen&) = delete;
     Screen& operator=(const Screen&) = delete;
 
-    // Waits for a window with this title, and gives its number.
+    // Waits for a window with this title, and returns its number.
     static std::string window(const std::string& title);
-    // What a window manager does when a dialog has closed. Waits until none is left.
+    // Gives the focus to a window, as a window manager does when a dialog has closed. Waits until no other
+    // window is left.
     static void focus(const std::string& window);
     // Presses keys one after the other, as in "alt+a", or types a text into whatever has the focus.
     static void press(const std::vector<std::string>& keys);
