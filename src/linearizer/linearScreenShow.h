@@ -12,7 +12,7 @@ public:
     // A null password stands for none.
     CPDFLinearScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFLinearScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
-    // For documents that are encrypted for certificates.
+    // Open documents that are encrypted for certificates.
     CPDFLinearScreenShow(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearScreenShow(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearScreenShow(const CPDFLinearScreenShow&) = delete;

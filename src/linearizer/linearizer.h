@@ -67,7 +67,7 @@ public:
     // null path and for a stream that failed before.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
-    // For documents that are encrypted for certificates.
+    // Open documents that are encrypted for certificates.
     CPDFLinearizer(const char* path, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
     ~CPDFLinearizer();

@@ -112,8 +112,8 @@ public:
     void setT(std::u16string_view text);
     std::u16string getSubj() const;
     void setSubj(std::u16string_view text);
-    // These take buffers of UTF-16. A text ends at its first zero or after `count` units. A text of `size`
-    // units or more is cut and then has no zero at its end.
+    // The next functions take buffers of UTF-16. A text ends at its first zero or after `count` units. A text
+    // of `size` units or more is cut and then has no zero at its end.
     void setContents(const char16_t* text, int count);
     void getContents(char16_t* buffer, int size) const;
     void setT(const char16_t* text, int count);

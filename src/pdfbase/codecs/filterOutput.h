@@ -44,7 +44,7 @@ public:
         requireRoom(count);
         bytes_.insert(bytes_.end(), count, byte);
     }
-    // For codecs that know how much will come. Memory is only used as it is filled.
+    // Makes room for codecs that know how much will come. Memory is only used as it is filled.
     void reserve(std::size_t count) {
         requireRoom(count);
         bytes_.reserve(bytes_.size() + count);
@@ -56,7 +56,7 @@ public:
         return data() + size() - count;
     }
 
-    // For codecs that take memory before they write.
+    // Throws when there is no room for so many bytes. For codecs that take memory before they write.
     void requireRoom(std::size_t count) const {
         if (count > limit_ - bytes_.size()) {
             throw std::length_error("filter output exceeds its limit");

@@ -51,7 +51,8 @@ public:
     void setValue(const PDFName& name, const char* text, bool asName);
     template <class T>
     void setValue(const PDFName& name, T* pointer) = delete;  // would count as a boolean
-    // With false the outermost container's flag is cleared, also after earlier edits; new code uses store().
+    // When `flag` is false, the outermost container's flag is cleared, also after earlier edits; new code
+    // uses store().
     void setValue(const PDFName& name, PDFObject* value, bool flag);
 
     void setValue(const PDFName& name, std::nullptr_t, bool) { remove(name); }

@@ -76,8 +76,7 @@ public:
     friend bool operator==(const PDFSmartPtr& a, std::nullptr_t) { return a.object_ == nullptr; }
 
 private:
-    // Takes over a reference that is already counted. The old object is released last: it may own the new
-    // one.
+    // Takes over a counted reference. The old object is released last, because it may own the new one.
     void reset(T* counted) {
         if (T* old = std::exchange(object_, counted)) {
             old->release();

@@ -29,8 +29,8 @@ bool ByteCursor::fillWindow() {
     source_->read(window_.get(), windowSize);
     std::streamsize count = source_->gcount();  // 0 after a failed seek
     if (source_->bad()) {
-        // When a source breaks off, read() loses the bytes that it had got before: read them again one by
-        // one.
+        // When a source breaks off, read() loses the bytes that it had got before: read them again, byte by
+        // byte.
         failed_ = true;
         source_->clear();
         source_->seekg(start);
@@ -57,8 +57,8 @@ void ByteCursor::seek(std::int64_t position) {
     }
 }
 
-// Only for words that don't begin with a repetition, such as "endstream": across the end of a window, "aab"
-// wouldn't be found in "aaab".
+// Works only for words that don't begin with a repetition, such as "endstream": across the end of a window,
+// "aab" wouldn't be found in "aaab".
 bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
     std::size_t matched = 0;
     while (matched < word.size() && position() < limit && peek() != atEnd) {

@@ -9,14 +9,14 @@
 
 namespace PdfDigSigSub {
 
-// Where the user's settings live. The cache keeps revocation lists. Both are empty when the system doesn't
-// tell the user's folder.
+// The places of the user's settings, and of the cache, which keeps revocation lists. Both are empty when the
+// system doesn't tell the user's folder.
 struct SettingsPaths {
     std::string file;
     std::string cacheFolder;
 };
 
-// Also creates the folders.
+// Finds the places, and creates their folders.
 SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };
