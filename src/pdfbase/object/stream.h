@@ -55,7 +55,8 @@ public:
     void storeContent(std::vector<std::uint8_t> bytes);
     void storeContent(std::shared_ptr<ContentSource> source);
 
-    // The next functions edit the stream, and mark it as modified.
+    // The next functions edit the stream and mark it as modified; erase() and resize() don't mark an empty
+    // one.
     void erase();
     void resize(int count);  // zeroed bytes
     void setLength(int length);
