@@ -177,8 +177,6 @@ void PDFPageXObject::onMakeObjectEvent() {
     putName(entries, "/Type", "/XObject");
     putName(entries, "/Subtype", "/Form");
     putNumbers(entries, "/BBox", {box.llx, box.lly, box.urx, box.ury});
-    // Contents are compressed, because some readers would take bytes that a picture in them lacks from behind
-    // their end.
     std::optional<std::vector<std::uint8_t>> packed = packWithFlate(content);
     if (!packed) {
         throw Failure(Failure::PICTURE, "The page's contents cannot be packed");

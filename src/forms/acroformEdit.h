@@ -74,8 +74,8 @@ public:
     // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
     // completes the frame for a signature that is made elsewhere. Throws a std::exception, and leaves the
     // output as it was, when that fails; a PDF_Base::Failure of the kind TIME_STAMP when the time stamp did.
-    // One of the kind UNSUPPORTED tells that the signature was made, but who verifies it wouldn't call it
-    // valid, because the document is damaged or odd: a whole output with compressed streams mends that.
+    // One of the kind UNSUPPORTED tells that the signature was made, but isn't valid in this document, which
+    // is damaged or holds another one: a whole output with compressed streams mends that.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

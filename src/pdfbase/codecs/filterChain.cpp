@@ -147,11 +147,6 @@ FILTER_TYPE PDFFilter::GetFilterType(const std::string& name) {
     return found == filterNames.end() ? FILTER_UNSUPPORTED : FILTER_TYPE(found - filterNames.begin() + 1);
 }
 
-bool isStandardFilter(std::string_view name) {
-    return std::ranges::find(filterNames, name) != filterNames.end() || name == "/JBIG2Decode" ||
-           name == "/JPXDecode";
-}
-
 void PDFFilter::read(PDFDictionary* dictionary) {
     const std::vector<std::string> names = namesIn(dictionary->getValueOf(PDFName("/Filter")));
     std::vector<FILTER_TYPE> types;

@@ -27,12 +27,6 @@ PDFCORE_EXPORT int decodeFilter(ByteView input, const FilterContTD& parameters, 
 PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark,
                                 FilterOutput& output);
 
-// Whether all readers know the filter by this name.
-bool isStandardFilter(std::string_view name);
-
-// The most filters that a stream may have in a document that is to be signed. Even two are rare.
-inline constexpr std::size_t mostFilters = 16;
-
 class PDFFilter;
 
 // PDFFilter::decode() for callers with a budget. Filters may unpack much data on the way, even when the

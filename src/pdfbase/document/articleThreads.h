@@ -70,7 +70,6 @@ public:
     bool read();
     // Empty when all beads stand on pages of the target, which may be this document itself.
     ChangedDictionaries keepPagesOf(PDFDocument* target) const;
-    bool hasThreads() const { return !threads_.empty(); }
     const std::vector<std::unique_ptr<PDFArticleThread>>& threads() const { return threads_; }
     PDFObjectArray* getThreadsArray() const { return threadsArray_.get(); }  // null when there is none
 

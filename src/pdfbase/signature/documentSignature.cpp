@@ -1,7 +1,6 @@
 #include "pdfbase/signature/documentSignature.h"
 
 #include <algorithm>
-#include <cstring>
 #include <istream>
 #include <iterator>
 #include <utility>
@@ -9,7 +8,6 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"
 #include "pdfbase/fields/signatureSearch.h"
-#include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/signature/judgingState.h"
 #include "pdfbase/signature/signatureContext.h"
