@@ -64,13 +64,13 @@ const char* bindingMessage(jint code) {
     return found == std::end(messages) ? "Unknown Error Code." : found->text;
 }
 
-void throwModuleException(JNIEnv* env, jint code) {
+void throwModuleException(JNIEnv* env, jint code, const char* message) {
     // Does nothing when an exception is pending: the virtual machine allows no call then. A failure below
     // leaves such an exception, too.
     if (env->ExceptionCheck()) {
         return;
     }
-    const jstring text = env->NewStringUTF(bindingMessage(code));
+    const jstring text = env->NewStringUTF(message ? message : bindingMessage(code));
     const jclass type = text ? env->FindClass("quillmark/wynmodule/WynModuleException") : nullptr;
     const jmethodID constructor = type ? env->GetMethodID(type, "<init>", "(ILjava/lang/String;)V") : nullptr;
     const jobject exception = constructor ? env->NewObject(type, constructor, code, text) : nullptr;

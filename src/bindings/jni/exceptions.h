@@ -22,7 +22,8 @@ enum BindingError : jint {
 const char* bindingMessage(jint code);
 
 // Leaves a WynModuleException pending, or the virtual machine's own error when one is pending already.
-void throwModuleException(JNIEnv* env, jint code);
+// Without a message the exception has the text of its code.
+void throwModuleException(JNIEnv* env, jint code, const char* message = nullptr);
 
 // Thrown in C++ to end a native method when a Java exception is pending.
 struct PendingException {};

@@ -8,7 +8,8 @@ namespace quillmark::jni {
 
 // A java.io.InputStream and a java.io.OutputStream for the module, during one native call. An exception that
 // they throw is cleared and becomes a failure of the operation. After it the stream isn't used again, so that
-// no document with a gap is made. A null input is empty, a null output drops everything.
+// no document with a gap is made. A null input is empty. A null output drops everything: WynClientXml needs
+// that.
 class LxJavaStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     LxJavaStreamIO(JNIEnv* env, jobject input, jobject output);

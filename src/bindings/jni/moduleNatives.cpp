@@ -35,6 +35,17 @@ auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstr
     });
 }
 
+// The same for operations that write. Without an output stream their result would be lost.
+template <typename Work>
+jint writeDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
+                   Work work) {
+    if (!output) {
+        throwModuleException(env, noNativeObject, "The output stream is null.");
+        return 0;
+    }
+    return onDocument(env, object, input, output, password, key, work);
+}
+
 // inspect() runs an operation that reads a document, extract() one that also writes. Their own arguments are
 // numbers.
 template <typename Operation, typename... Numbers>
@@ -48,7 +59,7 @@ jint inspect(JNIEnv* env, jobject object, jobject input, jstring password, jobje
 template <typename Operation, typename... Numbers>
 jint extract(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
              Operation operation, Numbers... numbers) {
-    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+    return writeDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
         return (document.module.*operation)(document.streams, document.streams, numbers..., document.password,
                                             document.key);
     });
@@ -153,7 +164,7 @@ jint QUILLMARK_NATIVE(WynModule, addDigSig)(JNIEnv* env, jobject object, jobject
                                             jobject outputInfo, jint fieldCount, jobject field,
                                             jstring fieldName, jobject signInfo, jobject certInfo,
                                             jint flags) {
-    return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
+    return writeDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
         const auto protection = nativeOf<WynOutputInfo>(env, outputInfo);
         const auto fields = optionalNative<WynSigField>(env, field);
         const auto sign = optionalNative<WynSignInfo>(env, signInfo);
@@ -173,7 +184,7 @@ jint QUILLMARK_NATIVE(WynModule, makeDigSig)(JNIEnv* env, jobject object, jobjec
                                              jobject outputInfo, jboolean createField, jstring fieldName,
                                              jobject signInfo, jobject certInfo, jint dataType,
                                              jstring signingTime) {
-    return onDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
+    return writeDocument(env, object, input, output, nullptr, nullptr, [&](const Document& document) -> jint {
         const OptionalText time(env, signingTime);
         return document.module.makeDigSig(
             document.streams, document.streams, *nativeOf<WynOutputInfo>(env, outputInfo), createField != 0,
@@ -190,7 +201,7 @@ jint QUILLMARK_NATIVE(WynModule, getTarget)(JNIEnv* env, jobject object, jobject
 
 jint QUILLMARK_NATIVE(WynModule, makeEmbed)(JNIEnv* env, jobject object, jobject input, jobject output,
                                             jobject signature, jstring password, jobject key) {
-    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+    return writeDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
         LxJavaStreamIO data(env, signature, nullptr);
         return document.module.makeEmbed(document.streams, document.streams, &data, document.password,
                                          document.key);
@@ -199,7 +210,7 @@ jint QUILLMARK_NATIVE(WynModule, makeEmbed)(JNIEnv* env, jobject object, jobject
 
 jint QUILLMARK_NATIVE(WynModule, addTimeStamp)(JNIEnv* env, jobject object, jobject input, jobject output,
                                                jobject signInfo, jstring password, jobject key) {
-    return onDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
+    return writeDocument(env, object, input, output, password, key, [&](const Document& document) -> jint {
         return document.module.addTimeStamp(document.streams, document.streams,
                                             *nativeOf<WynSignInfo>(env, signInfo), document.password,
                                             document.key);

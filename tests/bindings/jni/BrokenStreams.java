@@ -139,11 +139,11 @@ class BrokenStreams {
             }
             expectFailure(module, name + " with an output that keeps its bytes for a full disk",
                 ((Call) row[1]).run(Documents.in((byte[]) row[0]), new BufferedOutputStream(new FullDisk(), 10_000_000)));
-            Documents.expect(0, ((Call) row[1]).run(Documents.in((byte[]) row[0]), null), name + " without an output");
+            Documents.expectCode(-2002, () -> ((Call) row[1]).run(Documents.in((byte[]) row[0]), null));
         });
 
         expectFailure(module, "a signature that breaks off",
-            module.makeEmbed(Documents.in(waiting), null, new Input(signature, 100, 8192, null), null, null));
+            module.makeEmbed(Documents.in(waiting), new Output(0), new Input(signature, 100, 8192, null), null, null));
         Documents.expect(-491, new WynCertDefine().setX509Data(new Input(signature, 100, 8192, null)), "setX509Data");
         Documents.expect(0, new WynCertDefine().setX509Data(null), "no certificate");
         byte[] request = ("<QmWynClientRequest type='WYNC_DATA_SEND' sid='1'><data>31</data></QmWynClientRequest>")

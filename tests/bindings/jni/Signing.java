@@ -36,8 +36,8 @@ class Signing {
             new WynOutputInfo(), 1, field, null, null, null, 0));
         files.write("field.pdf", files.written(output -> module.addDigSig(Documents.in(withField), output,
             new WynOutputInfo(), 0, null, "Visible", Documents.approval(""), files.signer, 0)));
-        Documents.expect(-194, module.addDigSig(Documents.in(files.plain), null, new WynOutputInfo(), 2, field, null,
-            null, null, 0), "one object for two fields");
+        Documents.expect(-194, module.addDigSig(Documents.in(files.plain), new ByteArrayOutputStream(),
+            new WynOutputInfo(), 2, field, null, null, null, 0), "one object for two fields");
 
         for (String name : new String[] {"approved", "twice", "stamped", "certified", "field"}) {
             byte[] file = files.read(name + ".pdf");

@@ -8,7 +8,8 @@ import java.io.OutputStream;
  *
  * Documents are read from the beginning of a stream to its end; streams stay open. An operation that returns a
  * number below 0 has failed, {@link #getErrorMessage} tells why, and what the output received is to be discarded.
- * The same goes for a stream that throws an exception.
+ * The same goes for a stream that throws an exception. Without an output stream an operation that writes throws a
+ * {@link WynModuleException}.
  *
  * Signatures are counted by versions, from 1 for the oldest; fields by their place in the form, from 1.
  * {@code password} and {@code key} open a protected document and may be null.
