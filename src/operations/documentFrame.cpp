@@ -80,13 +80,16 @@ InputDocument::InputDocument(std::istream& stream) {
 }
 
 InputDocument::InputDocument(const CallerPath& path) {
+    if (path.empty()) {
+        throw QmToolException(QM_ERROR_OPEN, "No file was named.");
+    }
     const LxUri uri = inputUri(path);
-    if (path.empty() || (uri.isFile() && !uri.isFileExists())) {
-        throwError(QM_ERROR_OPEN);
+    if (uri.isFile() && !uri.isFileExists()) {
+        throw QmToolException(QM_ERROR_OPEN, "There is no such file: " + path);
     }
     stream_.reset(uri.getStream());
     if (!stream_) {
-        throwError(QM_ERROR_OPEN);
+        throw QmToolException(QM_ERROR_OPEN, "The file can't be opened: " + path);
     }
     if (!uri.isFile()) {
         stream_ = std::make_unique<quillmark::TemporaryStream>(std::move(stream_));

@@ -23,4 +23,8 @@ QmToolkit& QmToolkit::operator=(const QmToolkit& other) {
 }
 QmToolkit::~QmToolkit() = default;
 
+std::string QmToolkit::getWarning() const {
+    return warning_;
+}
+
 }  // namespace QMPlexaCP

@@ -229,7 +229,8 @@ public:
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
-    // What the page doesn't show of the signature that was made last, in English sentences; mostly empty.
+    // What the page doesn't show of the signature that was made last, and what the open document lacks, as
+    // getWarning() tells it; mostly empty.
     std::string getSignatureWarning() const;
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
@@ -351,9 +352,12 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     void editPDF(std::istream& input, const unsigned char* password, int length, std::ostream& output,
                  const QmEditItem& edits, const QmFileInfo& settings);
-    // Which edits of the last list wrote texts with characters that no installed font has, as an English
-    // sentence; mostly empty.
-    std::string getEditWarning() const;
+    std::string getEditWarning() const;  // the same as getWarning()
+
+    // What the user should know about the last document that this toolkit wrote, in English sentences; mostly
+    // empty. It tells that an input was cut off or damaged and has lost something, which edits of a list
+    // wrote texts with characters that no installed font has, and what getSignatureWarning() tells.
+    std::string getWarning() const;
 
 private:
     void outputOutlineSub(std::ostream& output, const QmFileInfo& settings);
@@ -365,7 +369,7 @@ private:
     std::unique_ptr<SigningContext> signing_;  // never null, like the others
     std::unique_ptr<EditingContext> outlineEditing_;
     std::unique_ptr<MergeState> merging_;
-    std::string editWarning_;
+    std::string warning_;
 };
 
 }  // namespace QMPlexaCP

@@ -19,54 +19,54 @@ auto editWith(const QmEditItem& edits, const QmFileInfo& settings, std::string& 
 
 void QmToolkit::editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
                         const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(const char16_t* input, const char16_t* password, const char16_t* output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(const std::string& input, const std::string& password, const std::string& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(const std::u16string& input, const std::u16string& password,
                         const std::u16string& output, const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(std::istream& input, const std::string& password, std::ostream& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(std::istream& input, const std::u16string& password, std::ostream& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(std::istream& input, const char* password, std::ostream& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(std::istream& input, const char16_t* password, std::ostream& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, editWarning_));
+    rewriteDocument(failures::settings, input, password, output, editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(const char* input, const unsigned char* password, int length, const char* output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
     rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
-                    editWith(edits, settings, editWarning_));
+                    editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(const char16_t* input, const unsigned char* password, int length,
                         const char16_t* output, const QmEditItem& edits, const QmFileInfo& settings) {
     rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
-                    editWith(edits, settings, editWarning_));
+                    editWith(edits, settings, warning_));
 }
 void QmToolkit::editPDF(std::istream& input, const unsigned char* password, int length, std::ostream& output,
                         const QmEditItem& edits, const QmFileInfo& settings) {
     rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
-                    editWith(edits, settings, editWarning_));
+                    editWith(edits, settings, warning_));
 }
 
 std::string QmToolkit::getEditWarning() const {
-    return editWarning_;
+    return getWarning();
 }
 
 }  // namespace QMPlexaCP

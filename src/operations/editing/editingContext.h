@@ -31,6 +31,8 @@ public:
     Editor& editor() const;
     // The whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
+    // What the document lacks, mostly nothing; empty for one of the caller's.
+    std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);
     bool nextOutline(const QmOutlineInfo& info);

@@ -34,14 +34,17 @@ std::string editDocument(std::istream& input, const std::string& password, std::
         pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
         context.write(output, settings);
     });
-    return incomplete.empty()
-               ? ""
-               : "No installed font has all characters of these edits of the list: " + incomplete + ".";
+    std::string warning = source->warning();
+    if (!incomplete.empty()) {
+        warning += std::string(warning.empty() ? "" : " ") +
+                   "No installed font has all characters of these edits of the list: " + incomplete + ".";
+    }
+    return warning;
 }
 
 void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                            const QmEditItem& edits, const QmFileInfo& settings) {
-    editWarning_ = editDocument(input, usedPassword(password, length), output, edits, settings);
+    warning_ = editDocument(input, usedPassword(password, length), output, edits, settings);
 }
 
 }  // namespace QMPlexaCP

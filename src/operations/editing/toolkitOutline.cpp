@@ -62,7 +62,9 @@ void QmToolkit::closeOutline() {
 }
 
 void QmToolkit::outputOutlineSub(std::ostream& output, const QmFileInfo& settings) {
+    warning_.clear();
     withFailures(failures::settings, [&] { outlineEditing_->write(output, settings); });
+    warning_ = outlineEditing_->warning();
 }
 void QmToolkit::outputOutline(const char* path, const QmFileInfo& settings) {
     writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });

@@ -21,8 +21,12 @@ void appendMore(MergeState& state, int input, const Pages& pages) {
     withFailures(failures::merge, [&] { state.appendMore(input, callerText(pages)); });
 }
 
-auto mergeWith(const MergeState& state, const QmFileInfo& settings) {
-    return [&](std::ostream& result) { state.merge(result, settings); };
+auto mergeWith(const MergeState& state, const QmFileInfo& settings, std::string& warning) {
+    warning.clear();
+    return [&](std::ostream& result) {
+        state.merge(result, settings);
+        warning = state.warning();
+    };
 }
 
 }  // namespace
@@ -85,19 +89,19 @@ void QmToolkit::clearMergeFile() {
 }
 
 void QmToolkit::mergeFile(const char* path, const QmFileInfo& settings) {
-    writeDocument(failures::merge, path, mergeWith(*merging_, settings));
+    writeDocument(failures::merge, path, mergeWith(*merging_, settings, warning_));
 }
 void QmToolkit::mergeFile(const char16_t* path, const QmFileInfo& settings) {
-    writeDocument(failures::merge, path, mergeWith(*merging_, settings));
+    writeDocument(failures::merge, path, mergeWith(*merging_, settings, warning_));
 }
 void QmToolkit::mergeFile(const std::string& path, const QmFileInfo& settings) {
-    writeDocument(failures::merge, path, mergeWith(*merging_, settings));
+    writeDocument(failures::merge, path, mergeWith(*merging_, settings, warning_));
 }
 void QmToolkit::mergeFile(const std::u16string& path, const QmFileInfo& settings) {
-    writeDocument(failures::merge, path, mergeWith(*merging_, settings));
+    writeDocument(failures::merge, path, mergeWith(*merging_, settings, warning_));
 }
 void QmToolkit::mergeFile(std::ostream& output, const QmFileInfo& settings) {
-    writeDocument(failures::merge, output, mergeWith(*merging_, settings));
+    writeDocument(failures::merge, output, mergeWith(*merging_, settings, warning_));
 }
 
 }  // namespace QMPlexaCP

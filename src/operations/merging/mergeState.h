@@ -26,6 +26,7 @@ struct MergeState {
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
     void appendMore(int input, const std::string& pages);  // of an input that is there, from 1
     void merge(std::ostream& result, const QmFileInfo& settings) const;
+    std::string warning() const;  // what inputs lack, mostly nothing
 };
 
 // The pages 1, 2, 3 and 5 of an input for "1-3,5". Throws 132 for a text of another form, and for pages that

@@ -9,18 +9,21 @@ namespace QMPlexaCP {
 
 namespace {
 
-void change(std::istream& input, const std::string& password, std::ostream& output,
-            const QmFileInfo& settings, NeededPassword needed) {
+// Gives a warning, mostly empty.
+[[nodiscard]] std::string change(std::istream& input, const std::string& password, std::ostream& output,
+                                 const QmFileInfo& settings, NeededPassword needed) {
     // Bookmarks and named places are only copied.
     const auto document =
         openDocument(input, password, needed, failures::settings, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
     saveDocument(document->document(), output, requestFor(settings), failures::rewriteSecurity);
+    return document->warning();
 }
 
 // The work of the exported members.
-auto changeWith(const QmFileInfo& settings) {
+auto changeWith(const QmFileInfo& settings, std::string& warning) {
+    warning.clear();
     return [&](InputDocument& document, const std::string& password, std::ostream& result) {
-        change(document.fromStart(), password, result, settings, NeededPassword::OF_OWNER);
+        warning = change(document.fromStart(), password, result, settings, NeededPassword::OF_OWNER);
     };
 }
 
@@ -30,53 +33,56 @@ void QmToolkit::changeInformationSub(std::istream& input, const std::string& pas
                                      std::ostream& output, const QmFileInfo& settings) {
     // Another arrangement alone is no change.
     const bool isChange = !settings.getWebOptimize() || settings.getDocInfo() || settings.getEncryption();
-    change(input, usedPassword(password, length), output, settings,
-           isChange ? NeededPassword::OF_OWNER : NeededPassword::ANY);
+    warning_ = change(input, usedPassword(password, length), output, settings,
+                      isChange ? NeededPassword::OF_OWNER : NeededPassword::ANY);
 }
 
 void QmToolkit::changeInformation(const char* input, const char* password, const char* output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(const std::string& input, const std::string& password,
                                   const std::string& output, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(const std::u16string& input, const std::u16string& password,
                                   const std::u16string& output, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(std::istream& input, const std::string& password, std::ostream& output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(std::istream& input, const std::u16string& password, std::ostream& output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(std::istream& input, const char* password, std::ostream& output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(std::istream& input, const char16_t* password, std::ostream& output,
                                   const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, password, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, password, output, changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(const char* input, const unsigned char* password, int length,
                                   const char* output, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(const char16_t* input, const unsigned char* password, int length,
                                   const char16_t* output, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(settings, warning_));
 }
 void QmToolkit::changeInformation(std::istream& input, const unsigned char* password, int length,
                                   std::ostream& output, const QmFileInfo& settings) {
-    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output, changeWith(settings));
+    rewriteDocument(failures::settings, input, PasswordBytes{password, length}, output,
+                    changeWith(settings, warning_));
 }
 
 }  // namespace QMPlexaCP

@@ -21,9 +21,14 @@ icu::UnicodeString unicode(const std::u16string& text) {
 
 SigningContext::FormEdit& SigningContext::form() const {
     if (!state_.form) {
-        throwError(QM_ERROR_DIGSIGN);
+        throw QmToolException(QM_ERROR_DIGSIGN, "No document is open: inputDigsign() opens one.");
     }
     return *state_.form;
+}
+
+const std::shared_ptr<PDF_Base::OpenedDocument>& SigningContext::document() const {
+    static_cast<void>(form());
+    return state_.document;
 }
 
 std::shared_ptr<CSigField> SigningContext::handleOf(CBaseField* field) {

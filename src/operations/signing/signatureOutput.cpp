@@ -189,6 +189,12 @@ struct SigningContext::Signer {
     std::vector<CryptoHandle> chain;
 };
 
+// What became of the signature of a written document.
+struct SigningContext::Attempt {
+    enum { SIGNED, TOO_LONG, NOT_VALID } outcome;
+    std::size_t size = 0;  // of a signature that is too long for its room
+};
+
 // An update cannot change the security of what it is appended to, and a signed document can only be updated.
 void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
     if (!settings.getEncryption()) {
@@ -294,6 +300,11 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     }
 }
 
+std::string SigningContext::warning() const {
+    const std::string lack = state_.document ? state_.document->warning() : "";
+    return lack + (lack.empty() || warning_.empty() ? "" : " ") + warning_;
+}
+
 void SigningContext::warn(const std::string& text) {
     warning_ += (warning_.empty() || text.empty() ? "" : " ") + text;
 }
@@ -303,9 +314,17 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     FormEdit& document = form();
     const auto field = info.field.lock();
     const auto prepared = state_.prepared.lock();
-    // One signature an open document: that of another field would stay empty for ever.
-    if (!field || info.verifier.getHasSigned() || (prepared && prepared != field)) {
-        throwError(QM_ERROR_DIGSIGN);
+    if (!field) {
+        throw QmToolException(QM_ERROR_DIGSIGN,
+                              "The description stands for no signature field of the open document.");
+    }
+    if (info.verifier.getHasSigned()) {
+        throw QmToolException(QM_ERROR_DIGSIGN, "The field is signed already.");
+    }
+    if (prepared && prepared != field) {  // its signature would stay empty for ever
+        throw QmToolException(
+            QM_ERROR_DIGSIGN,
+            "An open document takes one signature: open the output to sign the next field.");
     }
     if (info.certifies && (state_.isSigned || state_.isCertified())) {
         throw QmToolException(QM_ERROR_DIGSIGN, "Only the first signature can certify a document.");
@@ -323,71 +342,72 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     state_.prepared = field;
     prepare(*field, info, mode);
 
-    std::size_t size = signer.expectedSize(timeStamp != nullptr);
+    std::size_t room = signer.expectedSize(timeStamp != nullptr);
     bool isAnew = false;
     for (int attempts = 1;; ++attempts) {
-        field->setSignatureSize(size);
-        if (isAnew) {
-            document.getDoc()->compressAllStreams();
-        }
-        try {
-            write(output, settings, recipients, isAnew);
-        } catch (const Failure& failure) {
-            if (failure.kind() == Failure::SIGNATURE) {
-                throwAsToolException(failures::signature);
-            }
-            throw;
-        }
+        field->setSignatureSize(room);
+        write(output, settings, recipients, isAnew);
         if (!output.flush()) {  // a full disk, before the signature is missed there
             throwError(QM_ERROR_WRITE);
         }
-        try {
-            complete(output, *field, signer, timeStamp.get(), info.digestMethod);
-            warn(timeStamp ? timeStamp->warning() : "");
-            if (const auto* const stamp =
-                    dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
-                appendAll(timeStampCertificates_, stamp->certificates());
-            }
-            warn(state_.hasUnfinishedSignature
-                     ? "The document was waiting for a signature to embed, which stays invalid now."
-                     : "");
-            return;
-        } catch (const PDF_Base::SignatureTooLong& signature) {
-            if (signature.size > largestSignature || attempts == mostAttempts) {
+        const Attempt attempt = complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+        if (attempt.outcome == Attempt::SIGNED) {
+            break;
+        }
+        if (attempt.outcome == Attempt::TOO_LONG) {
+            if (attempt.size > largestSignature || attempts == mostAttempts) {
                 throw QmToolException(QM_ERROR_SIGNATURE,
                                       "The signature with its certificates has more than 32,000 bytes.");
             }
             // The authority's time stamp is larger than usual, and the next one may differ a little.
-            size = signature.size + 500;
-        } catch (const Failure& failure) {
-            if (failure.kind() == Failure::TIME_STAMP) {
-                throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
-            }
-            if (failure.kind() != Failure::UNSUPPORTED) {  // see PDFSignatureOutput()
-                throwAsToolException(failures::signature);
-            }
+            room = attempt.size + 500;
+        } else {
             if (isAnew || state_.isSigned) {
                 throw QmToolException(QM_ERROR_SIGNATURE,
                                       "The document is damaged: its signature wouldn't be valid.");
             }
             isAnew = true;
-        } catch (...) {
-            throwAsToolException(failures::signature);
+            document.getDoc()->compressAllStreams();
         }
         if (!quillmark::FileReplacement::erase(output)) {
             throwError(QM_ERROR_WRITE);
         }
     }
+    warn(timeStamp ? timeStamp->warning() : "");
+    if (const auto* const stamp = dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
+        appendAll(timeStampCertificates_, stamp->certificates());
+    }
+    warn(state_.hasUnfinishedSignature
+             ? "The document was waiting for a signature to embed, which stays invalid now."
+             : "");
 }
 
-void SigningContext::complete(std::iostream& output, const CSigField& field, const Signer& signer,
-                              const PDF_Base::TimeStamp* timeStamp, int digestMethod) {
+// Signs the document that was written into `output`.
+SigningContext::Attempt SigningContext::complete(std::iostream& output, const CSigField& field,
+                                                 const Signer& signer, const PDF_Base::TimeStamp* timeStamp,
+                                                 int digestMethod) {
     const std::int64_t position = form().getSignaturePos(field.getSigIndObj());
     if (position < 0) {
         throwError(QM_ERROR_DIGSIGN);
     }
-    form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
-                              signer.chain.data(), static_cast<unsigned>(signer.chain.size()), digestMethod);
+    try {
+        form().PDFSignatureOutput(output, position, signer.key, signer.certificate, timeStamp,
+                                  signer.chain.data(), static_cast<unsigned>(signer.chain.size()),
+                                  digestMethod);
+        return {Attempt::SIGNED};
+    } catch (const PDF_Base::SignatureTooLong& signature) {
+        return {Attempt::TOO_LONG, signature.size};
+    } catch (const Failure& failure) {
+        if (failure.kind() == Failure::UNSUPPORTED) {  // see PDFSignatureOutput()
+            return {Attempt::NOT_VALID};
+        }
+        if (failure.kind() == Failure::TIME_STAMP) {
+            throw QmToolException(QM_ERROR_TIME_STAMP, timeStamp ? timeStamp->failure() : "");
+        }
+        throwAsToolException(failures::signature);
+    } catch (...) {
+        throwAsToolException(failures::signature);
+    }
 }
 
 }  // namespace QMPlexaCP

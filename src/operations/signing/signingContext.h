@@ -23,8 +23,7 @@ public:
     // --- signingInput.cpp. A failure leaves the context without a document.
 
     void open(std::unique_ptr<std::istream> source, const char* password, const QmCertInfo& certificate);
-    // Null without a document.
-    const std::shared_ptr<PDF_Base::OpenedDocument>& document() const { return state_.document; }
+    const std::shared_ptr<PDF_Base::OpenedDocument>& document() const;
     DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
 
     // --- signatureFields.cpp. The first two tell what the document had when it was opened.
@@ -56,7 +55,8 @@ public:
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);
-    const std::string& warning() const { return warning_; }  // of the last signature
+    // What the document lacks, and what the page doesn't show of the last signature.
+    std::string warning() const;
     const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }  // the same
     void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
@@ -105,8 +105,9 @@ private:
     PDF_Base::PDFPage* pageToShow(const std::string& path, int number);
     void setGraphic(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info);
     struct Signer;
-    void complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
-                  const PDF_Base::TimeStamp* timeStamp, int digestMethod);
+    struct Attempt;
+    Attempt complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
+                     const PDF_Base::TimeStamp* timeStamp, int digestMethod);
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
 
     void warn(const std::string& text);  // unless it is empty

@@ -31,8 +31,26 @@ auto sourceOver(std::istream& input) {
 
 void checkPath(const char* path) {
     if (!path) {
-        throwError(QM_ERROR_DIGSIGN);
+        throw QmToolException(QM_ERROR_DIGSIGN, "No file was named for the output.");
     }
+}
+
+// The work of the members that write the open document, as it is and signed.
+auto writeWith(SigningContext& context, const QmFileInfo& settings, const QmCertInfos* recipients,
+               std::string& warning) {
+    warning.clear();
+    return [&, recipients](std::iostream& document) {
+        context.write(document, settings, recipients);
+        warning = context.warning();
+    };
+}
+auto signWith(SigningContext& context, const QmDigsignInfo& info, const QmFileInfo& settings,
+              const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode, std::string& warning) {
+    warning.clear();
+    return [&, recipients, mode](std::iostream& document) {
+        context.sign(document, *info.getDigsignInfo(), settings, recipients, mode);
+        warning = context.warning();
+    };
 }
 
 }  // namespace
@@ -57,12 +75,7 @@ DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
 }
 
 void QmToolkit::getDigsignFileInfo(QmFileInfo& info) const {
-    digsign([&] {
-        if (!signing_->document()) {
-            throwError(QM_ERROR_DIGSIGN);
-        }
-        describe(signing_->document(), info);
-    });
+    digsign([&] { describe(signing_->document(), info); });
 }
 
 bool QmToolkit::enumDigsign(int page, QmDigsignInfo& info) {
@@ -117,26 +130,20 @@ bool QmToolkit::getDocVerPdf(int revision, std::ostream& output) const {
 
 void QmToolkit::outputDigsign(std::ostream& output, const QmFileInfo& settings,
                               const QmCertInfos* recipients) {
-    writeDocument(failures::digsign, output,
-                  [&](std::iostream& document) { signing_->write(document, settings, recipients); });
+    writeDocument(failures::digsign, output, writeWith(*signing_, settings, recipients, warning_));
 }
 void QmToolkit::outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients) {
     checkPath(path);
-    writeDocument(failures::digsign, path,
-                  [&](std::iostream& document) { signing_->write(document, settings, recipients); });
+    writeDocument(failures::digsign, path, writeWith(*signing_, settings, recipients, warning_));
 }
 void QmToolkit::outputSignDigsign(std::ostream& output, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
-    writeDocument(failures::digsign, output, [&](std::iostream& document) {
-        signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
-    });
+    writeDocument(failures::digsign, output, signWith(*signing_, info, settings, recipients, mode, warning_));
 }
 void QmToolkit::outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     checkPath(path);
-    writeDocument(failures::digsign, path, [&](std::iostream& document) {
-        signing_->sign(document, *info.getDigsignInfo(), settings, recipients, mode);
-    });
+    writeDocument(failures::digsign, path, signWith(*signing_, info, settings, recipients, mode, warning_));
 }
 std::string QmToolkit::getSignatureWarning() const {
     return signing_->warning();

@@ -101,28 +101,27 @@ void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
 
 }  // namespace
 
-void stampDocument(std::istream& input, const std::string& password, const Mark& mark, std::ostream& output,
-                   const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
+                          std::ostream& output, const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     const auto document = openMarked(input, password);
     checkRights(document, settings);
     InputDocument source = mark.open();
     stamp(document, mark.type, source.fromStart(), mark.password, output, info, settings);
+    return document->warning();
 }
 
 void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password, int length,
                                 WATERMARK_IMAGE_TYPE type, std::istream& source,
                                 const std::string& sourcePassword, int sourceLength, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    stamp(openMarked(input, usedPassword(password, length)), type, source,
-          usedPassword(sourcePassword, sourceLength), output, info, settings);
+    const auto document = openMarked(input, usedPassword(password, length));
+    stamp(document, type, source, usedPassword(sourcePassword, sourceLength), output, info, settings);
+    warning_ = document->warning();
 }
 
 void QmToolkit::markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info) {
     withFailures(failures::stamp, [&] {
         CWaterMark stamp;
-        if (!signing_->document()) {
-            throwError(QM_ERROR_DIGSIGN);
-        }
         if (!stamp.InitPDF(signing_->document(), picture)) {
             throwFailure(stamp);
         }

@@ -44,8 +44,9 @@ struct Mark {
     std::string password;
 };
 
-// Opens the mark only when the document may be marked.
-void stampDocument(std::istream& input, const std::string& password, const Mark& mark, std::ostream& output,
-                   const QmWaterMarkInfo& info, const QmFileInfo& settings);
+// Opens the mark only when the document may be marked. Gives a warning, mostly empty.
+[[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
+                                        std::ostream& output, const QmWaterMarkInfo& info,
+                                        const QmFileInfo& settings);
 
 }  // namespace QMPlexaCP

@@ -47,7 +47,8 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     document_ = documentFor(key, use, loadOptions);
     result_ = static_cast<B_LoadResult>(document_->getDocImpl()->load(source));
     if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
-        std::string missing = missingCrossReferences(*document_, result_, source);
+        SourceDamage damage = damageOf(*document_, result_, source);
+        std::string& missing = damage.missingReferences;
         // What was signed must go on looking as it did.
         const bool isSigned = use == OpenedFor::UPDATING && !missing.empty() && result_ == LOAD_DONE &&
                               document_->getPage(1) && !signaturesIn(*document_).empty();
@@ -61,6 +62,14 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                 document_ = std::move(document);
                 repaired_ = std::move(repaired);
                 result_ = static_cast<B_LoadResult>(result);
+            }
+        }
+        if (isOpen() && use != OpenedFor::LOOKING) {
+            if (damage.lacksEnd) {
+                warning_ =
+                    "The end of the file is missing: the document may have lost pages or parts of them.";
+            } else if (damage.hasWrongReferences && !isSigned && pagesLackObjects(*document_->getDocImpl())) {
+                warning_ = "The file is damaged: the document has lost pages or parts of them.";
             }
         }
     }
@@ -99,6 +108,8 @@ std::string OpenedDocument::obstacle() const {
     switch (result_) {
         case LOAD_DONE:
             return {};
+        case LOAD_NOT_READABLE:
+            return "The file can't be read.";
         case LOAD_WRONG_PASSWORD:
             return security.key().password.empty() ? "The document needs a password."
                                                    : "The password doesn't open the document.";

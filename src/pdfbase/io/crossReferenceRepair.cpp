@@ -86,6 +86,21 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     return misplaced;
 }
 
+// Whether the last bytes of the source aren't those of a whole file. What other programs append to one may
+// hide its end.
+bool mayLackEnd(std::istream& source) {
+    constexpr std::int64_t usualEnd = 1024;
+    const std::int64_t length = lengthOf(source);
+    std::string end;
+    const bool isRead = readRange(source, std::max<std::int64_t>(0, length - usualEnd),
+                                  std::min(length, usualEnd), [&end](std::string_view block) {
+                                      end += block;
+                                      return true;
+                                  });
+    const std::size_t start = end.rfind("startxref");
+    return isRead && (start == std::string::npos || end.find(" obj", start) != std::string::npos);
+}
+
 // A protected document that wants another key is none: the references have led somewhere.
 bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
@@ -103,6 +118,7 @@ public:
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
+    bool lacksEnd() const { return lacksEnd_; }
 
     CrossReferenceRows objects;                                        // never empty after a success
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
@@ -130,6 +146,7 @@ private:
     UnpackingBudget unpacking_;
     PDFDocument owner_;  // of the references
     std::int64_t header_ = 0;
+    bool lacksEnd_ = false;
     Part part_;
     std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // as trailers name them
     std::optional<unsigned> catalog_;              // the last one
@@ -165,6 +182,7 @@ bool SourceScan::run() {
             beginObject(*before[0].value, *before[1].value, before[0].position);
         } else if (token == "endobj" || token == "trailer" || token == "startxref") {
             endPart(position);
+            lacksEnd_ = lacksEnd_ && token != "startxref";
             part_.kind = token == "trailer" ? Part::TRAILER : Part::NONE;
             part_.start = cursor_.position();
         } else if (token == "stream" && closedDictionary && part_.kind == Part::OBJECT) {
@@ -212,6 +230,7 @@ bool SourceScan::keepOnly(const std::set<unsigned>& misplaced, const SourceState
 
 void SourceScan::beginObject(unsigned number, unsigned generation, std::int64_t position) {
     part_ = {Part::OBJECT, number, cursor_.position(), false};
+    lacksEnd_ = true;
     if (number > 0) {
         objects[number] = {1, position - header_, generation};
     }
@@ -306,20 +325,22 @@ bool SourceScan::chooseCatalog() {
 
 }  // namespace
 
-std::string missingCrossReferences(PDFDocument& document, int loadResult, std::istream& source) {
+SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& source) {
     const SourceState& state = document.getDocImpl()->source;
     const bool isUpdate = !isBroken(document, loadResult);
     std::set<unsigned> misplaced;
     if (isUpdate) {
         misplaced = loadResult == LOAD_DONE ? misplacedObjects(state, source) : misplaced;
-        if (misplaced.empty()) {
+        if (misplaced.empty() && (loadResult != LOAD_DONE || !mayLackEnd(source))) {
             return {};
         }
     }
     source.clear();
     SourceScan scan(source);
-    if (!scan.run() || (isUpdate && !scan.keepOnly(misplaced, state))) {
-        return {};
+    const bool isFound = scan.run();
+    SourceDamage damage{.hasWrongReferences = !isUpdate || !misplaced.empty(), .lacksEnd = scan.lacksEnd()};
+    if (!isFound || !damage.hasWrongReferences || (isUpdate && !scan.keepOnly(misplaced, state))) {
+        return damage;
     }
     unsigned next = scan.objects.rbegin()->first + 1;
     if (isUpdate) {
@@ -339,7 +360,8 @@ std::string missingCrossReferences(PDFDocument& document, int loadResult, std::i
     PDFWriter writer(section, numbers, plain, {});
     writer.put("\n");
     writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);
-    return length < 0 ? std::string() : section.str();
+    damage.missingReferences = length < 0 ? std::string() : section.str();
+    return damage;
 }
 
 std::set<unsigned> numbersOfObjectsIn(std::istream& source) {

@@ -10,12 +10,17 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// What has to stand behind the bytes of a source so that it shows everything that was found there: cross
-// references, where its own are damaged or name the wrong places. The last object of a number counts, as for
-// other readers. Empty when the document shows it all, and when nothing helps. `document` was loaded from the
-// source with this result.
-PDFCORE_EXPORT std::string missingCrossReferences(PDFDocument& document, int loadResult,
-                                                  std::istream& source);
+struct SourceDamage {
+    // What has to stand behind the bytes of the source so that it shows everything that was found there:
+    // cross references, where its own are damaged or name the wrong places. The last object of a number
+    // counts, as for other readers. Empty when the document shows it all, and when nothing helps.
+    std::string missingReferences = {};
+    bool hasWrongReferences = false;  // or none
+    bool lacksEnd = false;            // objects follow the last "startxref": the file was cut off
+};
+
+// `document` was loaded from the source with this result.
+PDFCORE_EXPORT SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& source);
 
 // The numbers of the objects that a look at the whole source finds.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);

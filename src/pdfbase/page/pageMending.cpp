@@ -1,11 +1,16 @@
 #include "pdfbase/page/pageMending.h"
 
+#include <algorithm>
+#include <array>
 #include <set>
+#include <string_view>
+#include <vector>
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
 
@@ -51,6 +56,43 @@ void mendPages(PDFDocImpl& document) {
     for (const auto& page : pages) {
         page->needReference();
     }
+}
+
+bool pagesLackObjects(PDFDocImpl& document) {
+    const XRefEntries& entries = document.source.xrefEntries;
+    std::vector<PDFObject*> open{entry(document.getCatalog(), "/Pages", document.owner)};
+    std::set<IndirectObj> seen;
+    while (!open.empty()) {
+        PDFObject* object = open.back();
+        open.pop_back();
+        if (const auto* const reference = objectAs<PDFIndirect>(object)) {
+            if (!seen.insert(reference->getReference()).second) {
+                continue;
+            }
+            object = followed(object, document.owner);
+            const auto found = entries.find(reference->getReference());
+            if (!object || found == entries.end() || found->second.isMisplaced) {
+                return true;
+            }
+        }
+        if (const auto* const stream = objectAs<PDFStream>(object)) {
+            object = stream->getParam();
+        }
+        if (const auto* const dictionary = objectAs<PDFDictionary>(object)) {
+            for (const auto& [key, value] : dictionary->entries()) {
+                constexpr std::array<std::string_view, 9> elsewhere = {
+                    "/A", "/AA", "/B", "/Dest", "/IRT", "/P", "/Parent", "/PieceInfo", "/Popup"};
+                if (std::ranges::find(elsewhere, std::string_view(key)) == elsewhere.end()) {
+                    open.push_back(value.get());
+                }
+            }
+        } else if (const auto* const array = objectAs<PDFObjectArray>(object)) {
+            for (const auto& element : array->elements) {
+                open.push_back(element.get());
+            }
+        }
+    }
+    return false;
 }
 
 }  // namespace PDF_Base

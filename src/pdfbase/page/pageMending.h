@@ -9,4 +9,7 @@ class PDFDocImpl;
 // Gives a document a new page tree, in which all readers find its pages. Its page list must be loaded.
 void mendPages(PDFDocImpl& document);
 
+// Whether the page tree, or what pages show, refers to objects that aren't there.
+bool pagesLackObjects(PDFDocImpl& document);
+
 }  // namespace PDF_Base

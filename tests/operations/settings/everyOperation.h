@@ -13,8 +13,9 @@
 
 struct Operation {
     const char* name;
-    void (*run)(std::istream& input, const char* password, std::ostream& output,
-                const QMPlexaCP::QmFileInfo& settings);
+    // Gives the toolkit's warning.
+    std::string (*run)(std::istream& input, const char* password, std::ostream& output,
+                       const QMPlexaCP::QmFileInfo& settings);
     bool isNewDocument = false;  // has nothing of its source but the pages
     bool onlyProtects = false;   // the other settings have no effect
 };
@@ -23,7 +24,9 @@ inline const Operation operations[] = {
     {"changeInformation",
      [](std::istream& input, const char* password, std::ostream& output,
         const QMPlexaCP::QmFileInfo& settings) {
-         QMPlexaCP::QmToolkit().changeInformation(input, password, output, settings);
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.changeInformation(input, password, output, settings);
+         return toolkit.getWarning();
      }},
     {"outputOutline",
      [](std::istream& input, const char* password, std::ostream& output,
@@ -31,11 +34,14 @@ inline const Operation operations[] = {
          QMPlexaCP::QmToolkit toolkit;
          toolkit.inputOutline(input, password);
          toolkit.outputOutline(output, settings);
+         return toolkit.getWarning();
      }},
     {"editPDF",
      [](std::istream& input, const char* password, std::ostream& output,
         const QMPlexaCP::QmFileInfo& settings) {
-         QMPlexaCP::QmToolkit().editPDF(input, password, output, QMPlexaCP::QmEditItem(), settings);
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.editPDF(input, password, output, QMPlexaCP::QmEditItem(), settings);
+         return toolkit.getWarning();
      }},
     {"addPDFWaterMark",  // an empty page
      [](std::istream& input, const char* password, std::ostream& output,
@@ -43,8 +49,9 @@ inline const Operation operations[] = {
          PdfBuilder empty = PdfBuilder::withPages(1);
          empty.objects[4] = streamObject("", "");
          std::istringstream mark(empty.build());
-         QMPlexaCP::QmToolkit().addPDFWaterMark(input, password, mark, "", output,
-                                                QMPlexaCP::QmWaterMarkInfo(), settings);
+         QMPlexaCP::QmToolkit toolkit;
+         toolkit.addPDFWaterMark(input, password, mark, "", output, QMPlexaCP::QmWaterMarkInfo(), settings);
+         return toolkit.getWarning();
      }},
     {"outputDigsign",
      [](std::istream& input, const char* password, std::ostream& output,
@@ -52,6 +59,7 @@ inline const Operation operations[] = {
          QMPlexaCP::QmToolkit toolkit;
          toolkit.inputDigsign(input, password);
          toolkit.outputDigsign(output, settings, nullptr);
+         return toolkit.getWarning();
      },
      false, true},
     {"mergeFile",
@@ -60,6 +68,7 @@ inline const Operation operations[] = {
          QMPlexaCP::QmToolkit toolkit;
          toolkit.appendMergeFile(input, password, "");
          toolkit.mergeFile(output, settings);
+         return toolkit.getWarning();
      },
      true},
 };

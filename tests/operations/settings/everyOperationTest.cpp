@@ -231,3 +231,19 @@ TEST(EveryOperation, WritesEntriesForTheProtectionEitherWay) {
         EXPECT_THAT(output.str(), HasSubstr("/Mark (mine)"));
     }
 }
+
+TEST(EveryOperation, WarnsOfAFileThatWasCutOff) {
+    const std::string file = sourcePdf().build();
+    for (const Operation& operation : operations) {
+        for (const bool isCut : {true, false}) {
+            std::istringstream input(isCut ? file.substr(0, file.rfind("xref", file.rfind("startxref") - 1))
+                                           : file);
+            std::ostringstream output;
+            EXPECT_EQ(operation.run(input, "", output, plain()).find("The end of the file is missing") !=
+                          std::string::npos,
+                      isCut)
+                << operation.name;
+            expectClean(output.str());
+        }
+    }
+}

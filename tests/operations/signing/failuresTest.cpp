@@ -157,3 +157,25 @@ TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
     out.setstate(std::ios_base::badbit);
     EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, plain(), nullptr); }), 1003);
 }
+
+TEST(SigningFailures, TellWhatToDo) {
+    const std::string source = PdfBuilder::withPages(1).build();
+    SigningToolkit toolkit(source);
+    QmDigsignInfo first, second;
+    for (QmDigsignInfo* const info : {&first, &second}) {
+        toolkit.createDigsign(*info);
+        info->setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+    }
+    const auto reasonFor = [](QmToolkit& used, const QmDigsignInfo& info) {
+        std::ostringstream output;
+        return reasonOf([&] { used.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL); });
+    };
+    EXPECT_EQ(reasonFor(toolkit, first), "");
+    EXPECT_EQ(reasonFor(toolkit, second),
+              "An open document takes one signature: open the output to sign the next field.");
+    QmToolkit empty;
+    EXPECT_EQ(reasonFor(empty, first), "No document is open: inputDigsign() opens one.");
+    EXPECT_EQ(reasonOf([&] { empty.inputDigsign("/nowhere/a.pdf", ""); }), "The file can't be read.");
+    EXPECT_EQ(reasonOf([&] { empty.appendMergeFile("/nowhere/a.pdf", "", ""); }),
+              "There is no such file: /nowhere/a.pdf");
+}

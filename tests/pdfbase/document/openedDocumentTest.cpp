@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <sstream>
 
 #include "pdfbase/object/entries.h"
@@ -175,6 +176,49 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
             Opened result(saved(source.document.document(), false), OpenedFor::UPDATING);
             PDFDocument& document = result.document.document();
             EXPECT_TRUE(entry<PDFStream>(document.getPage(1)->getPageDic(), "/Contents", &document));
+        }
+    }
+}
+
+// Pages may be lost with the end of a file, or with what they need. Odd files that lost nothing are as good
+// as others.
+TEST(OpenedDocument, WarnsOfLosses) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    PdfBuilder wrong = pdf;
+    wrong.wrongOffsets[4] = 3;
+    PdfBuilder noteless = wrong;
+    noteless.objects[3].insert(2, "/B[99 0 R]");
+    const std::string file = pdf.build(), packed = pdf.build(PdfBuilder::OBJECT_STREAMS);
+    PdfBuilder later = pdf;
+    later.objects = {{3, pdf.objects[3]}, {50, "(later)"}};
+    const std::string updated = later.update(file);
+    std::string holed = file;
+    const std::size_t contents = holed.find("\n6 0 obj");
+    std::fill_n(holed.begin() + static_cast<std::ptrdiff_t>(contents),
+                holed.find("endobj", contents) - contents, '\0');
+    const std::string end = "The end of the file is missing", damaged = "The file is damaged";
+    const struct {
+        const char* what;
+        std::string file, warning;
+    } cases[] = {
+        {"sound", file, ""},
+        {"an update", updated, ""},
+        {"object streams", packed, ""},
+        {"a wrong offset", wrong.build(), ""},
+        {"a wrong offset, and an article that isn't there", noteless.build(), ""},
+        {"much behind the end", file + std::string(5000, '\0') + "<html>", ""},
+        {"without the mark of the end", file.substr(0, file.rfind("%%EOF")), ""},
+        {"without cross references", file.substr(0, file.rfind("\nxref")), end},
+        {"an update without its own", updated.substr(0, updated.rfind("\nxref")), end},
+        {"contents full of zeros", holed, damaged},
+        {"a page that isn't there", std::string(file).replace(file.find("\n5 0 obj"), 2, "\n7"), damaged},
+    };
+    for (const auto& c : cases) {
+        for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
+            const Opened opened(c.file, use);
+            EXPECT_TRUE(opened.document.isOpen()) << c.what;
+            const std::string& warning = opened.document.warning();
+            EXPECT_EQ(warning.substr(0, warning.find(':')), c.warning) << c.what;
         }
     }
 }

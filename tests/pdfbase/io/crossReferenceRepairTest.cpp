@@ -31,7 +31,7 @@ std::string repaired(const std::string& file) {
     std::istringstream source(file);
     PDFDocument document;
     const int result = load(document, source);
-    const std::string missing = missingCrossReferences(document, result, source);
+    const std::string missing = damageOf(document, result, source).missingReferences;
     std::istringstream whole(file + missing);
     PDFDocument found;
     const int now = load(found, whole);

@@ -286,6 +286,9 @@ TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
     small.settings.sigField.name = u"Invisible";
     ASSERT_EQ(add(plain, small).code, 0);
     EXPECT_EQ(warning(), "");
+    ASSERT_EQ(add(plain.substr(0, plain.rfind("\nxref")), small).code, 0);
+    EXPECT_EQ(warning(),
+              "The end of the file is missing: the document may have lost pages or parts of them.");
 }
 
 TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
