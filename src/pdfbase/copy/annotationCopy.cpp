@@ -91,12 +91,7 @@ private:
         CopiedFields::Copy& copy = fields_.copyOf(*original, time_);
         if (!copy.reference) {
             const PDFSmartPtr<PDFDictionary> field(original->clone(true).get());
-            if (const auto* const kids = entry<PDFObjectArray>(original, "/Kids", document_.owner)) {
-                for (std::size_t i = 0; i < kids->elements.size(); ++i) {
-                    if (const auto* const below = objectAs<PDFIndirect>(kids->elements[i].get())) {
-                        copy.kids.emplace(below->getReference(), i);
-                    }
-                }
+            if (entry<PDFObjectArray>(original, "/Kids", document_.owner)) {
                 field->put("/Kids", new PDFObjectArray);
             }
             copy.original = original;
@@ -106,18 +101,31 @@ private:
             }
         }
         copies_.emplace(reference, copy.reference);
-        const auto place = kid ? copy.kids.find(*kid) : copy.kids.end();
-        if (place == copy.kids.end()) {
-            return;
+        if (kid) {
+            addKid(copy, *kid);
         }
-        const auto next = std::lower_bound(copy.taken.begin(), copy.taken.end(), place->second);
-        if (next == copy.taken.end() || *next != place->second) {
-            auto* const field =
-                objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
-            insertInto(*entry<PDFObjectArray>(field, "/Kids", document_.owner),
-                       static_cast<std::size_t>(next - copy.taken.begin()),
-                       copies_.at(*kid)->clone(true).get());
-            copy.taken.insert(next, place->second);
+    }
+
+    void addKid(CopiedFields::Copy& copy, const IndirectObj& kid) {
+        const auto* const kids = entry<PDFObjectArray>(copy.original.get(), "/Kids", document_.owner);
+        const std::size_t count = kids ? kids->elements.size() : 0;
+        for (std::size_t i = 0; i < count; ++i) {
+            const std::size_t place = (copy.next + i) % count;
+            const auto* const element = objectAs<PDFIndirect>(kids->elements[place].get());
+            if (!element || element->getReference() != kid) {
+                continue;
+            }
+            copy.next = place + 1;
+            const auto behind = std::lower_bound(copy.taken.begin(), copy.taken.end(), place);
+            if (behind == copy.taken.end() || *behind != place) {
+                auto* const field =
+                    objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
+                insertInto(*entry<PDFObjectArray>(field, "/Kids", document_.owner),
+                           static_cast<std::size_t>(behind - copy.taken.begin()),
+                           copies_.at(kid)->clone(true).get());
+                copy.taken.insert(behind, place);
+            }
+            return;
         }
     }
 

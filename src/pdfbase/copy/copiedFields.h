@@ -26,8 +26,9 @@ public:
     struct Copy {
         PDFSmartPtr<PDFDictionary> original;
         PDFSmartPtr<PDFIndirect> reference;
-        std::map<IndirectObj, std::size_t> kids;  // where the original has them
-        std::vector<std::size_t> taken;           // the places of those that were copied
+        // Where the original has the kids that were copied; behind the last one the next is looked for first.
+        std::vector<std::size_t> taken;
+        std::size_t next = 0;
     };
     Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
 

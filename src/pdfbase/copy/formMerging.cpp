@@ -39,18 +39,57 @@ std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, 
     return references;
 }
 
-// Null when the field has no others.
-PDFSmartPtr<PDFObjectArray> kidsBesideSignatures(PDFDocImpl& document, const IndirectObj& reference) {
-    auto* const field = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
-    auto* const kids = entry<PDFObjectArray>(field, "/Kids", document.owner);
-    const auto isLeftOut = [&](const auto& kid) { return isSigned(document, kid.get()); };
-    if (!kids || std::none_of(kids->elements.begin(), kids->elements.end(), isLeftOut)) {
-        return nullptr;
-    }
-    const PDFSmartPtr<PDFObjectArray> others(kids->clone(true).get());
-    std::erase_if(others->elements, isLeftOut);
-    return others;
+// An array of kids that is an object of its own: thousands of fields may name one array of thousands.
+const PDFIndirect* sharedKids(PDFDictionary* field) {
+    return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }
+
+// What differs in the copies of one document's fields.
+class FieldChanges {
+public:
+    explicit FieldChanges(PDFDocImpl& document) : document_(document) {}
+
+    PDFDictionary* changed(const IndirectObj& field) {
+        const auto found = objects_.find(field);
+        return objectAs<PDFDictionary>(found != objects_.end() ? found->second.get()
+                                                               : document_.parseIndirectObj(field));
+    }
+    void put(const IndirectObj& field, const char* key, PDFObject* value) {
+        PDFSmartPtr<PDFObject>& object = objects_[field];
+        if (!object) {
+            object = document_.parseIndirectObj(field)->clone(true);
+        }
+        objectAs<PDFDictionary>(object.get())->put(key, value);
+    }
+    // A field that has others below it.
+    void leaveOutSignatures(const IndirectObj& reference) {
+        auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
+        const auto* const shared = sharedKids(field);
+        auto* const kids = entry<PDFObjectArray>(field, "/Kids", document_.owner);
+        const auto isLeftOut = [&](const auto& kid) { return isSigned(document_, kid.get()); };
+        if (!kids || (shared && !known_.insert(shared->getReference()).second) ||
+            std::none_of(kids->elements.begin(), kids->elements.end(), isLeftOut)) {
+            return;
+        }
+        const PDFSmartPtr<PDFObjectArray> others(kids->clone(true).get());
+        std::erase_if(others->elements, isLeftOut);
+        if (shared) {
+            objects_[shared->getReference()] = others.get();
+        } else {
+            put(reference, "/Kids", others.get());
+        }
+    }
+    void handTo(ObjectCopier& copier) const {
+        for (const auto& [reference, object] : objects_) {
+            copier.replace({reference, &document_, nullptr}, object.get());
+        }
+    }
+
+private:
+    PDFDocImpl& document_;
+    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objects_;
+    std::set<IndirectObj> known_;  // arrays that were looked at
+};
 
 // Hands the fields and everything below them to `visit`, each once, until that gives true.
 template <class Visitor>
@@ -63,6 +102,10 @@ bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) 
             return true;
         }
         auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(reference));
+        if (const auto* const shared = sharedKids(field);
+            shared && !known.insert(shared->getReference()).second) {
+            continue;
+        }
         for (const PDFIndirect* const kid : fieldsIn(source, field, "/Kids")) {
             if (known.insert(kid->getReference()).second) {
                 open.push_back(kid->getReference());
@@ -228,14 +271,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
     std::map<PDFDocImpl*, SourceFontNames> newFontNames;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
-        std::map<IndirectObj, PDFSmartPtr<PDFDictionary>> changed;
-        const auto change = [&](const IndirectObj& reference, const char* key, PDFObject* value) {
-            PDFSmartPtr<PDFDictionary>& field = changed[reference];
-            if (!field) {
-                field = source->parseIndirectObj(reference)->clone(true).get();
-            }
-            field->put(key, value);
-        };
+        FieldChanges changes(*source);
         std::vector<IndirectObj> tops;
         for (PDFIndirect* const top : sourceFields(document, *source)) {
             const IndirectObj& reference = top->getReference();
@@ -244,14 +280,14 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             for (const char* const key : {"/DA", "/Q"}) {
                 PDFObject* const value = entry(form, key, source->owner);
                 if (field && value && !field->getValueOf(key)) {
-                    change(reference, key, value->clone(true).get());
+                    changes.put(reference, key, value->clone(true).get());
                 }
             }
             const auto* const name = entry<PDFString>(field, "/T", source->owner);
             if (rename && name) {
                 const std::string free = takeName(names, name->bytes());
                 if (free != name->bytes()) {
-                    change(reference, "/T", new PDFString(std::string_view(free)));
+                    changes.put(reference, "/T", new PDFString(std::string_view(free)));
                 }
             }
             tops.push_back(reference);
@@ -259,13 +295,8 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         std::map<IndirectObj, std::string> styles;
         std::set<std::string> used;
         anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
-            if (const auto kids = kidsBesideSignatures(*source, part)) {
-                change(part, "/Kids", kids.get());
-            }
-            const auto other = changed.find(part);
-            auto* const dictionary = other != changed.end()
-                                         ? other->second.get()
-                                         : objectAs<PDFDictionary>(source->parseIndirectObj(part));
+            changes.leaveOutSignatures(part);
+            PDFDictionary* const dictionary = changes.changed(part);
             const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
             if (!style) {
                 return false;
@@ -285,13 +316,12 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         const SourceFontNames& newNames = newFontNames[source] = fontNames.reserve(*source, used);
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {
-                change(part, "/DA", new PDFString(std::string_view(other)));
-                change(part, "/DR", nullptr);  // some fields repeat the fonts of the form, by the old names
+                changes.put(part, "/DA", new PDFString(std::string_view(other)));
+                changes.put(part, "/DR",
+                            nullptr);  // some fields repeat the fonts of the form, by the old names
             }
         }
-        for (const auto& [reference, field] : changed) {
-            copier.replace({reference, source, nullptr}, field.get());
-        }
+        changes.handTo(copier);
     }
     return newFontNames;
 }

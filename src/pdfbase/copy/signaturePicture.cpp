@@ -35,6 +35,11 @@ void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field)
         if (isSigned) {
             found_.insert(part.reference);
         }
+        // Thousands of fields may name one array of thousands.
+        const auto* const shared = objectAs<PDFIndirect>(dictionary->getValueOf("/Kids"));
+        if (shared && !visited_.insert(shared->getReference()).second) {
+            continue;
+        }
         const auto* const kids = entry<PDFObjectArray>(dictionary, "/Kids", document.owner);
         for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
             if (const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get())) {

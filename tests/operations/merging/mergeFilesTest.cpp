@@ -322,7 +322,8 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     // The second field hangs below another one, which holds its kind and value.
     PdfBuilder nested = textPages("N", 1);
     nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
-    nested.objects[80] = "<</T(Up)/Kids[81 0 R 84 0 R]>>";
+    nested.objects[80] = "<</T(Up)/Kids 86 0 R>>";
+    nested.objects[86] = "[81 0 R 84 0 R]";
     nested.objects[81] = "<</T(Sig)/FT/Sig/Parent 80 0 R/V 83 0 R/Kids[82 0 R]>>";
     nested.objects[82] =
         "<</Type/Annot/Subtype/Widget/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";  // doesn't name its field
