@@ -120,6 +120,9 @@ std::uint64_t mostPrecincts(ByteView stream, std::size_t position, Size tile, st
         Fields fields(stream, position);
         const std::uint64_t marker = fields.next(2);
         if (marker == startOfData) {
+            if (nextTile <= position) {
+                break;  // damaged: a tile that ends before its data
+            }
             position = nextTile;
             continue;
         }

@@ -5,9 +5,10 @@
 
 namespace PDF_Base {
 
-// Whether the bytes hold every sample that the size and the number of colours announce.
+// Whether the bytes hold every sample that the size and the number of colours announce, a byte for each.
 inline bool holdsPicture(ByteView samples, const FilterContTD& picture) {
-    return picture.columns > 0 && picture.rows > 0 && picture.colors > 0 &&
+    const bool isOfBytes = picture.bitsPerComponent == 0 || picture.bitsPerComponent == 8;
+    return isOfBytes && picture.columns > 0 && picture.rows > 0 && picture.colors > 0 &&
            samples.size() / static_cast<std::size_t>(picture.columns) /
                    static_cast<std::size_t>(picture.rows) >=
                static_cast<std::size_t>(picture.colors);

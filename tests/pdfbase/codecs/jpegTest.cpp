@@ -330,12 +330,21 @@ TEST(Jpeg, LargeNumbersEndAtTheLimit) {
                     "P5\n8 8\n255\n" + std::string(64, 'x'));
     pieces.replace(8, 8, bigEndian(2000, 4) + bigEndian(2000, 4));
     pieces.replace(24, 8, bigEndian(2000, 4) + bigEndian(2000, 4));
+    // The first tile says that it ends within its own header.
+    std::string shortTile = encode(FILTER_JPX, 5, 5, 1, 100, ramps(5, 5, 1));
+    shortTile.erase(0, shortTile.find("\xFF\x4F\xFF\x51"));
+    const std::size_t tile = shortTile.find("\xFF\x90");
+    shortTile.replace(tile + 6, 4, bigEndian(12, 4));
+    shortTile.insert(tile + 12, "\xFF\x64\x00\x04\x00\x01", 6);
     const struct {
         int type;
         const std::string& data;
         int expected;
-    } cases[] = {
-        {FILTER_DCT, jpeg, 2}, {FILTER_JPX, codestream, 2}, {FILTER_JPX, tiles, 7}, {FILTER_JPX, pieces, 7}};
+    } cases[] = {{FILTER_DCT, jpeg, 2},
+                 {FILTER_JPX, codestream, 2},
+                 {FILTER_JPX, tiles, 7},
+                 {FILTER_JPX, pieces, 7},
+                 {FILTER_JPX, shortTile, 7}};
     for (const auto& one : cases) {
         FilterContTD filter;
         filter.type = one.type;
