@@ -83,6 +83,35 @@ void putContent(PDFStream& stream, int compression, qmgs::Bytes content) {
     stream.storeContent(std::move(content));
 }
 
+// The indices of a palette, a byte for each.
+qmgs::Bytes indicesInBytes(const GS_RasterImage& image) {
+    const int bits = image.BitsPerComponent();
+    const std::size_t columns = static_cast<std::size_t>(image.Columns());
+    qmgs::Bytes rows(image.getImageData(), image.getImageData() + image.getImageDataSize());
+    if (image.getCtype() == qmgs::GS_FLATE) {
+        PDFFilter filter;
+        filter.addFilter(0, {.type = FILTER_FLATE,
+                             .columns = image.Columns(),
+                             .colors = 1,
+                             .predictor = image.Predictor(),
+                             .bitsPerComponent = bits});
+        if (filter.decode(qmgs::Bytes(rows), rows) != FILTER_SUCCESS) {
+            throw Failure(Failure::PICTURE, "The picture cannot be unpacked");
+        }
+    }
+    const std::size_t rowLength = (columns * static_cast<std::size_t>(bits) + 7) / 8;
+    qmgs::Bytes indices;
+    indices.reserve(columns * static_cast<std::size_t>(image.Rows()));
+    for (std::size_t row = 0; row + rowLength <= rows.size(); row += rowLength) {
+        for (std::size_t bit = 0; bit < columns * static_cast<std::size_t>(bits);
+             bit += static_cast<std::size_t>(bits)) {
+            const int shift = 8 - bits - static_cast<int>(bit % 8);
+            indices.push_back(static_cast<std::uint8_t>(rows[row + bit / 8] >> shift & ((1 << bits) - 1)));
+        }
+    }
+    return indices;
+}
+
 }  // namespace
 
 int PDFImage::outputVersion() const {
@@ -119,7 +148,10 @@ void PDFImage::output() {
     }
     FetchImgType(image);
 
-    putHeader(*stream_, columns_, rows_, bits_);
+    // Readers that are still in use ignore the colour key of smaller indices, and show a black box.
+    const bool unpacksIndices =
+        !isDirectMask_ && transparency_ == COLOR_KEY && colorSpace_ == qmgs::GS_INDEXED && bits_ < 8;
+    putHeader(*stream_, columns_, rows_, unpacksIndices ? 8 : bits_);
     if (isDirectMask_) {
         transparency_ = STENCIL;
         stream_->put("/ImageMask", new PDFBoolean);
@@ -138,7 +170,11 @@ void PDFImage::output() {
     } else if (image->getAlphaDataSize() > 0) {
         image->blendWithWhite();
     }
-    putSamples(*stream_, *image);
+    if (unpacksIndices) {
+        putContent(*stream_, qmgs::GS_FLATE, deflateap(indicesInBytes(*image)));
+    } else {
+        putSamples(*stream_, *image);
+    }
 }
 
 void PDFImage::putColorSpace(GS_RasterImage& image) {

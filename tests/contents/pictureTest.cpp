@@ -346,7 +346,9 @@ TEST(TransparentPictures, OneColor) {
                 std::copy(std::begin(ground), std::end(ground), at);
             }
         }
-        EXPECT_LE(differenceOf(shownBy(PicturePage(file).save(paintGround)), expected), 2);
+        const std::string page = PicturePage(file).save(paintGround);
+        EXPECT_LE(differenceOf(shownBy(page), expected), 2);
+        EXPECT_EQ(page.find("/BitsPerComponent 4"), std::string::npos);  // MuPDF would show a black box
     }
 }
 
