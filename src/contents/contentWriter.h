@@ -5,9 +5,12 @@
 #include <array>
 #include <cstddef>
 #include <initializer_list>
+#include <map>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "contents/byteBuffer.h"
@@ -20,6 +23,7 @@ class Font;
 class FontDetails;
 class PDFTemplate;
 class PageResources;
+class TextFonts;
 
 // The state in which the writer puts the next text.
 struct GraphicState {
@@ -171,8 +175,9 @@ public:
     // text doesn't change.
     void setFontSize(float size) { state_.size = size; }
 
-    // The next two throw "Font and size must be set before writing any text" without a font. A character that
-    // the font lacks becomes a blank. A slant or weight that the font lacks is imitated.
+    // showText() and showTextAligned() throw "Font and size must be set before writing any text" without a
+    // font. Where the font lacks characters, other installed fonts show them, and "?" stands for what none
+    // has; in vertical text it is a blank. A slant or weight that the font lacks is imitated.
     void showText(const icu::UnicodeString& text);
     // 1 centres the text on x, 2 lets it end there. The rotation is in degrees, counter-clockwise.
     void showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y, float rotation);
@@ -244,6 +249,7 @@ private:
     static std::vector<Segment> bezierArc(float x1, float y1, float x2, float y2, float start, float extent);
     void variableRectangle(const Rectangle& box);
     void moveLine(float x, float y, std::string_view word);
+    TextFonts* otherFontsFor(const icu::UnicodeString& text) const;
     void showText2(const icu::UnicodeString& text);
     void advance(const icu::UnicodeString& text, std::string_view codes);
 
@@ -254,6 +260,8 @@ private:
     PDFDocument* document_;  // not owned
     std::vector<PaintState> stateList_;
     std::string fontName_;
+    // The fonts that help out the ones that text was shown with, by family, weight and slant.
+    mutable std::map<std::tuple<std::u16string, int, bool>, std::shared_ptr<TextFonts>> otherFonts_;
 };
 
 }  // namespace PDF_Base

@@ -29,7 +29,8 @@ char32_t plainForm(char32_t character) {
 
 }  // namespace
 
-TextFonts::TextFonts(const std::u16string& family, int weight) : weight_(weight < bold ? regular : weight) {
+TextFonts::TextFonts(const std::u16string& family, int weight, bool italic)
+    : weight_(weight < bold ? regular : weight), italic_(italic) {
     if (!family.empty()) {
         open(family, weight_);
     }
@@ -37,7 +38,7 @@ TextFonts::TextFonts(const std::u16string& family, int weight) : weight_(weight 
 }
 
 void TextFonts::open(const std::u16string& family, int weight) {
-    const Font font(nullptr, family.c_str(), weight, false, false, true);
+    const Font font(nullptr, family.c_str(), weight, italic_, false, true);
     if (font.good()) {
         faces_.push_back({family, weight, font});
     }
@@ -135,7 +136,7 @@ void TextFonts::show(const icu::UnicodeString& text, float size, PDFContentByte&
     for (const Run& run : runs(text)) {
         const Face& face = faces_[run.face];
         Font* const font =
-            canvas.getDocument()->createFont(face.family.c_str(), face.weight, false, false, true);
+            canvas.getDocument()->createFont(face.family.c_str(), face.weight, italic_, false, true);
         if (!font) {
             throw Failure(Failure::DRAWING, "A font has gone");
         }

@@ -21,7 +21,7 @@ class PDFContentByte;
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // Weights are regular or bold: light faces are hard to read in a small field, and lack many letters.
-    TextFonts(const std::u16string& family, int weight);
+    TextFonts(const std::u16string& family, int weight, bool italic = false);
 
     // How far the character moves the text, in thousandths of the size.
     int widthOf(char32_t character) { return shown(character).width; }
@@ -58,6 +58,7 @@ private:
     std::vector<Run> runs(const icu::UnicodeString& text);
 
     int weight_;
+    bool italic_;
     std::vector<Face> faces_;
     std::size_t helvetica_ = 0;  // its number in `faces_`, from 1; 0 until it is open
     std::map<char32_t, Shown> shown_;

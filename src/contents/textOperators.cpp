@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "contents/contentWriter.h"
+#include "contents/shownText.h"
 #include "contents/textEffects.h"
+#include "contents/textFonts.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageResources.h"
@@ -23,7 +25,7 @@ void requireFont(const void* font) {
 }
 
 // The text as the font shows it, with blanks in place of all characters that the font lacks.
-icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& text) {
+icu::UnicodeString withBlanks(const BaseFont& font, const icu::UnicodeString& text) {
     icu::UnicodeString shown = text;
     for (int index = 0; index < shown.length(); ++index) {
         if (!font.charExists(shown[index])) {
@@ -31,6 +33,16 @@ icu::UnicodeString shownText(const BaseFont& font, const icu::UnicodeString& tex
         }
     }
     return shown;
+}
+
+bool hasAll(const BaseFont& font, const icu::UnicodeString& text) {
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        const UChar32 character = text.char32At(i);
+        if (character != u' ' && !font.hasCharacter(static_cast<char32_t>(character))) {
+            return false;
+        }
+    }
+    return true;
 }
 
 // Writes codes of two bytes, without their byte-order mark. The mark still counts in the length of the first
@@ -173,7 +185,7 @@ void PDFContentByte::setFontAndSize(FontDetails* font, float size) {
 void PDFContentByte::showText2(const icu::UnicodeString& text) {
     requireFont(state_.fontDetails);
     const BaseFont& font = *state_.fontDetails->getBaseFont();
-    const icu::UnicodeString shown = shownText(font, text);
+    const icu::UnicodeString shown = withBlanks(font, text);
     const PDFString string = state_.fontDetails->convertToBytes(shown);
     // The kind of font decides, not the text: text in a simple font may begin like a byte-order mark.
     if (font.getFontType() == BaseFont::COMPOSITE_FONT) {
@@ -203,9 +215,31 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
+// Null when the writer's own font shows the text. A blank needs no other font.
+TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
+    const Font* const own = state_.font;
+    if (!own || !own->good() || own->getFontDetail() != state_.fontDetails || own->isVertical() ||
+        hasAll(*state_.fontDetails->getBaseFont(), printable(text))) {
+        return nullptr;
+    }
+    const std::u16string family(own->getFontFamily().getBuffer(),
+                                static_cast<std::size_t>(own->getFontFamily().length()));
+    std::shared_ptr<TextFonts>& fonts = otherFonts_[{family, own->getWeight(), own->isItalic()}];
+    if (!fonts) {
+        fonts = std::make_shared<TextFonts>(family, own->getWeight(), own->isItalic());
+    }
+    return fonts.get();
+}
+
 void PDFContentByte::showText(const icu::UnicodeString& text) {
     requireFont(state_.font);
     requireFont(state_.font->getFontDetail());
+    if (TextFonts* const others = otherFontsFor(text)) {
+        Font* const own = state_.font;
+        others->show(printable(text), own->getSize(), *this);
+        setFont(own);
+        return;
+    }
     TextEffectList effects(*this);
     effects.apply(text);
     for (const auto& [font, part] : state_.font->parseText(text)) {
@@ -236,8 +270,12 @@ void PDFContentByte::showTextAligned(int alignment, const icu::UnicodeString& te
 
 float PDFContentByte::getEffectiveStringWidth(const icu::UnicodeString& text) const {
     requireFont(state_.fontDetails);
+    if (TextFonts* const others = otherFontsFor(text)) {
+        return others->widthOf(printable(text), state_.size, state_.charSpace, state_.wordSpace) *
+               state_.scale / 100;
+    }
     const BaseFont& font = *state_.fontDetails->getBaseFont();
-    const icu::UnicodeString shown = shownText(font, text);
+    const icu::UnicodeString shown = withBlanks(font, text);
     float width = font.getWidthPoint(shown, state_.size);
     if (shown.length() > 1) {
         width += static_cast<float>(shown.length() - 1) * state_.charSpace;

@@ -188,6 +188,10 @@ FS_OUTLINETEXTMETRIC CFS_FontInfo::FS_GetOutlineTextMetrics() const {
             .italicAngle = standard_->italicAngle};
 }
 
+bool CFS_FontInfo::hasSerifs() const {
+    return !face_ || face_->hasSerifs();
+}
+
 FS_FONTSIGNATURE CFS_FontInfo::FS_GetTrueTypeFontSignature() const {
     return face_ ? face_->signature() : FS_FONTSIGNATURE();
 }

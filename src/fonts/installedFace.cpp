@@ -127,6 +127,18 @@ FS_FONTSIGNATURE InstalledFace::signature() const {
             {word(os2->ulCodePageRange1), word(os2->ulCodePageRange2)}};
 }
 
+bool InstalledFace::hasSerifs() const {
+    constexpr int latinText = 2, firstWithoutSerifs = 11, lastWithoutSerifs = 15;  // of PANOSE
+    constexpr int sansSerif = 8;                                                   // of the family classes
+    const TT_OS2* const os2 = os2Table(handles_->face.get());
+    if (!os2) {
+        return true;
+    }
+    const int style = os2->panose[0] == latinText ? os2->panose[1] : 0;
+    return style > 1 ? style < firstWithoutSerifs || style > lastWithoutSerifs
+                     : os2->sFamilyClass >> 8 != sansSerif;
+}
+
 bool InstalledFace::hasUnicode() const {
     const FT_CharMap map = handles_->face->charmap;
     return map && map->encoding == FT_ENCODING_UNICODE;

@@ -4,10 +4,8 @@
 #include "forms/textLayout.h"
 
 #include <unicode/brkiter.h>
-#include <unicode/normalizer2.h>
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
-#include <unicode/ushape.h>
 
 #include <algorithm>
 #include <memory>
@@ -17,6 +15,7 @@
 namespace PDF_Acroform {
 
 using icu::UnicodeString;
+using PDF_Base::inOrderOfPage;
 
 namespace {
 
@@ -120,20 +119,6 @@ int fittingPart(const Paragraph& paragraph, int begin, int end, int width) {
     return part;
 }
 
-UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
-    UErrorCode error = U_ZERO_ERROR;
-    const std::unique_ptr<UBiDi, void (*)(UBiDi*)> order(ubidi_open(), ubidi_close);
-    ubidi_setPara(order.get(), line.getBuffer(), line.length(), direction, nullptr, &error);
-    if (U_FAILURE(error) || ubidi_getDirection(order.get()) == UBIDI_LTR) {
-        return line;
-    }
-    UnicodeString result;
-    const int length = ubidi_writeReordered(order.get(), result.getBuffer(line.length()), line.length(),
-                                            UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
-    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
-    return U_SUCCESS(error) ? result : line;
-}
-
 struct Wrapped {
     std::vector<UnicodeString> lines;
     bool isComplete = true;
@@ -203,50 +188,7 @@ std::size_t wholeLines(float height, const TextBlock& block) {
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);
 }
 
-// Letters and marks that belong to one character of Unicode.
-UnicodeString joined(const UnicodeString& text) {
-    UErrorCode error = U_ZERO_ERROR;
-    const icu::Normalizer2* const forms = icu::Normalizer2::getNFCInstance(error);
-    UnicodeString result;
-    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        const UChar32 next = text.char32At(i);
-        const int last = result.isEmpty() ? 0 : result.moveIndex32(result.length(), -1);
-        const UChar32 both = U_SUCCESS(error) && !result.isEmpty() && u_getCombiningClass(next) != 0
-                                 ? forms->composePair(result.char32At(last), next)
-                                 : U_SENTINEL;
-        if (both != U_SENTINEL) {
-            result.truncate(last);
-        }
-        result.append(both != U_SENTINEL ? both : next);
-    }
-    return result;
-}
-
-UnicodeString withArabicForms(const UnicodeString& text) {
-    UErrorCode error = U_ZERO_ERROR;
-    UnicodeString result;
-    const int length = u_shapeArabic(
-        text.getBuffer(), text.length(), result.getBuffer(text.length() + 1), text.length() + 1,
-        U_SHAPE_LETTERS_SHAPE | U_SHAPE_LENGTH_GROW_SHRINK | U_SHAPE_TEXT_DIRECTION_LOGICAL, &error);
-    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
-    return U_SUCCESS(error) ? result : text;
-}
-
 }  // namespace
-
-UnicodeString shownText(std::u16string_view text) {
-    const UnicodeString source(text.data(), static_cast<int>(text.size()));
-    UnicodeString printable;
-    for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
-        const UChar32 character = source.char32At(i);
-        if (u_iscntrl(character) && u_charType(character) == U_CONTROL_CHAR) {
-            printable.append(u' ');
-        } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {
-            printable.append(character);
-        }
-    }
-    return withArabicForms(joined(printable));
-}
 
 float TextBlock::height() const {
     return lines.empty() ? 0

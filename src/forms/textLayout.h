@@ -4,18 +4,15 @@
 
 #include <unicode/unistr.h>
 
-#include <string_view>
 #include <vector>
 
+#include "contents/shownText.h"
 #include "contents/textFonts.h"
 
 namespace PDF_Acroform {
 
+using PDF_Base::shownText;
 using PDF_Base::TextFonts;
-
-// A text as it can be shown: without control characters and invisible ones, accents joined to their letters,
-// Arabic letters in the forms that they have in a word.
-icu::UnicodeString shownText(std::u16string_view text);
 
 // Lines that fill a given place, in the order in which the letters stand from left to right.
 struct TextBlock {

@@ -91,7 +91,6 @@ TEST(Text, writesStringsAsTheFontNeedsThem) {
         {u"ÿþa",
          "(\xFF\xFE"
          "a)"},
-        {u"a契b", "(a b)"},
         {u"", "()"},
     };
     for (const auto& [shown, written] : cases) {
@@ -109,11 +108,47 @@ TEST(Text, writesStringsAsTheFontNeedsThem) {
     EXPECT_NE(japanese.shown(u"").find("<> Tj"), std::string::npos);
 }
 
+TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
+    const struct {
+        const char16_t* family;
+        bool embed;
+        icu::UnicodeString text;
+        std::string shown;
+    } cases[] = {
+        {u"Helvetica", false, u"Łódź\tDvořák\u200B 契約 α", "Łódź Dvořák 契約 α\n\n\f"},
+        {u"Liberation Sans", false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
+        {u"Nimbus Roman", true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // with CFF outlines
+    };
+    for (const auto& one : cases) {
+        OpenDocument file(PdfBuilder::withPages(1).build());
+        Font* const font = file.document.createFont(one.family, 400, false, false, one.embed);
+        ASSERT_TRUE(font);
+        font->setSize(20);
+        PDFContents contents(&file.document, 1, Rectangle(0, 0, 600, 100, 0));
+        contents.beginText();
+        contents.setFont(font);
+        contents.showTextAligned(0, one.text, 10, 50, 0);
+        EXPECT_EQ(contents.getFont(), font);
+        contents.endText();
+        contents.outputContents();
+        const TemporaryFolder folder;
+        writeFile(folder.file("a.pdf"), saved(file.document, false));
+        EXPECT_EQ(runTool({"pdftotext", folder.file("a.pdf"), "-"}).output, one.shown);
+
+        DrawnForm ruler(&file.document);
+        ruler.setFont(font);
+        EXPECT_NEAR(ruler.getEffectiveStringWidth(one.text),
+                    ruler.getEffectiveStringWidth(one.text.tempSubString(0, 4)) +
+                        ruler.getEffectiveStringWidth(one.text.tempSubString(4)),
+                    0.01);
+        EXPECT_GT(ruler.getEffectiveStringWidth(u"Łódź"), ruler.getEffectiveStringWidth(u"ód") + 10);
+    }
+}
+
 TEST(Text, measuresAndAligns) {
     TextForm text;
     // Helvetica: "a" and "b" are 556 thousandths wide, a blank 278.
     EXPECT_FLOAT_EQ(text.form.getEffectiveStringWidth(u"a b "), 16.68F);
-    EXPECT_FLOAT_EQ(text.form.getEffectiveStringWidth(u"a契b契"), 16.68F);
     text.form.setWordSpacing(2);
     EXPECT_FLOAT_EQ(text.form.getEffectiveStringWidth(u"a b "), 18.68F);
     text.form.setCharacterSpacing(1);

@@ -8,6 +8,7 @@
 
 #include "contents/drawnForm.h"
 #include "contents/pageContents.h"
+#include "contents/shownText.h"
 #include "contents/textFonts.h"
 #include "editing/pages/pageEdit.h"
 #include "editing/pages/quarterTurns.h"
@@ -41,18 +42,10 @@ struct Line {
 
 Line lineOf(const char16_t* text, const Font& font) {
     const PDF_Base::BaseFont& face = *font.getFontDetail()->getBaseFont();
-    const icu::UnicodeString source(text ? text : u"");
-    Line line;
-    for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
-        const UChar32 c = source.char32At(i);
-        if (c <= 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029) {
-            line.text.append(u' ');
-        } else if (face.hasCharacter(static_cast<char32_t>(c))) {
-            line.text.append(c);
-        } else if (!u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {  // shows nothing anyway
-            line.text.append(c);
-            line.isInFont = false;
-        }
+    Line line{PDF_Base::inOrderOfPage(PDF_Base::shownText(text ? text : u""), UBIDI_DEFAULT_LTR)};
+    for (int i = 0; i < line.text.length(); i = line.text.moveIndex32(i, 1)) {
+        const UChar32 character = line.text.char32At(i);
+        line.isInFont &= character == u' ' || face.hasCharacter(static_cast<char32_t>(character));
     }
     return line;
 }

@@ -24,7 +24,7 @@ struct CFontInfo {
     PDF_Base::Color color;
     float wordSpace = 0;  // between words; not in fonts with more than 256 characters
     float charSpace = 0;
-    bool embed = false;
+    bool embed = true;  // so that people without the font see the text, too
 };
 
 // Changes the pages of a document, and writes and draws on them. Pages count from 1. Places and sizes are as

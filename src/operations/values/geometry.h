@@ -106,7 +106,7 @@ public:
     void setFontColor(const QmPDFColor& color);
     void setWordSpace(float space);
     void setCharSpace(float space);
-    void setEmbedFlag(bool embed);
+    void setEmbedFlag(bool embed);  // true unless it is set
 
     std::string getFontName() const;
     float getFontSize() const;
@@ -122,7 +122,7 @@ private:
     QmPDFColor color_;
     float wordSpace_ = 0;
     float charSpace_ = 0;
-    bool embed_ = false;
+    bool embed_ = true;
 };
 
 }  // namespace QMPlexaCP

@@ -101,11 +101,11 @@ const char* PDFCreatorPort::getCMap(PF_CMapTypeE type, PF_LanType language, PF_F
 
 int PDFCreatorPort::pfGetAttrs() const {
     constexpr int fixedPitch = 1;
-    constexpr int alwaysSet = 2 | 8;
+    constexpr int serifs = 2;
     constexpr int symbolic = 4;
     constexpr int nonsymbolic = 32;
     constexpr int italic = 64;
-    return alwaysSet | (info_->FS_IsFixedWidthFont() ? fixedPitch : 0) |
+    return (info_->FS_IsFixedWidthFont() ? fixedPitch : 0) | (info_->hasSerifs() ? serifs : 0) |
            (isSymbolic(*info_) ? symbolic : nonsymbolic) | (info_->isItalic() ? italic : 0);
 }
 

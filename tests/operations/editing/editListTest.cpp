@@ -354,6 +354,9 @@ TEST(EditList, TakesFromOtherFontsWhatTheOneAskedForLacks) {
         {"Liberation Sans", true, u"検査済", "検査済", ""},
         {"", false, u"OK検査済OK", "OK検査済OK", ""},
         {"Liberation Sans", false, u"Łódź", "Łódź", ""},
+        {"DejaVu Sans", true, u"\u05D0\u05D1", "\u05D1\u05D0",
+         ""},  // Hebrew: the first letter is on the right
+        {"DejaVu Sans", true, u"\u0628\u062A", "\uFE96\uFE91", ""},  // Arabic letters are joined, too
         {"", false, u"a\u200Bb\U0010F123c", "ab?c", missing},
     };
     QmToolkit toolkit;

@@ -1,0 +1,78 @@
+#include "contents/shownText.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/ushape.h>
+
+#include <memory>
+
+namespace PDF_Base {
+
+using icu::UnicodeString;
+
+namespace {
+
+// Letters and marks that belong to one character of Unicode.
+UnicodeString joined(const UnicodeString& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* const forms = icu::Normalizer2::getNFCInstance(error);
+    UnicodeString result;
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        const UChar32 next = text.char32At(i);
+        const int last = result.isEmpty() ? 0 : result.moveIndex32(result.length(), -1);
+        const UChar32 both = U_SUCCESS(error) && !result.isEmpty() && u_getCombiningClass(next) != 0
+                                 ? forms->composePair(result.char32At(last), next)
+                                 : U_SENTINEL;
+        if (both != U_SENTINEL) {
+            result.truncate(last);
+        }
+        result.append(both != U_SENTINEL ? both : next);
+    }
+    return result;
+}
+
+UnicodeString withArabicForms(const UnicodeString& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    UnicodeString result;
+    const int length = u_shapeArabic(
+        text.getBuffer(), text.length(), result.getBuffer(text.length() + 1), text.length() + 1,
+        U_SHAPE_LETTERS_SHAPE | U_SHAPE_LENGTH_GROW_SHRINK | U_SHAPE_TEXT_DIRECTION_LOGICAL, &error);
+    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
+    return U_SUCCESS(error) ? result : text;
+}
+
+}  // namespace
+
+UnicodeString printable(const UnicodeString& source) {
+    UnicodeString result;
+    for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
+        const UChar32 character = source.char32At(i);
+        const int type = u_charType(character);
+        if (type == U_CONTROL_CHAR || type == U_LINE_SEPARATOR || type == U_PARAGRAPH_SEPARATOR) {
+            result.append(u' ');
+        } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {
+            result.append(character);
+        }
+    }
+    return result;
+}
+
+UnicodeString shownText(std::u16string_view text) {
+    return withArabicForms(joined(printable({text.data(), static_cast<int>(text.size())})));
+}
+
+UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<UBiDi, void (*)(UBiDi*)> order(ubidi_open(), ubidi_close);
+    ubidi_setPara(order.get(), line.getBuffer(), line.length(), direction, nullptr, &error);
+    if (U_FAILURE(error) || ubidi_getDirection(order.get()) == UBIDI_LTR) {
+        return line;
+    }
+    UnicodeString result;
+    const int length = ubidi_writeReordered(order.get(), result.getBuffer(line.length()), line.length(),
+                                            UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
+    result.releaseBuffer(U_SUCCESS(error) ? length : 0);
+    return U_SUCCESS(error) ? result : line;
+}
+
+}  // namespace PDF_Base
