@@ -47,7 +47,7 @@ struct B_EncryptionTD {
     unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
     unsigned char userPassword[33] = {};
     std::int32_t keyLength = 0;  // 40 or 128 bits
-    bool encryptMetadata = false;
+    bool encryptMetadata = true;
     std::int32_t method = PdfCommon::METHOD_RC4;
     std::int32_t reserved = 0;
     std::int32_t recipientCount = 0;

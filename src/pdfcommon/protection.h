@@ -73,10 +73,10 @@ enum SourcePasswords : std::int32_t {
 struct EncryptOptionTD {
     PassWordTD ownerPassword;
     PassWordTD userPassword;
-    std::int32_t permissions = 60;  // /P; in a request, the bits of the rights. -4 grants all
-    std::int32_t keyLength = 40;    // in bits
-    std::int32_t revision = 2;      // of the security handler; 0 when unknown
-    std::int32_t encryptMetadata = 0;
+    std::int32_t permissions = 60;     // /P; in a request, the bits of the rights. -4 grants all
+    std::int32_t keyLength = 40;       // in bits
+    std::int32_t revision = 2;         // of the security handler; 0 when unknown
+    std::int32_t encryptMetadata = 1;  // 0: everybody can read title and author in them
     std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
     std::int32_t method = METHOD_RC4;
     const Recipient* recipients = nullptr;  // used instead of passwords when forRecipients is 1
@@ -93,7 +93,8 @@ struct Protection {
     // The recipients, in place of passwords. Nobody else can open the output, so there must be at least one.
     std::optional<std::vector<Recipient>> recipients = {};
     EncryptionMethod method = METHOD_RC4;  // from PDF 1.6 on, AES is used in any case
-    bool encryptsMetadata = false;         // counts for AES, and for recipients; else always true
+    // The metadata repeat title and author. Only AES and protection for recipients can leave them readable.
+    bool encryptsMetadata = true;
 
     bool isPlain() const {
         return !recipients && userPassword.empty() && ownerPassword.empty() && denied == DeniedRights();
@@ -119,7 +120,7 @@ struct EncryptionTD {
     PassWordTD userPassword;
     PassWordTD ownerPassword;
     std::int32_t keyLength = 0;
-    bool encryptMetadata = false;
+    bool encryptMetadata = true;
 };
 static_assert(sizeof(EncryptionTD) == 96);
 

@@ -196,9 +196,9 @@ bool CPdfOLAnnotsEdit::GetEncryptOption(EncryptOptionTD& option) {
         return false;
     }
     option = PLEXO_ENCRYPT::securityOf(*state_->document);
-    const bool isAes = option.method == PdfCommon::METHOD_AES;
-    option.encryptMetadata = isAes ? 1 : 0;
-    option.method = isAes ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
+    if (option.method != PdfCommon::METHOD_AES) {
+        option.method = PdfCommon::METHOD_RC4;
+    }
     return true;
 }
 

@@ -39,9 +39,8 @@ std::string settingsOf(const std::string& file, const std::string& password) {
         return toolOutput(file, {"qpdf", access, "--show-object=" + number.str(1)});
     };
     const std::string catalog = object(root), texts = object(information);
-    std::string found = file.substr(file.find("%PDF-"), 8) + '\n' +
-                        toolOutput(file, {"qpdf", access, "--show-encryption"}) +
-                        (file.find("/EncryptMetadata false") == std::string::npos ? "" : "plain metadata\n");
+    std::string found =
+        file.substr(file.find("%PDF-"), 8) + '\n' + toolOutput(file, {"qpdf", access, "--show-encryption"});
     for (const char* const entry : {"/PageLayout /\\w+", "/PageMode /\\w+", "/ViewerPreferences <<.*?>>",
                                     "/URI <<.*?>>", "/OpenAction (<<.*?>>|\\[.*?\\])"}) {
         std::smatch value;
@@ -62,8 +61,9 @@ PdfBuilder sourcePdf() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
         "<</Type/Catalog/Pages 2 0 R/ViewerPreferences<</HideMenubar true/PrintScaling/None>>"
-        "/OpenAction[5 0 R/XYZ 1 2 3]>>";
+        "/OpenAction[5 0 R/XYZ 1 2 3]/Metadata 21 0 R>>";
     pdf.objects[20] = "<</Title(Old)>>";
+    pdf.objects[21] = streamObject("/Type/Metadata/Subtype/XML", "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>");
     pdf.trailer += "/Info 20 0 R";
     return pdf;
 }
@@ -130,7 +130,7 @@ TEST(EveryOperation, GivesTheSameSettings) {
              protect(settings);
              settings.setPdfVersion(VERSION_1_7);
          },
-         {"%PDF-1.7", "R = 4", "AESv2", "plain metadata"},
+         {"%PDF-1.7", "R = 4", "AESv2"},
          true},
         {"kept protection", [](QmFileInfo&) {}, {"R = 3", "(Old)"}, false, true},
         {"removed protection",
@@ -154,6 +154,7 @@ TEST(EveryOperation, GivesTheSameSettings) {
                 const std::string file = written(operation, source, "o", settings);
                 const bool isOpen = file.find("/Encrypt") == std::string::npos;
                 expectClean(file, isOpen ? "" : "o");
+                EXPECT_TRUE(isOpen || file.find("xmpmeta") == std::string::npos);
                 std::string told = settingsOf(file, isOpen ? "" : "o");
                 if (operation.onlyProtects) {
                     const bool isProtected = c.isProtectedSource || settings.getEncryption();
