@@ -101,14 +101,12 @@ struct Protection {
     }
 };
 
-// The value of /P that grants the rights whose bits are set, for this revision of the security handler.
+// The value of /P that grants the rights whose bits are set; revision 1 of the security handler grants none.
+// Revision 2 doesn't look at all of them, but a file may get a later one than was asked for.
 constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision) {
     constexpr std::int32_t none = -3904;
     if (revision < 2) {
         return none;
-    }
-    if (revision == 2) {
-        return rights == -4 ? rights : none + (rights & (4 | 8 | 16 | 32));
     }
     const bool isPrintable = (rights & 4) != 0;  // needed for printing in high quality
     return none + (rights & (4 | 8 | 16 | 32 | 256 | 512 | 1024 | (isPrintable ? 2048 : 0)));

@@ -132,6 +132,7 @@ TEST(EncryptFile, GrantsWhatIsAsked) {
         const char *password, *seen;
     } cases[] = {
         {"%PDF-1.3", request("u", "o", 4 | 16, 2), "u", "R2 P-3884 user"},
+        {"%PDF-1.5", request("u", "o", 4 | 0x300, 2), "u", "R3 P-3132 user"},
         {"%PDF-1.5", request("u", "o", 4 | 0x800), "u", "R3 P-1852 user"},
         {"%PDF-1.5", request("u", "o", 0x800), "u", "R3 P-3904 user"},
         {"%PDF-1.5", request("u", "o"), "u", "R3 P-4 user"},
