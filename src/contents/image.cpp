@@ -62,7 +62,7 @@ void PDFImage::FetchImgType(qmgs::GS_RasterImage* image) {
         return;
     }
     if (image->getTransType() != 2) {
-        if (outputVersion() > 103) {
+        if (outputVersion() >= PdfCommon::PdfVersion::V1_4) {
             transparency_ = ALPHA;
         }
         return;

@@ -6,6 +6,7 @@
 
 #include "contents/xobjectTemplate.h"
 #include "imaging/graphic.h"
+#include "pdfcommon/pdfVersion.h"
 
 namespace PDF_Base {
 
@@ -61,7 +62,7 @@ protected:
     int transparency() const { return transparency_; }
 
 private:
-    int outputVersion() const;
+    PdfCommon::PdfVersion outputVersion() const;
     void prepare(qmgs::GS_RasterImage& image) const;
     void putColorSpace(qmgs::GS_RasterImage& image);
     void putSamples(PDFStream& stream, qmgs::GS_RasterImage& image) const;

@@ -2,6 +2,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
@@ -10,6 +11,7 @@
 // come last, because they are moved: a failure before that leaves the picture whole.
 namespace PDF_Base {
 
+using PdfCommon::PdfVersion;
 using qmgs::GS_RasterImage;
 
 namespace {
@@ -114,9 +116,10 @@ qmgs::Bytes indicesInBytes(const GS_RasterImage& image) {
 
 }  // namespace
 
-int PDFImage::outputVersion() const {
-    constexpr int withoutTransparency = 103;
-    const int version = getDocument() == nullptr ? 0 : getDocument()->CheckDestFilePDFVersion();
+PdfVersion PDFImage::outputVersion() const {
+    constexpr PdfVersion withoutTransparency = PdfVersion::V1_3;
+    const PdfVersion version =
+        getDocument() == nullptr ? PdfVersion::UNKNOWN : PDF_Base::outputVersion(*getDocument());
     return version > withoutTransparency && archivePart(*getDocument()) == 1 ? withoutTransparency : version;
 }
 
@@ -130,10 +133,11 @@ void PDFImage::onMakeObjectEvent() {
 
 // Tells the graphics library what the output can hold.
 void PDFImage::prepare(GS_RasterImage& image) const {
-    const int version = outputVersion();
+    const PdfVersion version = outputVersion();
     image.setCSConvOpt(qmgs::GS_SrcCSType(9), qmgs::GS_DstCSType(3));
-    image.setBPC16Opt(version > 104);
-    image.setNoPassThroughOpt((version <= 104 ? 0x20 : 0) | (version <= 106 ? 0x10 : 0));
+    image.setBPC16Opt(version > PdfVersion::V1_4);
+    image.setNoPassThroughOpt((version <= PdfVersion::V1_4 ? 0x20 : 0) |
+                              (version <= PdfVersion::V1_6 ? 0x10 : 0));
 }
 
 void PDFImage::output() {

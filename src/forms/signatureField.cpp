@@ -11,6 +11,7 @@
 #include "forms/widgetAppearance.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageGeometry.h"
@@ -242,8 +243,8 @@ void CSigField::buildAppearance() {
 
     if (signature_) {
         looks.graphic = graphicToShow();
-        if (looks.graphic && looks.graphic->hasAlpha() && document->CheckDestFilePDFVersion() < 104 &&
-            archivePart(*document) != 1) {
+        if (looks.graphic && looks.graphic->hasAlpha() &&
+            outputVersion(*document) < PdfCommon::PdfVersion::V1_4 && archivePart(*document) != 1) {
             document->setVersion("%PDF-1.4");
         }
         PL_uFontTD font;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -92,8 +93,8 @@ void writeArray(PDFAnnotation& annotation, const AnnotBaseData& data) {
     for (const float number : {0.0F, 0.0F, data.borderWidth}) {
         storeIn(*border, new PDFNumeric(number));
     }
-    constexpr int firstVersionWithDashes = 101;
-    if (!data.dashValues.empty() && annotation.CheckPDFVersion() >= firstVersionWithDashes) {
+    PDFDocument* const document = annotation.getDoc();
+    if (!data.dashValues.empty() && document && outputVersion(*document) >= PdfVersion::V1_1) {
         const auto dashes = makeObject<PDFObjectArray>();
         for (const float dash : writtenDashes(data)) {
             storeIn(*dashes, new PDFNumeric(dash));

@@ -231,7 +231,12 @@ bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StrVector& string
     if (std::all_of(values.begin(), values.end(), [](const std::string& value) { return value.empty(); })) {
         values = {""};
     }
-    state_->request.encryptEntries.push_back({name, std::move(values)});
+    const auto array = makeObject<PDF_Base::PDFObjectArray>();
+    for (const std::string& value : values) {
+        appendTo(*array, new PDF_Base::PDFString(std::string_view(value)));
+    }
+    state_->request.encryptEntries.push_back(
+        {name, values.size() == 1 ? array->elements.front() : PDFSmartPtr<PDFObject>(array.get())});
     return true;
 }
 

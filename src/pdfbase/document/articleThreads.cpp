@@ -3,6 +3,7 @@
 #include "pdfbase/document/articleThreads.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -87,7 +88,7 @@ void PDFArticleThread::keepPagesOf(PDFDocument* target, ChangedDictionaries& cha
     };
     thread = threadDict_->clone(true).get();
     put(*thread, "/F", kept.front()->reference());
-    const bool allNameThread = target->CheckDestFilePDFVersion() == 101;
+    const bool allNameThread = outputVersion(*target) == PdfCommon::PdfVersion::V1_1;
     for (std::size_t i = 0; i < kept.size(); ++i) {
         PDFSmartPtr<PDFDictionary>& bead = changed[kept[i]->reference().getReference()];
         bead = kept[i]->dictionary()->clone(true).get();

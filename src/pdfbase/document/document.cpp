@@ -4,6 +4,7 @@
 #include "pdfbase/document/document.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/reader.h"
 
@@ -159,7 +160,8 @@ std::string& PDFDocument::getVersion() {
 }
 
 void PDFDocument::setVersion(const char* header) {
-    impl_->output.destVersion = header ? header : "";
+    const std::string text = header ? header : "";
+    impl_->output.version = text.empty() ? std::nullopt : std::optional(impl_->versionOf(text));
 }
 
 namespace {
@@ -175,12 +177,11 @@ int PDFDocument::CheckPDFVersion(const char* text) {
 }
 
 int PDFDocument::CheckSourceFilePDFVersion() {
-    return codeOf(impl_->versionOf(getVersion()));
+    return codeOf(sourceVersion(*this));
 }
 
 int PDFDocument::CheckDestFilePDFVersion() {
-    const std::string& wanted = impl_->output.destVersion;
-    return wanted.empty() ? CheckSourceFilePDFVersion() : codeOf(impl_->versionOf(wanted));
+    return codeOf(outputVersion(*this));
 }
 
 int PDFDocument::CheckPDFVersion() {
@@ -196,11 +197,12 @@ PDFEncrypt* PDFDocument::getEncrypt() {
 }
 
 void PDFDocument::SetEncString(std::string& key, std::string& value) {
-    impl_->output.encryptStrings.emplace_back(key, value);
+    impl_->output.encryptEntries.push_back(
+        {key, PDFSmartPtr<PDFObject>(new PDFString(std::string_view(value)))});
 }
 
 void PDFDocument::SetEncString(std::string& key, PDFObjectArray* value) {
-    impl_->output.encryptArrays.emplace_back(key, value);
+    impl_->output.encryptEntries.push_back({key, PDFSmartPtr<PDFObject>(value)});
 }
 
 bool PDFDocument::isLinearized() const {

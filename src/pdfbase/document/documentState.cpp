@@ -5,6 +5,7 @@
 
 #include <array>
 
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/entries.h"
@@ -101,6 +102,14 @@ std::string& PDFDocImpl::getVersion() {
 PdfCommon::PdfVersion PDFDocImpl::versionOf(const std::string& version) const {
     const bool isLater = version == source.headerVersion && version > "%PDF-1.7";
     return isLater ? PdfCommon::PdfVersion::V1_7 : PdfCommon::versionIn(version);
+}
+
+PdfCommon::PdfVersion sourceVersion(PDFDocument& document) {
+    return document.getDocImpl()->versionOf(document.getVersion());
+}
+
+PdfCommon::PdfVersion outputVersion(PDFDocument& document) {
+    return document.getDocImpl()->output.version.value_or(sourceVersion(document));
 }
 
 }  // namespace PDF_Base

@@ -169,14 +169,13 @@ struct OutputState {
     OutputState();
     ~OutputState();
 
-    std::string destVersion;  // empty: that of the source
+    std::optional<PdfCommon::PdfVersion> version;  // empty: that of the source; UNKNOWN: there is no such
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
     bool compressesAll = false;
     APLangType annotAPLang = APPEARANCE_JAPANESE;
-    std::vector<std::pair<std::string, std::string>> encryptStrings;
-    std::vector<std::pair<std::string, PDFSmartPtr<PDFObject>>> encryptArrays;
+    std::vector<OutputRequest::EncryptEntry> encryptEntries;
     std::map<FontKey, std::unique_ptr<Font>> fonts;
     // Where the last save put each object, counted from the start of the output.
     std::map<IndirectObj, std::int64_t> writtenPositions;
@@ -290,11 +289,10 @@ private:
     void checkUpdate(const OutputRequest& request) const;
     void prepareFonts() const;
     void needIdentity();
-    PdfCommon::PdfVersion outputVersion(const OutputRequest& request);
+    OutputRequest completed(const OutputRequest& wanted);
     void planSave(SavePlan& plan, const OutputRequest& request);
     PDFDictionary& planInformation(SavePlan& plan, const OutputRequest& request);
     void planSecurity(SavePlan& plan, const OutputRequest& request);
-    void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) const;
     void protectOutput(SavePlan& plan, const OutputRequest& request);
     void putIdentifiers(SavePlan& plan, PDFDictionary& information);
 

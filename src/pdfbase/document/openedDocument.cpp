@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/crossReferenceRepair.h"
 #include "pdfbase/io/extendedSource.h"
@@ -99,8 +100,7 @@ void OpenedDocument::describe() {
         denied_ = PdfCommon::deniedRights(security.grantedRights());
     }
     pageCount_ = document_->getPageNum();
-    const int version = document_->CheckSourceFilePDFVersion();  // 100 for PDF 1.0
-    version_ = static_cast<PdfCommon::PdfVersion>(version >= 100 ? version - 99 : 0);
+    version_ = sourceVersion(*document_);
 }
 
 std::string OpenedDocument::obstacle() const {

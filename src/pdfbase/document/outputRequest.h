@@ -5,7 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "pdfbase/export.h"
+#include "pdfbase/object/object.h"
+#include "pdfbase/object/smartPointer.h"
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/pdfVersion.h"
 #include "pdfcommon/protection.h"
@@ -26,10 +27,10 @@ struct OutputRequest {
         PdfCommon::PdfVersion::UNKNOWN;  // a document of a higher one keeps its own
     std::string preamble = {};           // bytes in front of the header
 
-    // Further entries for the /Encrypt dictionary, if there is one: a text, or several as an array.
+    // Further entries for the /Encrypt dictionary, if there is one.
     struct EncryptEntry {
         std::string name;  // with its slash
-        std::vector<std::string> values;
+        PDFSmartPtr<PDFObject> value;
     };
     std::vector<EncryptEntry> encryptEntries = {};
 

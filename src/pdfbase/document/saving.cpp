@@ -1,4 +1,5 @@
-// A save first completes the document (fonts, pages, form), then decides what belongs to this output alone
+// A save first joins what was set on the document with what is asked of this output: from then on only the
+// request counts. It completes the document (fonts, pages, form), decides what belongs to this output alone
 // (settings, information, identifiers, security), and then writes. Whatever makes it impossible throws before
 // the first byte.
 
@@ -9,6 +10,7 @@
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/reader.h"
@@ -22,19 +24,6 @@ using PdfCommon::PdfVersion;
 
 namespace {
 
-// "%PDF-1.4" out of a text that contains "PDF-1.4". The source's own version may be one that we cannot ask
-// for.
-std::string versionIn(const std::string& text, const SourceState& source) {
-    if (text == source.headerVersion) {
-        return text;
-    }
-    const std::size_t at = text.find("PDF-1.");
-    if (at == std::string::npos || at + 7 > text.size() || text[at + 6] < '0' || text[at + 6] > '9') {
-        throw Failure(Failure::WRITING, "There is no such version", text);
-    }
-    return "%" + text.substr(at, 7);
-}
-
 // The first version in which viewers know these settings.
 PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
     if (view.pageMode == PdfCommon::MODE_USE_ATTACHMENTS) {
@@ -43,6 +32,12 @@ PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
     return view.pageMode == PdfCommon::MODE_USE_OC || view.pageLayout >= PdfCommon::LAYOUT_TWO_PAGE_LEFT
                ? PdfVersion::V1_5
                : PdfVersion::UNKNOWN;
+}
+
+void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
+    for (const auto& [name, value] : request.encryptEntries) {
+        encrypt.put(name, value ? value->clone(true) : value);
+    }
 }
 
 }  // namespace
@@ -70,12 +65,7 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
         throw Failure(Failure::WRITING, isOwnSource ? "A document can't be written over its own source"
                                                     : "The output can't be written");
     }
-    OutputRequest request = wanted;
-    request.isUpdate = wanted.isUpdate && source.reader;
-    if (!output.destVersion.empty()) {
-        versionIn(output.destVersion, source);
-    }
-    request.protection = wanted.protection ? wanted.protection : security.request();
+    const OutputRequest request = completed(wanted);
     if (request.isUpdate) {
         checkUpdate(request);
     }
@@ -105,6 +95,33 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     } else {
         writeFile(stream, *this, plan, request.arrangement.get());
     }
+}
+
+// The request, with what was set on the document wherever this output isn't asked for anything else. The
+// version is unknown for a new document of which nobody said anything.
+OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
+    OutputRequest request = wanted;
+    request.isUpdate = wanted.isUpdate && source.reader;
+    if (!request.protection) {
+        request.protection = security.request();
+    }
+    if (request.preamble.empty()) {
+        request.preamble = source.preamble;
+    }
+    request.encryptEntries = output.encryptEntries;
+    request.encryptEntries.insert(request.encryptEntries.end(), wanted.encryptEntries.begin(),
+                                  wanted.encryptEntries.end());
+
+    if (output.version == PdfVersion::UNKNOWN) {
+        throw Failure(Failure::WRITING, "There is no such version");
+    }
+    const PdfVersion own = sourceVersion(*owner);
+    const PdfVersion asked = std::max(wanted.version, versionFor(wanted.view));
+    request.version = outputVersion(*owner);
+    if (asked != PdfVersion::UNKNOWN) {
+        request.version = std::max({asked, request.version, own});
+    }
+    return request;
 }
 
 // Also those of the documents that pages and objects come from.
@@ -172,18 +189,9 @@ void PDFDocImpl::needIdentity() {
     }
 }
 
-// Unknown for a new document of which nobody said anything.
-PdfVersion PDFDocImpl::outputVersion(const OutputRequest& request) {
-    const PdfVersion own = versionOf(getVersion());
-    const PdfVersion wish = output.destVersion.empty() ? own : versionOf(output.destVersion);
-    const PdfVersion asked = std::max(request.version, versionFor(request.view));
-    return asked == PdfVersion::UNKNOWN ? wish : std::max({asked, wish, own});
-}
-
 void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     plan.trailer = source.trailer->clone(true).get();
-    plan.version = source.headerVersion;
-    plan.preamble = request.preamble.empty() ? source.preamble : request.preamble;
+    plan.preamble = request.preamble;
     plan.copier = std::make_unique<ObjectCopier>(*this, plan);
     pruneThreads(*this, plan);
     mergeSources(*this, plan);
@@ -192,12 +200,12 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
 
     PlannedChanges changes(*this, plan);
     putViewSettings(changes, request.view);
-    const std::string version = headerOf(outputVersion(request));
-    if (request.isUpdate && version > getVersion()) {
+    if (request.isUpdate && request.version > sourceVersion(*owner)) {
         // The header of the source stays, so the catalog tells a higher version.
-        changes.catalog().put("/Version", new PDFName("/" + version.substr(5)));
+        const std::string header = headerOf(request.version);
+        changes.catalog().put("/Version", new PDFName("/" + header.substr(5)));
     }
-    plan.version = std::max(plan.version, version);
+    plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);
     putIdentifiers(plan, information);
@@ -236,8 +244,7 @@ void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request) {
             protectOutput(plan, request);
         }
     } else if (auto* const encrypt = followed<PDFDictionary>(sourceEncrypt.get());
-               encrypt && !(output.encryptStrings.empty() && output.encryptArrays.empty() &&
-                            request.encryptEntries.empty())) {
+               encrypt && !request.encryptEntries.empty()) {
         const PDFSmartPtr<PDFDictionary> copy(encrypt->clone(true).get());
         putEncryptEntries(*copy, request);
         if (reference) {
@@ -248,24 +255,8 @@ void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request) {
     }
 }
 
-void PDFDocImpl::putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) const {
-    for (const auto& [name, text] : output.encryptStrings) {
-        encrypt.put(name, new PDFString(std::string_view(text)));
-    }
-    for (const auto& [name, value] : output.encryptArrays) {
-        encrypt.put(name, value ? value->clone(true) : value);
-    }
-    for (const auto& [name, values] : request.encryptEntries) {
-        const auto array = makeObject<PDFObjectArray>();
-        for (const std::string& value : values) {
-            storeIn(*array, new PDFString(std::string_view(value)));
-        }
-        encrypt.put(name, values.size() == 1 ? array->elements.front() : PDFSmartPtr<PDFObject>(array.get()));
-    }
-}
-
 void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
-    const PdfVersion version = std::max(outputVersion(request), PdfVersion::V1_3);
+    const PdfVersion version = std::max(request.version, PdfVersion::V1_3);
     PdfCommon::Protection protection = *request.protection;
     if (version >= PdfVersion::V1_6) {
         protection.method = PdfCommon::METHOD_AES;
