@@ -319,6 +319,15 @@ void XmlNode::setAttribute(std::string_view name, std::u16string_view value) {
     made(xmlSetProp(node_, toXml(checkedName(name)), toXml(legal(value))));
 }
 
+void XmlNode::removeAttribute(std::string_view name) {
+    for (xmlAttr* found = node_->properties; found; found = found->next) {
+        if (isNamed(found->ns, found->name, name)) {
+            xmlRemoveProp(found);
+            return;
+        }
+    }
+}
+
 XmlNode XmlNode::appendElement(std::string_view name) {
     return XmlNode(made(
         xmlAddChild(node_, made(xmlNewDocNode(node_->doc, nullptr, toXml(checkedName(name)), nullptr)))));

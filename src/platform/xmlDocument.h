@@ -52,6 +52,7 @@ public:
 
     // These functions throw std::invalid_argument for names that XML does not allow.
     void setAttribute(std::string_view name, std::u16string_view value);
+    void removeAttribute(std::string_view name);
     XmlNode appendElement(std::string_view name);
     void appendText(std::u16string_view text);
     void appendComment(std::u16string_view text);

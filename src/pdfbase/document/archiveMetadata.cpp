@@ -1,22 +1,21 @@
 // Documents for archives (PDF/A) say in their XMP metadata what they are, and repeat there what /Info tells.
-// The XML is only read as such; a change goes into its text, so that all the rest keeps its bytes.
+// A new date goes into the text of the XML, so that all the rest keeps its bytes.
 
 #include "pdfbase/document/archiveMetadata.h"
 
 #include <unicode/unistr.h>
 
 #include <algorithm>
-#include <array>
-#include <cstdio>
 #include <string>
 #include <vector>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/copy/plannedChanges.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/document/informationMetadata.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
-#include "pdfcommon/date.h"
 #include "platform/xmlDocument.h"
 
 namespace PDF_Base {
@@ -85,17 +84,6 @@ Metadata metadataIn(std::string_view text) {
     return metadata;
 }
 
-// "2006-03-07T09:05:01+09:00" for "D:20060307090501+09'00'".
-std::string metadataDate(std::string_view date) {
-    PdfCommon::DateDic fields;
-    PdfCommon::readDate(date, PdfCommon::DateReading::BY_PLACE, fields);
-    std::array<char, 100> text{};
-    std::snprintf(text.data(), text.size(), "%04i-%02i-%02iT%02i:%02i:%02i%c%02i:%02i", fields.year,
-                  fields.month, fields.day, fields.hour, fields.minute, fields.second, fields.offsetSign,
-                  fields.offsetHours, fields.offsetMinutes);
-    return text.data();
-}
-
 // Into the place of the one that is there, or beside what else is known of the file. False, with nothing
 // changed, when the text looks otherwise than most, for example with a comment that could be taken for a
 // date.
@@ -132,9 +120,7 @@ bool putModifyDate(std::string& text, const std::string& date) {
 
 // Their text; empty when there are none that can be read.
 std::string metadataOf(PDFDocImpl& document) {
-    const auto* const stream = document.source.encrypted
-                                   ? nullptr
-                                   : entry<PDFStream>(document.getCatalog(), "/Metadata", document.owner);
+    const auto* const stream = entry<PDFStream>(document.getCatalog(), "/Metadata", document.owner);
     if (!stream || stream->getLength() > static_cast<std::int64_t>(longestMetadata)) {
         return {};
     }
@@ -151,7 +137,7 @@ std::string metadataOf(PDFDocImpl& document) {
 
 int PDFDocImpl::archivePart() {
     if (!source.archivePart) {
-        const std::string text = metadataOf(*this);
+        const std::string text = source.encrypted ? "" : metadataOf(*this);  // archives aren't
         const Metadata metadata = text.find(archiveUri) == text.npos ? Metadata() : metadataIn(text);
         const Property* const part = metadata.find(archiveUri, "part");
         source.archivePart = part ? std::atoi(part->value.c_str()) : 0;
@@ -159,13 +145,27 @@ int PDFDocImpl::archivePart() {
     return *source.archivePart;
 }
 
-void PDFDocImpl::putArchiveDate(SavePlan& plan, std::string_view date) {
-    const auto* const reference =
-        archivePart() != 0 ? objectAs<PDFIndirect>(getCatalog()->getValueOf("/Metadata")) : nullptr;
-    std::string text = reference ? metadataOf(*this) : "";
-    if (reference && putModifyDate(text, metadataDate(date))) {
-        const PDFSmartPtr<PDFDictionary> parameters(
-            followed<PDFStream>(getCatalog()->getValueOf("/Metadata"), owner)->getParam()->clone(true).get());
+void PDFDocImpl::putMetadata(SavePlan& plan, PDFDictionary& information, bool hasNewTexts) {
+    const auto* const reference = hasNewTexts || archivePart() != 0
+                                      ? objectAs<PDFIndirect>(getCatalog()->getValueOf("/Metadata"))
+                                      : nullptr;
+    const auto* const stream =
+        followed<PDFStream>(reference ? getCatalog()->getValueOf("/Metadata") : nullptr, owner);
+    if (!stream) {
+        return;
+    }
+    const std::string before = metadataOf(*this);
+    std::string text = before;
+    if (hasNewTexts) {
+        text = metadataWith(before, information);
+    } else if (const auto* const date = objectAs<PDFString>(information.getValueOf("/ModDate"))) {
+        putModifyDate(text, metadataDate(date->bytes()));
+    }
+    if (text.empty()) {  // other readers may still find the old title in it
+        PlannedChanges(*this, plan).catalog().remove("/Metadata");
+        plan.replacements[reference->getReference()] = nullptr;
+    } else if (text != before) {
+        const PDFSmartPtr<PDFDictionary> parameters(stream->getParam()->clone(true).get());
         parameters->remove("/Filter");
         parameters->remove("/DecodeParms");
         plan.replacements[reference->getReference()] =

@@ -170,6 +170,7 @@ struct OutputState {
     ~OutputState();
 
     std::optional<PdfCommon::PdfVersion> version;  // empty: that of the source; UNKNOWN: there is no such
+    bool hasNewInformation = false;                // from setinfoDic(): the XMP metadata must follow
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
@@ -251,7 +252,9 @@ public:
 
     // archiveMetadata.cpp
     int archivePart();
-    void putArchiveDate(SavePlan& plan, std::string_view date);  // of the last change, as /Info tells it
+    // Writes into the XMP metadata what /Info says of the document: the texts when they are new, and in
+    // archives the date of the last change.
+    void putMetadata(SavePlan& plan, PDFDictionary& information, bool hasNewTexts);
 
     // viewSettings.cpp
     bool getViewPreference(B_ViewPreference& preference);

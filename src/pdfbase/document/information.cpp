@@ -33,6 +33,7 @@ bool PDFDocImpl::getinfoDic(InfoDic& information) {
 // Texts that the record doesn't change keep their bytes in the file.
 void PDFDocImpl::setinfoDic(const InfoDic& information) {
     putInformation(needFileInfo(), information);
+    output.hasNewInformation = true;
 }
 
 void PDFDocImpl::putInformation(PDFDictionary& dictionary, const InfoDic& information) {

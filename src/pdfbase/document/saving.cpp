@@ -34,6 +34,9 @@ PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
                : PdfVersion::UNKNOWN;
 }
 
+constexpr const char* informationTexts[] = {"/Title",    "/Author",  "/Subject",
+                                            "/Keywords", "/Creator", "/Producer"};
+
 void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
     for (const auto& [name, value] : request.encryptEntries) {
         encrypt.put(name, value ? value->clone(true) : value);
@@ -209,6 +212,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);
     putIdentifiers(plan, information);
+    putMetadata(plan, information, request.information || output.hasNewInformation);
 }
 
 PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& request) {
@@ -224,6 +228,13 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
             }
         }
         putInformation(*information, *adjusted);
+    }
+    if ((request.information || output.hasNewInformation) && archivePart() != 0) {
+        for (const char* const key : informationTexts) {
+            if (textOf(information, key, owner) == u"") {  // the metadata would have to repeat it
+                information->remove(key);
+            }
+        }
     }
     return *information;
 }
@@ -279,7 +290,6 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     std::string date, now;
     security.calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
-    putArchiveDate(plan, date);
 
     // The first identifier is a part of the source's key.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;

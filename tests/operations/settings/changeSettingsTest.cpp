@@ -153,6 +153,68 @@ TEST(ChangeSettings, LeavesWhatIsNotGiven) {
     EXPECT_EQ(infoOf(change(sourcePdf(), "", settings)).getStringData(STRING_TITLE), "Old");
 }
 
+// Many readers show what the XMP metadata say, in place of /Info.
+TEST(ChangeSettings, ReachesTheMetadataToo) {
+    const std::string
+        start =
+            "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+            "<r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>",
+        end = "</r:RDF></x:xmpmeta><?xpacket end='w'?>",
+        schemas =
+            "<r:Description r:about='' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+            "xmlns:p='http://ns.adobe.com/pdf/1.3/' xmlns:xap='http://ns.adobe.com/xap/1.0/' ";
+    const struct {
+        const char* name;
+        std::string metadata;
+        std::vector<const char*> kept;  // beside the new title
+    } cases[] = {
+        {"elements",
+         start + schemas +
+             "><dc:title><r:Alt><r:li xml:lang='x-default'>Gone</r:li><r:li xml:lang='de'>Gone, "
+             "too</r:li></r:Alt>"
+             "</dc:title><dc:creator><r:Seq><r:li>Ann</r:li><r:li>Bob</r:li></r:Seq></"
+             "dc:creator><dc:subject><r:Bag>"
+             "<r:li>Gone</r:li></r:Bag></dc:subject><dc:rights>Kept</dc:rights><xap:Title>Gone</xap:Title>"
+             "</r:Description>" +
+             end,
+         {"<r:li>Ann</r:li><r:li>Bob</r:li>", "Kept", "<dc:title"}},
+        {"attributes",
+         start + schemas + "p:Keywords='Gone' p:Producer='Gone' xap:CreatorTool='Gone' dc:rights='Kept'/>" +
+             end,
+         {"Ann; Bob", "Kept", "<dc:title"}},
+        {"nothing", start + end, {"Ann; Bob", "<dc:title"}},
+        {"damaged", start + "Gone", {}},
+    };
+    QmFileInfo settings;
+    settings.setStringData(STRING_TITLE, "New & <better>");
+    settings.setStringData(STRING_AUTHOR, "Ann; Bob");
+    for (const auto& c : cases) {
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>";
+        pdf.objects[5] = streamObject("/Type/Metadata/Subtype/XML", c.metadata);
+        pdf.objects[6] = "<</Title(Gone)/Keywords(Gone)/Author(Ann; Bob)>>";
+        pdf.trailer += "/Info 6 0 R";
+        for (const bool isProtected : {false, true}) {
+            SCOPED_TRACE(std::string(c.name) + (isProtected ? ", protected" : ""));
+            settings.setEncryption(false);
+            const std::string file =
+                change(isProtected ? protectPdf(pdf.build(), "u", "o") : pdf.build(), "o", settings);
+            expectClean(file, "o");
+            const TemporaryFolder folder;
+            writeFile(folder.file("in.pdf"), file);
+            const std::string found =
+                runTool({"qpdf", "--password=o", "--decrypt", "--stream-data=uncompress",
+                         "--preserve-unreferenced", folder.file("in.pdf"), "-"})
+                    .output;
+            EXPECT_THAT(found, testing::Not(HasSubstr("Gone")));
+            EXPECT_EQ(found.find("New &amp; &lt;better&gt;") != std::string::npos, !c.kept.empty());
+            for (const char* const text : c.kept) {
+                EXPECT_THAT(found, HasSubstr(text));
+            }
+        }
+    }
+}
+
 TEST(ChangeSettings, RefusesWithTheRightCode) {
     const auto withPasswords = [](const std::string& user, const std::string& owner) {
         QmFileInfo settings;

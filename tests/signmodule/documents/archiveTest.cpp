@@ -1,9 +1,11 @@
-// Documents for archives (PDF/A-1b) stay what they are when they are signed.
+// Documents for archives (PDF/A-1b) stay what they are when they are signed, or get a new title.
 
 #include <gmock/gmock.h>
 
 #include <regex>
 
+#include "operations/settings/fileInfo.h"
+#include "operations/toolkit.h"
 #include "signmodule/documents/documents.h"
 #include "support/pdfBox.h"
 #include "support/pictureFiles.h"
@@ -129,6 +131,14 @@ TEST_F(ArchivedDocuments, StaySo) {
         }
     }
     keep("signed twice", sign(readFile(files[1]), u"Second"));
+    for (const char* const title : {"New", ""}) {
+        QMPlexaCP::QmFileInfo settings;
+        settings.setStringData(QMPlexaCP::STRING_TITLE, title);
+        std::istringstream in(archived(element, date + "/Title(Old)/Author(Ann)/Subject()"));
+        std::ostringstream out;
+        QMPlexaCP::QmToolkit().changeInformation(in, "", out, settings);
+        keep(std::string("titled ") + title, out.str());
+    }
     EXPECT_EQ(archiveFaults(files), "");
 }
 
