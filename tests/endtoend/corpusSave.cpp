@@ -1,7 +1,7 @@
 // For scripts/corpus: saves a PDF file whole, saves the result again, saves the file with a new title as an
-// update, and arranges it for the web. Other readers must find in each result what they find in the source.
-// Prints the worst exit code of "qpdf --check", or what differs; for a source that isn't clean itself its own
-// exit code.
+// update, whole after a page was added and deleted, and arranges it for the web. Other readers must find in
+// each result what they find in the source. Prints the worst exit code of "qpdf --check", or what differs;
+// for a source that isn't clean itself its own exit code.
 
 #include <cstdio>
 #include <optional>
@@ -50,7 +50,7 @@ std::string difference(const View& source, const std::string& path) {
                                                          : "";
 }
 
-enum Kind { WHOLE, UPDATE, DECODED, UNPROTECTED, WEB, WEB_PACKED };
+enum Kind { WHOLE, UPDATE, DECODED, DELETED, UNPROTECTED, WEB, WEB_PACKED };
 
 // As somebody does who looks at them. The writer must give them a filter again.
 void decodeStreams(PDF_Base::PDFDocument& document) {
@@ -81,6 +81,9 @@ void save(const std::string& from, const std::string& to, Kind kind) {
     }
     if (kind == DECODED) {
         decodeStreams(document);
+    }
+    if (kind == DELETED && document.insertBlankPage(0, 100, 100, 0)) {  // the others must not lose anything
+        document.deletePage(document.getPageNum());
     }
     if (kind == UNPROTECTED) {
         document.getEncrypt()->setNoneEncrypt();
@@ -122,9 +125,13 @@ int main(int argumentCount, char** arguments) {
         std::string from;
         Kind kind;
     };
-    std::vector<Step> steps = {
-        {"whole", source, WHOLE},   {"decoded", source, DECODED}, {"again", folder.file("whole"), WHOLE},
-        {"update", source, UPDATE}, {"web", source, WEB},         {"web, packed", source, WEB_PACKED}};
+    std::vector<Step> steps = {{"whole", source, WHOLE},
+                               {"decoded", source, DECODED},
+                               {"again", folder.file("whole"), WHOLE},
+                               {"update", source, UPDATE},
+                               {"deleted", source, DELETED},
+                               {"web", source, WEB},
+                               {"web, packed", source, WEB_PACKED}};
     if (document.isEncrypted()) {
         steps.push_back({"unprotected", source, UNPROTECTED});
     }

@@ -1,5 +1,8 @@
 #include "editing/outline/annotationHandles.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
 
@@ -18,6 +21,8 @@ void AnnotationHandles::forgetAll() {
     }
     handles_.clear();
     listed_.clear();
+    replies_.clear();
+    pagesWithReplies_.clear();
     page_ = 0;
 }
 
@@ -87,12 +92,40 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
         return true;
     }
     page.initAnnotation();
+    noteReplies(page);
+    std::vector<PDFSmartPtr<PDFDictionary>> unwanted = {dictionary};
+    bool isErased = false;
+    while (!unwanted.empty()) {
+        const PDFSmartPtr<PDFDictionary> next = unwanted.back();
+        unwanted.pop_back();
+        FilterIterator it = page.beginAnnotations();
+        while (it != page.endAnnotation() && (*it)->getAnnotDictionary() != next) {
+            ++it;
+        }
+        if (it == page.endAnnotation()) {
+            continue;
+        }
+        if (const PDFIndirect* const reference = (*it)->getIndirect()) {
+            const auto [first, last] = replies_.equal_range(reference->getReference());
+            std::transform(first, last, std::back_inserter(unwanted),
+                           [](const auto& reply) { return reply.second; });
+        }
+        isErased = page.eraseAnnotation(it) || isErased;
+    }
+    return isErased;
+}
+
+// Nobody sees a reply without the note that it answers, and often quotes.
+void AnnotationHandles::noteReplies(PDFPage& page) {
+    if (!pagesWithReplies_.insert(&page).second) {
+        return;
+    }
     for (FilterIterator it = page.beginAnnotations(); it != page.endAnnotation(); ++it) {
-        if ((*it)->getAnnotDictionary() == dictionary) {
-            return page.eraseAnnotation(it);
+        const PDFSmartPtr<PDFDictionary> dictionary = (*it)->getAnnotDictionary();
+        if (const auto* const answered = objectAs<PDFIndirect>(dictionary->getValueOf("/IRT"))) {
+            replies_.emplace(answered->getReference(), dictionary);
         }
     }
-    return false;
 }
 
 bool AnnotationHandles::eraseAll(PDFPage& page) {

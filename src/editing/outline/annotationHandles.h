@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -19,7 +21,7 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
+    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);  // with all replies
     bool eraseAll(PDF_Base::PDFPage& page);
     void forgetAll();  // the document is closed
 
@@ -27,11 +29,16 @@ public:
 
 private:
     CAnnotsOperation& handleOf(PDF_Base::PDFAnnotation& annotation, int page);
+    void noteReplies(PDF_Base::PDFPage& page);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
     // By the dictionary, which an operation keeps alive as long as it answers.
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
+
+    // The replies on pages where something was erased, by the note that they answer.
+    std::multimap<PDF_Base::IndirectObj, PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>> replies_;
+    std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
 
     // The page that is being listed, as it was when that began, and what was created since. Deleted ones are
     // empty.

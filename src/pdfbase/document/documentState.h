@@ -235,8 +235,9 @@ public:
     bool movePage(int from, int to);
     bool swapPage(int first, int second);
     bool insertBlankPage(int before, float width, float height, int rotation);
-    // What a save leaves out: the pages and those of their contents that no other page shows.
-    std::set<IndirectObj> objectsOfDeletedPages();
+
+    // page/deletedPages.cpp. A save leaves out the pages, and what only they show.
+    void leaveOutDeletedPages(SavePlan& plan, bool isUpdate);
 
     // documentOutline.cpp
     PDFDictionary* getOutlines();

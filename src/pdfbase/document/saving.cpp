@@ -90,9 +90,7 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
     }
-    for (const IndirectObj& deleted : objectsOfDeletedPages()) {
-        plan.replacements.emplace(deleted, nullptr);
-    }
+    leaveOutDeletedPages(plan, request.isUpdate);
     if (request.isUpdate) {
         writeUpdate(stream, *this, plan);
     } else {
@@ -218,6 +216,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
 PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& request) {
     PlannedChanges changes(*this, plan);
     PDFDictionary* const information = changes.entry(*plan.trailer, "/Info");
+    plan.hasLostTexts = output.hasNewInformation;
     if (request.information) {
         const auto adjusted = std::make_unique<InfoDic>(*request.information);
         for (B_DateDic* const date : {&adjusted->creationDate, &adjusted->modDate}) {
@@ -227,7 +226,13 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
                 *date = B_DateDic();
             }
         }
+        const PDFSmartPtr<PDFDictionary> before(information->clone(true).get());
         putInformation(*information, *adjusted);
+        for (const char* const key : informationTexts) {
+            const auto text = textOf(before.get(), key, owner).value_or(u"");
+            plan.hasLostTexts =
+                plan.hasLostTexts || (!text.empty() && text != textOf(information, key, owner));
+        }
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {
         for (const char* const key : informationTexts) {

@@ -6,11 +6,14 @@
 
 #include <algorithm>
 #include <istream>
+#include <optional>
+#include <set>
 #include <sstream>
 #include <vector>
 
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/abandonedObjects.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/fileContents.h"
 #include "pdfbase/io/reader.h"
@@ -22,8 +25,13 @@ namespace {
 
 using Positions = std::map<IndirectObj, std::int64_t>;
 
-void writeObjects(PDFWriter& writer, FileContents& contents) {
+// Writes all objects, or only those in use.
+void writeObjects(PDFWriter& writer, FileContents& contents,
+                  const std::optional<std::set<IndirectObj>>& inUse = std::nullopt) {
     for (const auto& [reference, isNew] : contents.objects()) {
+        if (inUse && !inUse->contains(reference)) {
+            continue;
+        }
         if (const auto object = contents.load(reference)) {
             contents.write(writer, reference, reference, *object, isNew ? "\r\n" : "\n");
         }
@@ -40,15 +48,21 @@ Positions positionsIn(const PDFWriter& writer) {
 
 class PlainArrangement : public FileArrangement {
 public:
+    explicit PlainArrangement(bool leavesOutUnused) : leavesOutUnused_(leavesOutUnused) {}
+
     Positions write(FileContents& contents, std::ostream& output) override {
         PDFWriter writer(output, contents, contents.security(), contents.streamForm());
         writer.put(contents.preamble());
         writer.put(contents.version());
         writer.put("\n%\xE2\xE3\xCF\xD3\n");
-        writeObjects(writer, contents);
+        writeObjects(writer, contents,
+                     leavesOutUnused_ ? std::optional(objectsInUse(contents)) : std::nullopt);
         writeFileEnd(writer, contents.trailer(), static_cast<std::int64_t>(contents.preamble().size()));
         return positionsIn(writer);
     }
+
+private:
+    const bool leavesOutUnused_;
 };
 
 void copySource(PDFWriter& writer, PDFReader& reader) {
@@ -92,8 +106,12 @@ IndirectObj SavePlan::add(PDFObject& object) {
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement) {
     rewind(output);
     FileContents contents(document, plan, FileContents::WHOLE_FILE);
-    PlainArrangement plain;
-    document.output.writtenPositions = (arrangement ? *arrangement : plain).write(contents, output);
+    if (arrangement) {
+        document.output.writtenPositions = arrangement->write(contents, output);
+    } else {
+        PlainArrangement plain(plan.hasLostTexts || hasAbandonedObjects(document));
+        document.output.writtenPositions = plain.write(contents, output);
+    }
 }
 
 void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan) {

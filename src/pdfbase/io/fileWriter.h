@@ -34,12 +34,13 @@ struct SavePlan {
     std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // above those of the document and of the replacements
     bool keepsSourceSecurity = true;  // also when there is none
+    bool hasLostTexts = false;        // the title or another text of /Info, which old objects may repeat
 };
 
 // Both throw a std::exception when the output is not complete.
 
-// Everything the document has. Without an arrangement: the source's objects, those added, and last those
-// changed.
+// Everything the document has; once something was deleted, only what it still leads to. Without an
+// arrangement: the source's objects, those added, and last those changed.
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
 // The source as it is, and behind it what was added or changed.

@@ -152,22 +152,6 @@ std::ptrdiff_t positionOf(int number) {
     return static_cast<std::ptrdiff_t>(number) - 1;
 }
 
-// The references by which a page names its contents.
-std::vector<IndirectObj> contentsOf(PDFPage& page) {
-    std::vector<IndirectObj> references;
-    if (const auto* const reference = objectAs<PDFIndirect>(page.getObject("/Contents", false))) {
-        references.push_back(reference->getReference());
-    }
-    if (const auto* const array = objectAs<PDFObjectArray>(page.getContents())) {
-        for (const auto& element : array->elements) {
-            if (const auto* const reference = objectAs<PDFIndirect>(element.get())) {
-                references.push_back(reference->getReference());
-            }
-        }
-    }
-    return references;
-}
-
 PDFSmartPtr<PDFDictionary> blankPage(PDFDocImpl& document, float width, float height, int rotation) {
     const auto page = makeObject<PDFDictionary>("/Page");
     page->put("/Resources", new PDFDictionary);
@@ -215,28 +199,6 @@ bool PDFDocImpl::deletePage(int number) {
         pages.documentPages.erase({reference->getReference(), page->getOwner()->getDocImpl()});
     }
     return true;
-}
-
-std::set<IndirectObj> PDFDocImpl::objectsOfDeletedPages() {
-    std::set<IndirectObj> objects;
-    const auto forEachObject = [](PDFPage& page, auto&& visit) {
-        if (const auto* const reference = objectAs<PDFIndirect>(page.getPageIndObj())) {
-            visit(reference->getReference());
-        }
-        for (const IndirectObj& content : contentsOf(page)) {
-            visit(content);
-        }
-    };
-    for (const auto& page : pages.deletedPages) {
-        forEachObject(*page, [&objects](const IndirectObj& reference) { objects.insert(reference); });
-    }
-    for (std::size_t i = 0; !objects.empty() && i < pages.pageList.size(); ++i) {
-        if (pages.pageList[i]->getOwner() == owner) {
-            forEachObject(*pages.pageList[i],
-                          [&objects](const IndirectObj& reference) { objects.erase(reference); });
-        }
-    }
-    return objects;
 }
 
 bool PDFDocImpl::movePage(int from, int to) {

@@ -193,6 +193,7 @@ TEST(ChangeSettings, ReachesTheMetadataToo) {
         pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>";
         pdf.objects[5] = streamObject("/Type/Metadata/Subtype/XML", c.metadata);
         pdf.objects[6] = "<</Title(Gone)/Keywords(Gone)/Author(Ann; Bob)>>";
+        pdf.objects[7] = "<</Title(Gone)>>";  // of an earlier revision
         pdf.trailer += "/Info 6 0 R";
         for (const bool isProtected : {false, true}) {
             SCOPED_TRACE(std::string(c.name) + (isProtected ? ", protected" : ""));

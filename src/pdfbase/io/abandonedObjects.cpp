@@ -1,0 +1,106 @@
+#include "pdfbase/io/abandonedObjects.h"
+
+#include <utility>
+#include <vector>
+
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/io/fileContents.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Base {
+
+namespace {
+
+// Calls `visit` with each reference that stands in the object, however deep.
+template <class Visitor>
+void forEachReference(PDFObject* object, Visitor visit) {
+    std::vector<PDFObject*> open = {object};
+    while (!open.empty()) {
+        PDFObject* const value = open.back();
+        open.pop_back();
+        const auto* const stream = objectAs<PDFStream>(value);
+        if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+            visit(*reference);
+        } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+            for (const auto& element : array->elements) {
+                open.push_back(element.get());
+            }
+        } else if (const auto* const dictionary =
+                       stream ? stream->getParam() : objectAs<PDFDictionary>(value)) {
+            for (const auto& [key, entry] : dictionary->entries()) {
+                if (!stream || key != "/Length") {  // written as a number
+                    open.push_back(entry.get());
+                }
+            }
+        }
+    }
+}
+
+// The object as the source has it. The changed one stays in its place.
+PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry) {
+    struct Restored {
+        XRefEntry& entry;
+        PDFSmartPtr<PDFObject> changed;
+        ~Restored() { entry.object = std::move(changed); }
+    };
+    const Restored restored{entry, std::exchange(entry.object, nullptr)};
+    return PDFSmartPtr<PDFObject>(document.parseIndirectObj(reference));
+}
+
+}  // namespace
+
+bool hasAbandonedObjects(PDFDocImpl& document) {
+    if (!document.pages.deletedPages.empty()) {
+        return true;
+    }
+    SourceState& source = document.source;
+    std::set<IndirectObj> named;
+    const auto add = [&named](const PDFIndirect& reference) { named.insert(reference.getReference()); };
+    std::vector<std::pair<const IndirectObj, XRefEntry>*> changed;
+    for (auto& row : source.xrefEntries) {
+        if (hasChanges(row.second.object.get())) {
+            changed.push_back(&row);
+            forEachReference(row.second.object.get(), add);
+        }
+    }
+    for (const auto& [reference, object] : source.objectMap) {
+        const auto* const dictionary = objectAs<PDFDictionary>(object.get());
+        if (dictionary && dictionary->size() == 0 && dictionary->isModified()) {
+            return true;  // added, and emptied since
+        }
+        forEachReference(object.get(), add);
+    }
+    forEachReference(source.trailer.get(), add);
+    for (auto* const row : changed) {
+        bool isLost = false;
+        forEachReference(originalOf(document, row->first, row->second).get(),
+                         [&](const PDFIndirect& reference) {
+                             isLost = isLost || !named.contains(reference.getReference());
+                         });
+        if (isLost) {
+            return true;
+        }
+    }
+    return false;
+}
+
+std::set<IndirectObj> objectsInUse(FileContents& contents) {
+    std::set<IndirectObj> found;
+    std::vector<IndirectObj> open;
+    const auto add = [&](const PDFIndirect& reference) {
+        const auto number = contents.numberOf(reference);
+        if (number && found.insert(*number).second) {
+            open.push_back(*number);
+        }
+    };
+    forEachReference(&contents.trailer(), add);
+    while (!open.empty()) {
+        const IndirectObj reference = open.back();
+        open.pop_back();
+        const PDFSmartPtr<PDFObject> object = contents.load(reference);
+        forEachReference(object.get(), add);
+    }
+    return found;
+}
+
+}  // namespace PDF_Base

@@ -1,0 +1,22 @@
+#pragma once
+
+// For the library's own sources; not installed.
+
+#include <set>
+
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class FileContents;
+class PDFDocImpl;
+
+// Whether something was taken out of the document since it was opened, or added to it and taken out again.
+// The references in changed objects show it, so whoever edits doesn't have to tell. Costs little as long as
+// little was changed.
+bool hasAbandonedObjects(PDFDocImpl& document);
+
+// The objects that the trailer of the file leads to, also through others. Reads each of them once.
+std::set<IndirectObj> objectsInUse(FileContents& contents);
+
+}  // namespace PDF_Base

@@ -1,0 +1,156 @@
+// What was deleted is nowhere in the new file, however it is written, and nothing else is missing.
+
+#include <gmock/gmock.h>
+
+#include "openToolkit.h"
+#include "operations/editing/editItem.h"
+#include "operations/settings/fileInfo.h"
+#include "support/pdfBuilder.h"
+#include "support/protectedPdf.h"
+#include "support/qpdfCheck.h"
+
+using namespace QMPlexaCP;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// Page 1 has notes and an attached file, page 2 a picture, a note and the widgets of fields. What belongs to
+// one of them says so.
+std::string source() {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R]/CO[40 0 R]>>/MarkInfo<</Marked "
+        "true>>"
+        "/StructTreeRoot 50 0 R>>";
+    pdf.objects[3] =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/StructParents 0/Annots[10 0 R 11 0 R "
+        "12 0 R "
+        "13 0 R 14 0 R 15 0 R 16 0 R 42 0 R]>>";
+    pdf.objects[4] = streamObject("", "%first-page");
+    pdf.objects[5] =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents[6 0 R]/StructParents "
+        "1/Resources<</XObject<</X 30 0 R"
+        ">>>>/Annots[31 0 R 40 0 R 44 0 R]>>";
+    pdf.objects[6] = streamObject("", "/X Do %second-page");
+    const auto note = [](const std::string& entries) {
+        return "<</Type/Annot/Rect[0 0 9 9]/F 4" + entries + ">>";
+    };
+    pdf.objects[10] = note("/Subtype/Text/Contents(the-note)/P 3 0 R/Popup 11 0 R/AP<</N 20 0 R>>");
+    pdf.objects[11] = note("/Subtype/Popup/Parent 10 0 R");
+    pdf.objects[12] = note("/Subtype/Text/Contents(the-note: reply)/IRT 10 0 R");
+    pdf.objects[13] = note("/Subtype/Text/Contents(the-note: reply to it)/IRT 12 0 R");
+    pdf.objects[14] = note("/Subtype/Text/Contents(other-note)/AP<</N 21 0 R>>");
+    pdf.objects[15] = note("/Subtype/Text/Contents(other-note: reply)/IRT 14 0 R");
+    pdf.objects[16] = note("/Subtype/FileAttachment/Contents(the-file)/FS<</F(a)/EF<</F 22 0 R>>>>");
+    pdf.objects[20] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%the-note");
+    pdf.objects[21] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%other-note");
+    pdf.objects[22] = streamObject("/Type/EmbeddedFile", "the-file");
+    pdf.objects[30] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%second-page");
+    pdf.objects[31] = note("/Subtype/Highlight/Contents(second-page)");
+    pdf.objects[40] = note("/Subtype/Widget/FT/Tx/T(a)/V(second-page)");
+    pdf.objects[41] = "<</FT/Tx/T(b)/V(shared-field)/Kids[42 0 R 44 0 R]>>";
+    pdf.objects[42] = note("/Subtype/Widget/Parent 41 0 R");
+    pdf.objects[43] = "<</FT/Tx/T(c)/V(hidden-field)>>";  // nobody sees it
+    pdf.objects[44] = note("/Subtype/Widget/Parent 41 0 R/MK<</CA(second-page)>>");
+    pdf.objects[50] = "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]]>>>>";
+    pdf.objects[51] = "<</S/Document/P 50 0 R/K[52 0 R 55 0 R 54 0 R]>>";
+    pdf.objects[52] = "<</S/Figure/P 51 0 R/Pg 3 0 R/K 0/Alt(first-figure)>>";
+    pdf.objects[53] = "<</S/Figure/P 55 0 R/Pg 5 0 R/K 0/Alt(second-page)>>";
+    pdf.objects[54] =
+        "<</S/P/P 51 0 R/K[<</Type/MCR/Pg 3 0 R/MCID 1>><</Type/MCR/Pg 5 0 R/MCID 1>>]/Alt(both-pages)>>";
+    pdf.objects[55] = "<</S/Sect/P 51 0 R/T(second-page)/K[53 0 R]>>";
+    return pdf.build();
+}
+
+// As far as somebody can look into it who has the password.
+std::string unpacked(const std::string& file, const std::string& password) {
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), file);
+    return runTool({"qpdf", "--password=" + password, "--decrypt", "--stream-data=uncompress",
+                    "--object-streams=disable", "--preserve-unreferenced", folder.file("in.pdf"), "-"})
+        .output;
+}
+
+std::string edited(const std::string& file, const QmEditItem& edits, const QmFileInfo& settings) {
+    std::istringstream in(file);
+    std::ostringstream out;
+    QmToolkit().editPDF(in, "owner", out, edits, settings);
+    return out.str();
+}
+
+std::string withoutNote(const std::string& file, const std::string& text, const QmFileInfo& settings) {
+    OpenToolkit open(file, "owner");
+    QmAnnotInfo info;
+    for (bool isFound = open.toolkit.enumAnnot(1, info); isFound; isFound = open.toolkit.nextAnnot(info)) {
+        if (info.getCommContents() == text) {
+            EXPECT_TRUE(open.toolkit.deleteAnnot(1, info));
+            return open.write(settings);
+        }
+    }
+    return "no such note";
+}
+
+}  // namespace
+
+TEST(Removal, LeavesNothing) {
+    using Remove = std::string (*)(const std::string& file, const QmFileInfo& settings);
+    const struct {
+        std::vector<const char*> gone, kept;
+        Remove remove;
+    } cases[] = {
+        {{"the-note"},
+         {"first-page", "second-page", "other-note: reply", "the-file"},
+         [](const std::string& file, const QmFileInfo& settings) {
+             return withoutNote(file, "the-note", settings);
+         }},
+        {{"the-file"},
+         {"first-page", "second-page", "other-note: reply", "the-note: reply to it"},
+         [](const std::string& file, const QmFileInfo& settings) {
+             return withoutNote(file, "the-file", settings);
+         }},
+        {{"the-note", "the-file", "other-note"},
+         {"first-page", "second-page"},
+         [](const std::string& file, const QmFileInfo& settings) {
+             QmEditItem edits;
+             edits.deleteAllAnnots(1);
+             return edited(file, edits, settings);
+         }},
+        {{"second-page"},
+         {"first-page", "first-figure", "both-pages", "shared-field", "hidden-field", "other-note: reply",
+          "the-file"},
+         [](const std::string& file, const QmFileInfo& settings) {
+             QmEditItem edits;
+             edits.deletePage(2);
+             return edited(file, edits, settings);
+         }},
+        {{"first-page", "first-figure", "the-note", "the-file", "other-note"},
+         {"second-page", "both-pages", "shared-field"},
+         [](const std::string& file, const QmFileInfo& settings) {
+             QmEditItem edits;
+             edits.deletePage(1);
+             return edited(file, edits, settings);
+         }},
+    };
+    const std::string plain = source();
+    for (const std::string& file : {plain, protectPdf(plain, "user", "owner")}) {
+        for (const bool isOptimized : {false, true}) {
+            QmFileInfo settings;
+            settings.setDocInfo(false);
+            settings.setEncryption(false);
+            settings.setWebOptimize(isOptimized);
+            for (const auto& c : cases) {
+                SCOPED_TRACE(std::string(c.gone.front()) + (isOptimized ? ", web" : ""));
+                const std::string result = c.remove(file, settings);
+                expectClean(result, "owner");
+                const std::string found = unpacked(result, "owner");
+                for (const char* const word : c.gone) {
+                    EXPECT_THAT(found, Not(HasSubstr(word)));
+                }
+                for (const char* const word : c.kept) {
+                    EXPECT_THAT(found, HasSubstr(word));
+                }
+            }
+        }
+    }
+}
