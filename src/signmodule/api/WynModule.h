@@ -39,7 +39,8 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Why the last operation failed, in the user's language; empty after a success.
+    // Why the last operation failed, in the user's language; empty after a success. What exactly stood in the
+    // way, such as certificates that can't be read, is in WynModuleImpl::getErrorReason().
     WynWString getErrorMessage() const;
 
     // --- settings. A file that is missing or damaged leaves one default setting of each kind. WynModuleImpl
