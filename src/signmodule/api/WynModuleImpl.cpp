@@ -6,6 +6,7 @@
 
 #include "platform/keystore/keyStore.h"
 #include "signmodule/api/WynModule.h"
+#include "signmodule/api/recordResult.h"
 #include "signmodule/records/resultMessages.h"
 #include "signmodule/settings/moduleSettings.h"
 
@@ -73,7 +74,7 @@ WynVerifyResult WynModuleImpl::setErrorMessage(WynVerifyResult result) {
 
 WynCertResult WynModuleImpl::setErrorMessage(WynCertResult result) {
     errorMessage_ = messageOf(result);
-    if (result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED) {
+    if (lacksIssuer(result)) {
         errorReason_ = quillmark::keyStoreObstacle();
     }
     return result;

@@ -247,6 +247,9 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
     report.code = run([&] {
         report = PdfDigSigSub::examine({input, password, key, &errorReason_},
                                        checksFor(flags, settings_->vrfyFlag));
+        if (std::ranges::any_of(report.fields, lacksIssuer, &SignatureFieldReport::certificate)) {
+            errorReason_ = quillmark::keyStoreObstacle();
+        }
         return report.code;
     });
     return report;

@@ -11,6 +11,11 @@
 
 namespace PdfDigSigSub {
 
+// Whether the answer may come from a store that can't be read.
+inline bool lacksIssuer(WynCertResult result) {
+    return result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED;
+}
+
 template <typename Result, typename Work>
 Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
     // The work turns its failures into results. The only exception that can still arrive here is a lack of

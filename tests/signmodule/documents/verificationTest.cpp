@@ -159,6 +159,9 @@ TEST_F(VerifyDocuments, TellWhichStoreCantBeRead) {
     EXPECT_THAT(reason(), HasSubstr(store));
     EXPECT_EQ(judgeSigner(), WYN_CERT_NO_CHAIN);
     EXPECT_THAT(reason(), HasSubstr(store));
+    std::istringstream input(file);
+    EXPECT_EQ(module.examine(input, WYN_VERIFY_TRUST, nullptr, nullptr).code, WYN_SUCCESS);
+    EXPECT_THAT(reason(), HasSubstr(store));
 }
 
 TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
