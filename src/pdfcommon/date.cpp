@@ -26,6 +26,13 @@ std::string dateText(const DateDic& date) {
 
 namespace {
 
+// Gives the text without "D:". Many programs leave out this prefix.
+std::string_view behindPrefix(std::string_view text) {
+    constexpr std::size_t prefixLength = 2;
+    const bool hasPrefix = !text.empty() && !isDecimalDigit(text[0]);
+    return text.substr(hasPrefix ? std::min(prefixLength, text.size()) : 0);
+}
+
 // Takes the next two or four digits from the text and stores them in the field.
 bool takeNumber(std::string_view& text, std::size_t digits, std::int32_t& field) {
     const std::string_view number = text.substr(0, digits);
@@ -57,14 +64,12 @@ bool readOffset(std::string_view text, DateDic& date) {
 }
 
 bool readCarefully(std::string_view text, DateDic& date) {
-    constexpr std::size_t prefixLength = 2;
-    constexpr std::size_t fullLength = 23;
+    constexpr std::size_t fullLength = 21;
     constexpr std::int32_t DateDic::*fields[] = {&DateDic::year, &DateDic::month,  &DateDic::day,
                                                  &DateDic::hour, &DateDic::minute, &DateDic::second};
     constexpr DateDic noDate = {0, 0, 0, 0, 0, 0, '\0', 0, 0};
     date = noDate;
     const bool isFull = text.size() >= fullLength;
-    text.remove_prefix(std::min(text.size(), prefixLength));
     bool isReadable = true;
     for (const auto field : fields) {
         const bool isYear = field == &DateDic::year;
@@ -95,23 +100,34 @@ DateDic readByPlace(std::string_view text) {
         }
         return value;
     };
-    return {number(2, 4),
+    return {number(0, 4),
+            number(4, 2),
             number(6, 2),
             number(8, 2),
             number(10, 2),
             number(12, 2),
-            number(14, 2),
-            text.size() > 16 ? text[16] : '\0',
-            number(17, 2),
-            number(20, 2)};
+            text.size() > 14 ? text[14] : '\0',
+            number(15, 2),
+            number(18, 2)};
+}
+
+// Whether the text is a date in full, or ends after one of its fields. Only a time may have something behind
+// it, such as an offset.
+bool isDate(std::string_view text, const DateDic& date) {
+    constexpr std::size_t yearLength = 4, timeLength = 12;  // up to the minute
+    const auto digits = static_cast<std::size_t>(
+        std::find_if_not(text.begin(), text.end(), [](char c) { return isDecimalDigit(c); }) - text.begin());
+    return digits >= (digits < text.size() ? timeLength : yearLength) && date.month <= 12 && date.day <= 31 &&
+           date.hour <= 23 && date.minute <= 59 && date.second <= 60;
 }
 
 }  // namespace
 
 bool readDate(std::string_view text, DateReading reading, DateDic& date) {
+    text = behindPrefix(text);
     if (reading == DateReading::BY_PLACE) {
         date = readByPlace(text);
-        return true;
+        return isDate(text, date);
     }
     return readCarefully(text, date);
 }

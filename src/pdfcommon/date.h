@@ -7,17 +7,19 @@
 #include "pdfbase/export.h"
 #include "pdfcommon/documentInformation.h"
 
-// Reads and writes PDF dates, such as "D:20060307090501+09'00'".
+// Reads and writes PDF dates, such as "D:20060307090501+09'00'". When it reads one, "D:" may be
+// missing.
 namespace PdfCommon {
 
 enum class DateReading {
     // A date may end after any complete field, with or without an offset. When a date of full length has a
     // fault, the fields in front of the fault are kept. Any other date that cannot be read gives zeros.
     CAREFUL,
-    // Each field is read at its usual position in the text, and is 0 when there is no number. This never
-    // fails.
+    // Each field is read at its usual position in the text, also when the text is no date. A field is 0 when
+    // there is no number.
     BY_PLACE,
 };
+// Reads a date, and tells whether the text is one.
 PDFCORE_EXPORT bool readDate(std::string_view text, DateReading reading, DateDic& date);
 
 // The text of a date. When the date has no offset, the text ends behind its last field that isn't 0.

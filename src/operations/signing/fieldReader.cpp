@@ -22,8 +22,7 @@ std::string textIn(PDFAcroform& dictionary, const char* key) {
 
 QmDateInfo dateOf(const std::string& text) {
     PdfCommon::DateDic date;
-    PdfCommon::readDate(text, PdfCommon::DateReading::BY_PLACE, date);
-    return dateInfo(date);
+    return PdfCommon::readDate(text, PdfCommon::DateReading::BY_PLACE, date) ? dateInfo(date) : QmDateInfo();
 }
 
 void readSignature(PDFAcroform& signature, qm_DigsignInfo& record) {

@@ -15,15 +15,15 @@ using QMPlexaCP::QmCertInfos;
 
 namespace {
 
-// Beginning with a year; texts that tell no date have an early one.
-bool isTime(const std::string& date) {
-    return date >= "1970";
-}
-
 // The clock of a signer may be an hour and five minutes ahead.
 bool isInFuture(const std::string& date) {
     constexpr std::int64_t tolerance = 3900;
     return PDF_DigSign::instantOfDate(date.c_str()) > std::time(nullptr) + tolerance;
+}
+
+// Whether somebody can have signed then. The text begins with the year.
+bool isTimeOfSigning(const std::string& date) {
+    return date >= "1970" && !isInFuture(date);
 }
 
 // A certificate is judged in the terms of the whole signature.
@@ -119,10 +119,10 @@ WynCertResult SignatureVerdicts::certificate() {
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const auto proven = usesTime ? provenTime() : std::nullopt;
         std::string claimed = field_.getSigDateStr();
-        if (!isTime(claimed)) {
+        if (!isTimeOfSigning(claimed)) {  // some write their local time and call it UTC
             claimed = field_.getSignedDate();
         }
-        if (usesTime && !proven && (!isTime(claimed) || isInFuture(claimed))) {
+        if (usesTime && !proven && !isTimeOfSigning(claimed)) {
             return WYN_CERT_NO_SIGNING_TIME;
         }
         QmCertInfos certificates;

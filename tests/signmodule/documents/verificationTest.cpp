@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -187,18 +188,26 @@ TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
 TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
     SigningJob job{WynCertInfo()};
     // A dummy signature's time is the caller's; its value doesn't matter here.
-    const auto resultAt = [&](const char16_t* time) {
+    const auto resultAt = [&](const std::string& time) {
         std::istringstream input(plain);
         std::ostringstream output;
-        const WynWString signingTime = time;
+        const WynWString signingTime = std::u16string(time.begin(), time.end()).c_str();
         EXPECT_EQ(module.makeDigSig(input, output, job.output, true, job.fieldName, job.settings,
                                     job.certificate, WYN_DATA_CADES, &signingTime),
                   0);
         std::istringstream file(output.str());
         return module.signatureCertVerify(file, 1, WYN_VERIFY_DATE, nullptr, nullptr);
     };
-    EXPECT_EQ(resultAt(u"29990101000000Z"), WYN_CERT_NO_SIGNING_TIME);
-    EXPECT_EQ(resultAt(u"20200101000000Z"), WYN_CERT_NO_CERTIFICATE);
+    const auto in = [](int minutes) {
+        const std::time_t time = std::time(nullptr) + 60 * minutes;
+        char text[16];
+        return std::string(text, std::strftime(text, sizeof text, "%Y%m%d%H%M%SZ", std::gmtime(&time)));
+    };
+    EXPECT_EQ(resultAt("29990101000000Z"), WYN_CERT_NO_SIGNING_TIME);
+    EXPECT_EQ(resultAt("20200101000000Z"), WYN_CERT_NO_CERTIFICATE);
+    // Clocks are set for summer time too early or too late.
+    EXPECT_EQ(resultAt(in(60)), WYN_CERT_NO_CERTIFICATE);
+    EXPECT_EQ(resultAt(in(70)), WYN_CERT_NO_SIGNING_TIME);
 }
 
 // Other people's files, beside what another reader says of them.

@@ -947,9 +947,23 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         EXPECT_EQ(found.signature, WYN_VERIFY_VALID) << what;
         EXPECT_EQ(found.certificate, certificate) << what;
     }
-    for (const char* const date : {"", "/M(some day)", "/M(D:29990101000000Z)"}) {
-        EXPECT_EQ(judge(signedWith(by({{revoked}}), detachedEntries + std::string(date)), atTime).certificate,
-                  WYN_CERT_NO_SIGNING_TIME)
+    // The prefix of a date may be missing, and so may what follows the year.
+    for (const auto& [date, isUsable] : {std::pair("/M(D:20200601000000+09'00')", true),
+                                         {"/M(20200601000000Z)", true},
+                                         {"/M(D:2020)", true},
+                                         {"", false},
+                                         {"/M(some day)", false},
+                                         {"/M(2020-06-01T18:13:15Z)", false},
+                                         {"/M(2020-1-1)", false},
+                                         {"/M(D:20201301000000Z)", false},
+                                         {"/M(D:29990101000000Z)", false}}) {
+        const std::string entries = detachedEntries + std::string(date);
+        EXPECT_EQ(judge(signedWith(by({{inDate}}), entries), atTime).certificate,
+                  isUsable ? WYN_CERT_VALID : WYN_CERT_NO_SIGNING_TIME)
+            << date;
+        // With attributes comes the time of the signature itself.
+        EXPECT_EQ(judge(signedWith(by({{inDate, {}, statesType(NID_pkcs7_data)}}), entries), atTime),
+                  Expected())
             << date;
     }
     // Nobody calls an address for a stranger.
