@@ -186,10 +186,11 @@ int Verification::listFieldsInto(DocumentReport& report) {
 }
 
 // Prints whether the field is certified (then it has a permission) or signed, and whether the document was
-// changed later.
+// changed later; or that the signature is invalid.
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
+                  : field.state == SignatureFieldReport::INVALID  ? toNarrow(textOf(WYN_VERIFY_INVALID))
                   : field.permission > 0
                       ? textFor(isUnchanged ? unchangedAfterCertifying : changedAfterCertifying)
                       : textFor(isUnchanged ? unchangedAfterSigning : changedAfterSigning)));

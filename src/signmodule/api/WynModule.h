@@ -109,8 +109,8 @@ public:
 
     WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
                              const WynCertInfo* key) const;
-    // Returns 0 for a field that isn't signed, 1 for a signed one, 2 if the document was changed later.
-    // `profile`, unless null, gets a report with one item per line.
+    // Returns 0 for a field that isn't signed, 1 for a signed one, 2 if the document was changed later or the
+    // signature is invalid. `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
     // Returns the number of signatures; for a field the version of its signature, or 0 if it has none.
@@ -136,7 +136,7 @@ public:
 
     // --- verify. Flags are WynVerifyFlags.
 
-    // Reports on all signatures, and opens the document only once. listSignatures() doesn't verify them.
+    // Reports on all signatures, and opens the document only once. listSignatures() gives no verdicts.
     DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
                            const WynCertInfo* key) const;
     DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;

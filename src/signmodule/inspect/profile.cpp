@@ -7,6 +7,7 @@
 #include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/openedPdf.h"
+#include "signmodule/inspect/signatureVerdicts.h"
 
 namespace PdfDigSigSub::inspection {
 
@@ -15,7 +16,7 @@ using QMPlexaCP::QmDigsignInfo;
 
 namespace {
 
-enum Status { NOT_SIGNED = 0, SIGNED = 1, MODIFIED = 2 };
+enum Status { NOT_SIGNED = 0, SIGNED = 1, MODIFIED = 2 };  // an invalid signature counts as modified
 
 std::u16string widened(std::string_view ascii) {
     return {ascii.begin(), ascii.end()};
@@ -63,11 +64,11 @@ void describeField(Report& report, const QmDigsignInfo& field, int number) {
     }
 }
 
-void describeKind(Report& report, const QmDigsignInfo& signature, Status status) {
+void describeKind(Report& report, const QmDigsignInfo& signature, const std::u16string& change) {
     QMPlexaCP::DIGSIGN_PERMS_TYPE permission{};
     bool locksFields = false;
     const bool certifies = signature.getPermission(permission, locksFields);
-    report.add(certifies ? "MDP Signed = Yes." : "Signed = Yes.", status == MODIFIED ? u" (modified)" : u"");
+    report.add(certifies ? "MDP Signed = Yes." : "Signed = Yes.", change);
     if (certifies) {
         report.add("MDP permissions = ",
                    permission == QMPlexaCP::PERMS_READ_NO_CHANGES ? u"No changes permitted."
@@ -119,16 +120,20 @@ WynErrCode getDigSigProfile(const InputPdf& pdf, int fieldNumber, WynWString* pr
         if (number <= 0) {
             return WYN_ERROR_NO_SUCH_SIGNATURE;
         }
-        const Status status = !field.getHasSigDict()     ? NOT_SIGNED
-                              : field.coversWholeInput() ? SIGNED
-                                                         : MODIFIED;
+        const bool isInvalid = SignatureVerdicts(field, {}).isInvalid();
+        const Status status = !field.getHasSigDict()                   ? NOT_SIGNED
+                              : field.coversWholeInput() && !isInvalid ? SIGNED
+                                                                       : MODIFIED;
         if (profile) {
             Report report;
             describeField(report, field, number);
             if (status == NOT_SIGNED) {
                 report.add("Signed = No (Only signature field).");
             } else {
-                describeKind(report, field, status);
+                describeKind(report, field,
+                             isInvalid            ? u" (invalid)"
+                             : status == MODIFIED ? u" (modified)"
+                                                  : u"");
                 describeSignature(report, field);
                 describeTimeStamp(report, field);
             }

@@ -15,14 +15,16 @@ using QMPlexaCP::QmDigsignInfo;
 
 namespace {
 
-void describe(const QmDigsignInfo& field, SignatureFieldReport& report) {
+void describe(const QmDigsignInfo& field, SignatureVerdicts& verdicts, SignatureFieldReport& report) {
     if (const std::string name = field.getName(); !name.empty()) {
         report.name = quillmark::narrowToUtf16(name).c_str();
     }
     if (!field.getHasSigDict()) {
         return;
     }
-    report.state = field.coversWholeInput() ? SignatureFieldReport::SIGNED : SignatureFieldReport::MODIFIED;
+    report.state = verdicts.isInvalid()       ? SignatureFieldReport::INVALID
+                   : field.coversWholeInput() ? SignatureFieldReport::SIGNED
+                                              : SignatureFieldReport::MODIFIED;
     QMPlexaCP::DIGSIGN_PERMS_TYPE permission{};
     bool locksFields = false;
     report.permission = field.getPermission(permission, locksFields) ? permission : 0;
@@ -42,8 +44,7 @@ void verify(QmDigsignInfo& field, SignatureVerdicts& verdicts, SignatureFieldRep
     }
 }
 
-// `checks` may be null.
-DocumentReport read(const InputPdf& pdf, const CertificateChecks* checks) {
+DocumentReport read(const InputPdf& pdf, const CertificateChecks& checks, bool givesVerdicts) {
     DocumentReport report;
     constexpr InputFailures<WynErrCode> failures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_INSPECT_INPUT};
     report.code = withPdf(pdf, failures, [&](OpenedPdf& opened) {
@@ -65,9 +66,10 @@ DocumentReport read(const InputPdf& pdf, const CertificateChecks* checks) {
                 }
                 continue;
             }
-            describe(opened.signature, field);
-            if (checks && field.version > 0) {
-                verify(opened.signature, verdicts.of(opened.signature, *checks), field);
+            SignatureVerdicts& known = verdicts.of(opened.signature, checks);
+            describe(opened.signature, known, field);
+            if (givesVerdicts && field.version > 0) {
+                verify(opened.signature, known, field);
             }
         }
         return WYN_SUCCESS;
@@ -89,11 +91,11 @@ std::vector<const SignatureFieldReport*> DocumentReport::signatures() const {
 }
 
 DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks) {
-    return read(pdf, &checks);
+    return read(pdf, checks, true);
 }
 
 DocumentReport listSignatures(const InputPdf& pdf) {
-    return read(pdf, nullptr);
+    return read(pdf, {}, false);
 }
 
 WynWString textOf(WynVerifyResult verdict) {

@@ -11,7 +11,13 @@ namespace PdfDigSigSub {
 
 // One signature field of a document.
 struct SignatureFieldReport {
-    enum State { UNREADABLE = -1, UNSIGNED = 0, SIGNED = 1, MODIFIED = 2 };  // MODIFIED: after signing
+    enum State {
+        UNREADABLE = -1,
+        UNSIGNED = 0,
+        SIGNED = 1,
+        MODIFIED = 2,  // after signing
+        INVALID = 3,   // nobody has signed this
+    };
 
     WynWString name;  // "(no name)" for a field without one
     int version = 0;  // the signature's place in the order of signing, from 1; 0 when there is none
@@ -37,7 +43,7 @@ struct DocumentReport {
     SIGNMODULE_EXPORT std::vector<const SignatureFieldReport*> signatures() const;
 };
 
-// Let no exception out. The second one doesn't verify anything.
+// Let no exception out. The second one gives no verdicts.
 SIGNMODULE_EXPORT DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks);
 SIGNMODULE_EXPORT DocumentReport listSignatures(const InputPdf& pdf);
 

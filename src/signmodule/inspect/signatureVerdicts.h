@@ -28,6 +28,12 @@ public:
     // signed.
     WynVerifyResult all();
 
+    // Whether nobody has signed what the document holds: neither a person nor, for its time stamp, an
+    // authority.
+    bool isInvalid() {
+        return (field_.isDocumentTimeStamp() ? timeStamp() : signature()) == WYN_VERIFY_INVALID;
+    }
+
 private:
     struct Authority {
         bool hasCertificate = false;

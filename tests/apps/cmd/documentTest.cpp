@@ -123,6 +123,17 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     EXPECT_THAT(user.run({"-verify", "-sigfldlist", "-in", user.file("cleared.pdf")}).output,
                 testing::Not(HasSubstr("\"Later\"  Signed")));
 
+    // Somebody has changed what was signed.
+    std::string changed = readFile(out);
+    changed[changed.find("%PDF-") + 9] = ' ';
+    writeFile(user.file("changed.pdf"), changed);
+    for (const char* const list : {"-sigfldlist", "-verlist"}) {
+        const std::string report = user.run({"-verify", list, "-in", user.file("changed.pdf")}).output;
+        EXPECT_THAT(report, HasSubstr("\"Later\"  "));
+        EXPECT_THAT(report, testing::EndsWith("  Invalid signature.\n"));
+        EXPECT_THAT(report, testing::Not(HasSubstr("odifications")));
+    }
+
     // Without fields, and without signatures.
     const ToolResult none = user.run({"-verify", "-sigfldlist", "-in", in});
     EXPECT_EQ(none.exitCode, 0);

@@ -55,24 +55,32 @@ TEST_F(VerifyDocuments, NoticeEveryChange) {
     update.resize(update.rfind("%%EOF") + 5);
     std::string damaged = file;
     damaged[damaged.find("%PDF-") + 9] = ' ';
+    using Field = SignatureFieldReport;
     const struct {
         const char* what;
         std::string file;
-        int verdict, status;
+        int verdict;
+        Field::State state;
     } cases[] = {
-        {"as signed", file, WYN_VERIFY_VALID, 1},
-        {"a line end", file + "\r\n", WYN_VERIFY_VALID, 1},
-        {"an update that ends in LF", file + update + "\n", WYN_VERIFY_MODIFIED, 2},
-        {"an update that ends in CR LF", file + update + "\r\n", WYN_VERIFY_MODIFIED, 2},
-        {"an update without line end", file + update, WYN_VERIFY_MODIFIED, 2},
-        {"a signed byte", damaged, WYN_VERIFY_INVALID, 1},
+        {"as signed", file, WYN_VERIFY_VALID, Field::SIGNED},
+        {"a line end", file + "\r\n", WYN_VERIFY_VALID, Field::SIGNED},
+        {"an update that ends in LF", file + update + "\n", WYN_VERIFY_MODIFIED, Field::MODIFIED},
+        {"an update that ends in CR LF", file + update + "\r\n", WYN_VERIFY_MODIFIED, Field::MODIFIED},
+        {"an update without line end", file + update, WYN_VERIFY_MODIFIED, Field::MODIFIED},
+        {"a signed byte", damaged, WYN_VERIFY_INVALID, Field::INVALID},
+        {"a signed byte, and an update", damaged + update, WYN_VERIFY_INVALID, Field::INVALID},
     };
-    for (const auto& [what, changed, verdict, status] : cases) {
+    for (const auto& [what, changed, verdict, state] : cases) {
         EXPECT_EQ(verify(changed), verdict) << what;
         EXPECT_EQ(verifyAll(changed), verdict) << what;
+        std::istringstream input(changed);
+        EXPECT_EQ(module.listSignatures(input, nullptr, nullptr).fields[0].state, state) << what;
         const std::string report = profile(changed);
-        EXPECT_EQ(report.substr(0, 2), std::to_string(status) + "\n") << what;
-        EXPECT_EQ(report.find("Signed = Yes. (modified)\n") != std::string::npos, status == 2) << what;
+        EXPECT_EQ(report.substr(0, 2), state == Field::SIGNED ? "1\n" : "2\n") << what;
+        EXPECT_THAT(report, HasSubstr(state == Field::SIGNED     ? "Signed = Yes.\n"
+                                      : state == Field::MODIFIED ? "Signed = Yes. (modified)\n"
+                                                                 : "Signed = Yes. (invalid)\n"))
+            << what;
     }
 }
 
@@ -99,7 +107,7 @@ TEST_F(VerifyDocuments, RefuseOtherByteRanges) {
         const std::string changed = withRange(file, numbers);
         EXPECT_EQ(verify(changed), WYN_VERIFY_INVALID);
         EXPECT_EQ(verifyAll(changed), WYN_VERIFY_INVALID);
-        EXPECT_THAT(profile(changed), HasSubstr("(modified)"));
+        EXPECT_THAT(profile(changed), HasSubstr("(invalid)"));
         EXPECT_EQ(code(&WynModule::getTarget, changed, WYN_HASH_SHA1, -1), WYN_ERROR_TARGET);
         EXPECT_EQ(code(&WynModule::getSignData, changed, -1), WYN_ERROR_NO_SUCH_SIGNATURE);
         std::istringstream signature("x");

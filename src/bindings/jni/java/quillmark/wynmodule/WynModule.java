@@ -130,7 +130,7 @@ public class WynModule extends NativeObject {
     /** The names of the signature fields; none after a failure. */
     public native WynNamesSet getFieldNames(InputStream input, String password, WynCertInfo key);
 
-    /** 0: not signed; 1: signed; 2: signed and changed later. */
+    /** 0: not signed; 1: signed; 2: signed and changed later, or invalid. */
     public native int getDigSigProfile(InputStream input, String password, WynCertInfo key, String unused, int fieldNumber);
 
     /** A report about the field, one item on each line; null after a failure. */
