@@ -1,5 +1,6 @@
 #include "support/faults.h"
 
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -8,7 +9,10 @@
 #include <cerrno>
 #include <ios>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <streambuf>
+#include <utility>
 
 namespace {
 
@@ -95,6 +99,34 @@ bool failsOnDisk() {
     return false;
 }
 
+// Files that were written to, but not flushed.
+std::mutex access;
+std::set<std::pair<dev_t, ino_t>> unsafeFiles;
+
+void noteWrite(int descriptor) {
+    struct stat file {};
+    if (diskFaults && fstat(descriptor, &file) == 0) {
+        const std::lock_guard lock(access);
+        unsafeFiles.emplace(file.st_dev, file.st_ino);
+    }
+}
+
+void noteFlush(int descriptor) {
+    struct stat file {};
+    if (diskFaults && fstat(descriptor, &file) == 0) {
+        const std::lock_guard lock(access);
+        unsafeFiles.erase({file.st_dev, file.st_ino});
+    }
+}
+
+void expectFlushed(const char* path) {
+    struct stat file {};
+    if (diskFaults && stat(path, &file) == 0) {
+        const std::lock_guard lock(access);
+        EXPECT_FALSE(unsafeFiles.contains({file.st_dev, file.st_ino})) << path << " isn't on the disk yet";
+    }
+}
+
 }  // namespace
 
 FaultyInput::FaultyInput(Faults& faults, std::string content)
@@ -116,6 +148,7 @@ FaultyDisk::FaultyDisk(Faults& faults) {
 }
 FaultyDisk::~FaultyDisk() {
     diskFaults = nullptr;
+    unsafeFiles.clear();
 }
 
 // The libraries call these functions instead of those of the C library, because symbols of the program come
@@ -126,14 +159,21 @@ INSTEAD_OF_LIBC ssize_t read(int descriptor, void* bytes, size_t count) {
     return descriptor > STDERR_FILENO && failsOnDisk() ? -1 : syscall(SYS_read, descriptor, bytes, count);
 }
 INSTEAD_OF_LIBC ssize_t write(int descriptor, const void* bytes, size_t count) {
+    noteWrite(descriptor);
     return descriptor > STDERR_FILENO && failsOnDisk() ? -1 : syscall(SYS_write, descriptor, bytes, count);
 }
 INSTEAD_OF_LIBC ssize_t pwrite(int descriptor, const void* bytes, size_t count, off_t offset) {
+    noteWrite(descriptor);
     return failsOnDisk() ? -1 : syscall(SYS_pwrite64, descriptor, bytes, count, offset);
 }
 INSTEAD_OF_LIBC int fsync(int descriptor) {
-    return failsOnDisk() ? -1 : static_cast<int>(syscall(SYS_fsync, descriptor));
+    if (failsOnDisk()) {
+        return -1;
+    }
+    noteFlush(descriptor);
+    return static_cast<int>(syscall(SYS_fsync, descriptor));
 }
 INSTEAD_OF_LIBC int rename(const char* from, const char* to) noexcept {
+    expectFlushed(from);
     return failsOnDisk() ? -1 : static_cast<int>(syscall(SYS_rename, from, to));
 }

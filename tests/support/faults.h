@@ -36,7 +36,8 @@ public:
 };
 
 // As long as this object lives, this process's operations on files can fail: reading, writing, flushing to
-// the disk and renaming.
+// the disk and renaming. The test fails when a file gets its name before it was flushed: after a power cut it
+// would be empty.
 class FaultyDisk {
 public:
     explicit FaultyDisk(Faults& faults);

@@ -5,6 +5,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/savedDocument.h"
+#include "pdfbase/fields/acroform.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
@@ -63,6 +64,11 @@ TEST(PageListEditing, FollowsAPlainList) {
             const int b = any(list.size());
             ASSERT_TRUE(pages.edit(any(list.size() < 3 ? 1 : 4), a, b));
             ASSERT_EQ(document.getPageNum(), static_cast<int>(list.size()));
+            // What leads to a page goes on finding it.
+            const int number = any(list.size()) + 1;
+            PDFAcroform field(&document);
+            field.setPageIndirect(objectAs<PDFIndirect>(document.getPage(number)->getPageIndObj()));
+            ASSERT_EQ(field.getPageNo(), number);
         }
         for (const bool incremental : {false, true}) {
             const std::string bytes = saved(document, incremental);

@@ -94,6 +94,21 @@ TEST(ClientXml, ReadsRequests) {
     }
 }
 
+// One object serves all visitors of a page.
+TEST(ClientXml, ForgetsTheRequestBefore) {
+    WynClientXml client;
+    for (const char* const time : {"20260307090501", ""}) {
+        const std::string attribute = *time ? std::string(" time='") + time + "'" : "";
+        WynWString session, timeOfRequest;
+        std::ostringstream payload;
+        EXPECT_EQ(client.parseRequest(wide("<QmWynClientRequest type='WYNC_DATA_SEND' sid='s'" + attribute +
+                                           "><data>00</data></QmWynClientRequest>"),
+                                      session, timeOfRequest, payload),
+                  1);
+        EXPECT_EQ(utf8(client.getDateTime()), time);
+    }
+}
+
 TEST(ClientXml, NoticesALostPayload) {
     WynClientXml client;
     WynWString session;
