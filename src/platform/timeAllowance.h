@@ -15,8 +15,10 @@ public:
 
     TimeAllowance(clockid_t clock, Time whole) : clock_(clock), left_(whole) {}
 
-    // Takes time from the allowance as long as it exists. Only one may exist at a time. The `free` time isn't
-    // counted, so that many short uses don't add up.
+    bool isOver() const { return left_ <= Time::zero(); }
+
+    // Takes time from the allowance as long as it exists. The time of one inside another is counted once. The
+    // `free` time isn't counted, so that many short uses don't add up.
     class Use {
     public:
         explicit Use(TimeAllowance& allowance, Time free = Time::zero())

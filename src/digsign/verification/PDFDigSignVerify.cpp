@@ -174,7 +174,7 @@ bool PDFDigSignVerify::getSignedVerPdf(std::ostream& out) const {
     const auto write = [&out](std::string_view block) {
         return out.write(block.data(), static_cast<std::streamsize>(block.size())).good();
     };
-    return state.isSigned() && state.value->range &&
+    return state.isSigned() && state.value->range && state.value->isOpen() &&
            PDF_Base::readRange(*state.document->getIstream(), 0, state.value->range->end(), write);
 }
 

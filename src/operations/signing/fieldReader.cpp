@@ -1,5 +1,6 @@
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/signature/documentSignature.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -97,7 +98,13 @@ void readAppearance(const PDF_Acroform::CSigField& field, qm_DigsignInfo& record
 
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record) {
     record = qm_DigsignInfo();
-    if (!field || !field->getacroform() || !record.verifier.parse(field.get())) {
+    PDF_Base::PDFDocument* const document =
+        field && field->getacroform() ? field->getacroform()->getDoc() : nullptr;
+    if (!document) {
+        return false;
+    }
+    const PDF_Base::SignatureTime time(*document);
+    if (!record.verifier.parse(field.get())) {
         return false;
     }
     record.field = field;

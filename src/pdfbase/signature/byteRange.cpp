@@ -9,7 +9,6 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/object/entries.h"
-#include "pdfbase/signature/judgingState.h"
 #include "pdfbase/syntax/characterClass.h"
 #include "pdfbase/syntax/hexText.h"
 
@@ -17,8 +16,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Reads "<", digits, ">" and blanks; refuses all else. Nobody signs these bytes, so they leave no choice: no
-// other white space, and letters of one case.
+// Reads "<", digits with any white space, ">" and blanks; refuses all else. Nobody signs these bytes.
 class HoleReader {
 public:
     bool take(std::string_view bytes) {
@@ -42,7 +40,7 @@ private:
         }
         const int digit = hexDigitValue(c);
         if (digit < 0) {
-            return false;
+            return isWhite(c);
         }
         if (hasHighDigit_) {
             bytes_.back() = static_cast<char>(static_cast<unsigned char>(bytes_.back()) | digit);
@@ -50,32 +48,13 @@ private:
             bytes_ += static_cast<char>(digit << 4);  // a last single digit counts as its pair with 0
         }
         hasHighDigit_ = !hasHighDigit_;
-        if (digit > 9) {
-            const bool isLower = c >= 'a';
-            const bool isSame = isLower_.value_or(isLower) == isLower;
-            isLower_ = isLower;
-            return isSame;
-        }
         return true;
     }
 
     enum { before, inside, behind } place_ = before;
     bool hasHighDigit_ = false;
-    std::optional<bool> isLower_;  // once there was a letter
     std::string bytes_;
 };
-
-// Each signature has a hole of its own. Thousands may name the same one, to keep us busy.
-bool mayReadHole(PDFDocument& document, std::int64_t start, std::int64_t end) {
-    constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4;
-    const std::int64_t length = lengthOf(*document.getIstream());
-    std::int64_t& read = judgingState(document).holeBytes;
-    if (start < 0 || start > end || end > length) {
-        return false;
-    }
-    read += end - start;
-    return read <= std::max(always, mostTimes * length);
-}
 
 // Behind what is signed: some programs end every file with one.
 constexpr std::int64_t longestLineEnd = 2;
@@ -130,9 +109,6 @@ std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document, PDFDicti
             return std::nullopt;
         }
         numbers.push_back(*number);
-    }
-    if (numbers.size() != 4 || !mayReadHole(document, numbers[1], numbers[2])) {
-        return std::nullopt;
     }
     auto range = checkedByteRange(*file, numbers);
     return range && range->hole == contents ? std::move(range) : std::nullopt;

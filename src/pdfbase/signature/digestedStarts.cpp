@@ -12,11 +12,6 @@ DigestedStarts::Starts::const_iterator DigestedStarts::find(const CheckedByteRan
     return next != starts_.begin() && std::prev(next)->first.first == type ? std::prev(next) : starts_.end();
 }
 
-std::int64_t DigestedStarts::newBytesOf(const CheckedByteRange& range, const EVP_MD& algorithm) const {
-    const auto start = find(range, algorithm);
-    return range.length1 + range.length2 - (start == starts_.end() ? 0 : start->first.second);
-}
-
 quillmark::DigestContextOwner DigestedStarts::digest(std::istream& file, const CheckedByteRange& range,
                                                      const EVP_MD& algorithm) {
     quillmark::DigestContextOwner whole(EVP_MD_CTX_new()), start(EVP_MD_CTX_new());

@@ -16,9 +16,7 @@ namespace PDF_Base {
 // one paused, in front of the hole.
 class DigestedStarts {
 public:
-    // How many of the signed bytes nobody has digested yet.
-    std::int64_t newBytesOf(const CheckedByteRange& range, const EVP_MD& algorithm) const;
-    // The digest of them all, not yet finished. Null when the file can't be read.
+    // The digest of all signed bytes, not yet finished. Null when the file can't be read.
     quillmark::DigestContextOwner digest(std::istream& file, const CheckedByteRange& range,
                                          const EVP_MD& algorithm);
 

@@ -47,58 +47,30 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
-// Each signature covers most of the file, and a small one has room for thousands. Of what honest ones cover,
-// nearly all was read for those before them.
-bool mayJudge(PDFDocument& document, std::int64_t bytesToRead) {
-    constexpr std::int64_t always = std::int64_t{1} << 29, mostTimes = 64, costOfPart = 8;
-    std::int64_t& read = judgingState(document).judgedBytes;
-    const auto& objects = document.getDocImpl()->source.xrefEntries;
-    read += bytesToRead + costOfPart * (std::ssize(objects) + std::ssize(rangesIn(document)));
-    return read <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
-}
-
-// Thousands of fields may name the same signature, and thousands of signatures the same text of megabytes.
-// Those that people write never count, however often somebody reads them.
-bool mayDescribe(PDFDocument& document, const PDFDictionary& dictionary) {
-    constexpr std::int64_t always = std::int64_t{1} << 26, mostTimes = 4, element = 64, usual = 4096;
-    std::int64_t& described = judgingState(document).describedBytes;
-    const std::int64_t most = std::max(always, mostTimes * lengthOf(*document.getIstream()));
-    std::int64_t size = element * dictionary.size();
-    for (const auto& [key, value] : dictionary.entries()) {
-        if (size > usual && described > most) {
-            break;
-        }
-        PDFObject* const object = key == "/Contents" ? nullptr : followed(value.get(), &document);
-        const auto* const text = objectAs<PDFString>(object);
-        const auto* const name = objectAs<PDFName>(object);
-        const auto* const list = objectAs<PDFObjectArray>(object);
-        size += text   ? std::ssize(text->bytes())
-                : name ? std::ssize(name->text())
-                : list ? element * std::ssize(list->elements)
-                       : 0;
-    }
-    described += size > usual ? size : 0;
-    return size <= usual || described <= most;
-}
-
-// In compressed objects a few kilobytes can hold thousands of signatures, or millions of their elements. A
-// real signature stands in the file with two digits a byte, and costs less than that.
+// In compressed objects a few kilobytes can hold thousands of signatures, or millions of their elements, and
+// what libcrypto makes of them is kept.
 bool mayDecode(PDFDocument& document, std::string_view contents) {
-    constexpr std::int64_t always = 1'000'000, mostTimes = 4;
-    std::int64_t& decoded = judgingState(document).decodingCost;
-    const std::int64_t cost = quillmark::decodingCost(contents);
-    const bool isAllowed = quillmark::mayDecode(contents) &&
-                           decoded + cost <= std::max(always, mostTimes * lengthOf(*document.getIstream()));
-    decoded += isAllowed ? cost : 0;
+    constexpr std::size_t elementSize = 100;
+    UnpackingBudget& memory = document.getDocImpl()->source.unpacking;
+    const std::size_t size = elementSize * static_cast<std::size_t>(quillmark::decodingCost(contents));
+    const bool isAllowed = quillmark::mayDecode(contents) && size <= memory.left();
+    memory.take(isAllowed ? size : 0);
     return isAllowed;
 }
 
+// Looking at an ordinary signature takes less, so that nobody can do it too often.
+constexpr std::chrono::microseconds freeTime(100);
+
 }  // namespace
+
+SignatureTime::SignatureTime(PDFDocument& document)
+    : isOver_(judgingState(document).time->isOver()), use_(*judgingState(document).time, freeTime) {}
 
 std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& document,
                                                                  PDFDictionary& dictionary,
                                                                  PDFObject* value) {
-    if (!mayDescribe(document, dictionary)) {
+    const SignatureTime time(document);
+    if (time.isOver()) {
         return nullptr;
     }
     auto& known = judgingState(document).signatures;
@@ -111,6 +83,7 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     }
     const auto read = std::make_shared<DocumentSignature>();
     DocumentSignature& signature = *read;
+    signature.state_ = document.getDocImpl()->source.judging;
     signature.dictionary = &dictionary;
     if (const auto* const reference = objectAs<PDFIndirect>(value)) {
         signature.reference = reference->getReference();
@@ -127,11 +100,6 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     } else if (signature.range) {
         signature.kind.reset();
     }
-    auto& checkingTime = judgingState(document).checkingTime;
-    if (!checkingTime) {
-        constexpr std::chrono::seconds enough(5);  // for 10,000 signatures
-        checkingTime = std::make_shared<quillmark::TimeAllowance>(CLOCK_THREAD_CPUTIME_ID, enough);
-    }
     if (signature.data) {
         const bool isToken = signature.kind == SignedContent::TIME_STAMP;
         const std::string token = isToken ? signature.data->encoding() : signature.data->timeStampToken();
@@ -140,7 +108,7 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     }
     for (SignedData* const data : {signature.data.get(), signature.timeStamp.get()}) {
         if (data) {
-            data->countTimeOn(checkingTime);
+            data->countTimeOn(judgingState(document).time);
         }
     }
     known.emplace(&dictionary, read);
@@ -158,11 +126,14 @@ bool DocumentSignature::isInPlace(PDFDocument& document) const {
 }
 
 bool DocumentSignature::isLast(PDFDocument& document) const {
-    return range && coversWholeInput(*document.getIstream(), *range);
+    return range && isOpen() && coversWholeInput(*document.getIstream(), *range);
 }
 
 SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
     if (!verdict_) {
+        if (!isOpen()) {
+            return SignatureVerdict::NOT_JUDGED;
+        }
         const SignatureVerdict found = findVerdict(document);
         // A disk that breaks off says nothing about the signature.
         if (found == SignatureVerdict::INVALID && !textAt(*document.getIstream(), 0, 1)) {
@@ -180,17 +151,17 @@ SignatureVerdict DocumentSignature::findVerdict(PDFDocument& document) const {
     if (!range || !data) {
         return SignatureVerdict::INVALID;
     }
-    DigestedStarts& starts = judgingState(document).digestedStarts;
-    const EVP_MD* const algorithm = *kind == SignedContent::DETACHED ? data->wantedDigest() : nullptr;
-    if (!mayJudge(document,
-                  algorithm ? starts.newBytesOf(*range, *algorithm) : range->length1 + range->length2)) {
+    const SignatureTime time(document);
+    if (time.isOver()) {
         return SignatureVerdict::NOT_JUDGED;
     }
     if (!isInPlace(document)) {
         return SignatureVerdict::INVALID;
     }
     std::istream& file = *document.getIstream();
-    const auto digest = algorithm ? starts.digest(file, *range, *algorithm) : nullptr;
+    const EVP_MD* const algorithm = *kind == SignedContent::DETACHED ? data->wantedDigest() : nullptr;
+    const auto digest =
+        algorithm ? judgingState(document).digestedStarts.digest(file, *range, *algorithm) : nullptr;
     if (digest) {
         data->useDigest(*digest);
     }

@@ -18,7 +18,20 @@ namespace PDF_Base {
 
 class PDFAcroform;
 class PDFObject;
+struct JudgingState;
 struct SignedRange;
+
+// Counts, as long as it exists, what somebody does with a document's signatures. Strangers made them, and a
+// small file has room for thousands, or for a long text that all of them name.
+class PDFCORE_EXPORT SignatureTime {
+public:
+    explicit SignatureTime(PDFDocument& document);
+    bool isOver() const { return isOver_; }
+
+private:
+    const bool isOver_;
+    const quillmark::TimeAllowance::Use use_;
+};
 
 // What a signature dictionary says, and whether it is a signature over the document that it stands in.
 // Everybody who verifies a document's signatures asks here.
@@ -30,6 +43,8 @@ struct PDFCORE_EXPORT DocumentSignature {
     // That of a field, as its getSignature() gives it.
     static std::shared_ptr<const DocumentSignature> read(const PDFAcroform& field, PDFDictionary& dictionary);
 
+    // Whether the document still is. Otherwise nothing more can be found out about the signature.
+    bool isOpen() const { return !state_.expired(); }
     // Reads the signed bytes when it is first called.
     SignatureVerdict judge(PDFDocument& document) const;
     // Whether its place in the document is one for a signature, whatever the contents are.
@@ -49,6 +64,7 @@ struct PDFCORE_EXPORT DocumentSignature {
 private:
     SignatureVerdict findVerdict(PDFDocument& document) const;
 
+    std::weak_ptr<const JudgingState> state_;  // of the document
     mutable std::optional<SignatureVerdict> verdict_;
 };
 

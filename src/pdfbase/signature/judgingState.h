@@ -2,7 +2,6 @@
 
 // For the library's own sources.
 
-#include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
@@ -20,19 +19,17 @@ class PDFDocument;
 class SignedRevision;
 struct DocumentSignature;
 
-// What was found out about a document's signatures, so that it is found out once, and what that has cost: a
-// small file has room for thousands of them.
+// What was found out about a document's signatures, so that it is found out once, and how long that may take:
+// a small file has room for thousands of them.
 struct JudgingState {
     std::optional<std::vector<StatedRange>> ranges;      // that the file holds anywhere
     std::shared_ptr<const SignedRevision> lastRevision;  // that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
     std::optional<std::set<unsigned>> shownObjects;  // numbers of what notes show
-    std::int64_t holeBytes = 0;                      // where signatures stand, each counted for itself
-    std::int64_t judgedBytes = 0;                    // that were read for signatures
-    std::int64_t describedBytes = 0;  // of the texts and lists in signatures, counted each time
-    std::int64_t decodingCost = 0;    // of the signatures' contents
-    std::shared_ptr<quillmark::TimeAllowance> checkingTime;  // for their keys, once one was read
+    // The largest documents that people sign need a few seconds. Other programs and a slow disk don't count.
+    std::shared_ptr<quillmark::TimeAllowance> time =
+        std::make_shared<quillmark::TimeAllowance>(CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(30));
 };
 
 JudgingState& judgingState(PDFDocument& document);

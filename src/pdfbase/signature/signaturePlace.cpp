@@ -148,8 +148,6 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
     const std::string joined =
         textAt(file, object.start, range.length1 - object.start).value_or("") +
         textAt(file, range.offset2, std::max<std::int64_t>(object.end - range.offset2, 0)).value_or("");
-    constexpr std::int64_t costOfByte = 8;  // beside bytes that are only read
-    judgingState(document).judgedBytes += costOfByte * std::ssize(joined);
     ByteCursor cursor{std::string_view(joined)};
     std::vector<std::string> open(1);  // what each dictionary or array holds, by the first characters
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {

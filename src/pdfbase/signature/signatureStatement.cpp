@@ -6,7 +6,6 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/signature/documentSignature.h"
-#include "pdfbase/signature/judgingState.h"
 #include "pdfbase/signature/signaturePlace.h"
 
 namespace PDF_Base {
@@ -42,8 +41,6 @@ public:
         --depth_;
         return isSame;
     }
-
-    int compared() const { return compared_; }
 
 private:
     bool areSame(PDFObject* now, PDFObject* then) {
@@ -96,12 +93,9 @@ bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature
     constexpr const char* said[] = {"/ByteRange", "/ContactInfo", "/Location", "/M",
                                     "/Name",      "/Reason",      "/Reference"};
     Comparison comparison({document, signature.reference}, {revision, holder});
-    const bool isSame = std::ranges::all_of(said, [&](const char* key) {
+    return std::ranges::all_of(said, [&](const char* key) {
         return comparison.areEqual(signature.dictionary->getValueOf(key), then.getValueOf(key));
     });
-    constexpr std::int64_t costOfValue = 64;
-    judgingState(document).judgedBytes += costOfValue * comparison.compared();
-    return isSame;
 }
 
 }  // namespace PDF_Base

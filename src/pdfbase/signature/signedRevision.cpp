@@ -24,29 +24,22 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     if (!isLast) {
         source = std::make_unique<ExtendedSource>(file, end);
         own = std::make_unique<OpenedDocument>(*source, document.getEncrypt()->key(), OpenedFor::LOOKING, 0);
-        const SourceState& state = own->document().getDocImpl()->source;
-        // It may have been read twice, and searched for its objects.
-        const bool isSearched = state.file || foundNoDocument(own->result());
-        constexpr std::int64_t costOfByte = 2, costOfSearch = 8;
-        judgingState(document).judgedBytes +=
-            costOfByte * static_cast<std::int64_t>(UnpackingBudget(end).left() - state.unpacking.left()) +
-            (isSearched ? costOfSearch * end : 0);
         if (foundNoDocument(own->result())) {
             return nullptr;
         }
     }
     PDFDocument& found = own ? own->document() : document;
     auto revision = std::make_shared<SignedRevision>(found, std::move(source), std::move(own), end);
-    constexpr std::int64_t costOfObject = 64;
-    judgingState(document).judgedBytes += costOfObject * std::ssize(revision->objects_);
     auto& objects = revision->objects_;
     std::ranges::sort(objects, {}, &Object::start);  // to read the file once and forwards
     PDFReader& reader = *found.getDocImpl()->source.reader;
     const std::vector<Object> none;
     const std::vector<Object>& others = known ? known->objects_ : none;
+    auto same = others.begin();
     for (Object& object : objects) {
         // Most are the same in all revisions. But what came later may say how long contents are.
-        const auto same = std::ranges::lower_bound(others, object.start, {}, &Object::start);
+        for (; same != others.end() && same->start < object.start; ++same) {
+        }
         if (same != others.end() && same->start == object.start && same->isFixed) {
             object.end = same->end;
             object.isFixed = true;

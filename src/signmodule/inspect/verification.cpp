@@ -1,6 +1,7 @@
 #include "signmodule/inspect/verification.h"
 
 #include <algorithm>
+#include <set>
 
 #include "signmodule/inspect/openedPdf.h"
 #include "signmodule/inspect/signatureVerdicts.h"
@@ -19,7 +20,8 @@ Result verdictOf(const InputPdf& pdf, int version, const CertificateChecks& chec
                  const InputFailures<Result>& failures, Result (SignatureVerdicts::*ask)()) {
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         if (!opened.find(version)) {
-            return opened.toolkit.hasUnreadableSignature() ? failures.unreadable : Result(0);
+            const bool isSigned = opened.fieldNumber > 0 || opened.toolkit.hasUnreadableSignature();
+            return isSigned ? failures.unreadable : Result(0);
         }
         return (SignatureVerdicts(opened.signature, checks).*ask)();
     });
@@ -48,12 +50,19 @@ WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) 
         if (opened.toolkit.hasUnreadableSignature()) {
             return WYN_VERIFY_ERROR;  // it may be as broken as can be
         }
+        std::set<int> signedFields;
+        for (int version = 1; version <= opened.toolkit.getMaxVer(); ++version) {
+            signedFields.insert(opened.toolkit.getFieldNum(version));
+        }
         WynVerifyResult result = WYN_VERIFY_NONE;
         VerdictsByValue verdicts;
         const int count = opened.toolkit.getFieldCount();
         for (int number = 1; number <= count; ++number) {
-            const WynVerifyResult field =
-                opened.readField(number) ? verdicts.of(opened.signature, checks).all() : WYN_VERIFY_NONE;
+            const WynVerifyResult field = opened.readField(number)
+                                              ? verdicts.of(opened.signature, checks).all()
+                                          : signedFields.contains(number)  // it takes too long by now
+                                              ? WYN_VERIFY_ERROR
+                                              : WYN_VERIFY_NONE;
             if (field != WYN_VERIFY_NONE && field != WYN_VERIFY_VALID && field != WYN_VERIFY_MODIFIED) {
                 return field;
             }

@@ -120,6 +120,29 @@ TEST(Signing, KeepsTheOrderOfSigning) {
     EXPECT_EQ(certificates[0].getHash(), certInfo(TestPki::signer()).getHash());
 }
 
+// What was read keeps what it says. What only the file can tell is gone with the document.
+TEST(Signing, IsToldByTheOpenDocumentAlone) {
+    const std::string file = sign(PdfBuilder::withPages(1).build());
+    QmDigsignInfo ofClosed, ofFormer;
+    {
+        SigningToolkit toolkit(file);
+        EXPECT_TRUE(toolkit.enumDigsign(0, ofClosed));
+    }
+    SigningToolkit toolkit(file);
+    EXPECT_TRUE(toolkit.enumDigsign(0, ofFormer));
+    EXPECT_TRUE(ofFormer.coversWholeInput());
+    std::istringstream other(file);
+    toolkit.inputDigsign(other, "");
+    for (const QmDigsignInfo& info : {ofClosed, ofFormer}) {
+        std::ostringstream document, certificate;
+        EXPECT_FALSE(info.verifyDigsign() || info.canBeJudged() || info.coversWholeInput());
+        EXPECT_FALSE(info.getSignedPdf(document));
+        EXPECT_EQ(document.str(), "");
+        EXPECT_TRUE(info.getSignCert(certificate));
+        EXPECT_EQ(certificate.str(), TestPki::signer().certificateDer());
+    }
+}
+
 TEST(Signing, FindsTheRevisionOfASignature) {
     const std::string once = sign(PdfBuilder::withPages(1).build());
     const std::string twice = sign(once, {.field = "Second"});

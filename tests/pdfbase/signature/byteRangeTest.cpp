@@ -8,6 +8,8 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/dictionary.h"
+#include "pdfbase/signature/documentSignature.h"
+#include "support/hurriedClock.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -65,19 +67,18 @@ TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
     }
 }
 
-// Nobody signs how the digits are written, and some readers may see it.
-TEST(CheckedByteRange, LeavesNoChoiceOfTheDigits) {
+TEST(CheckedByteRange, TakesDigitsInAllTheirForms) {
     for (const auto& [hole, accepted] : {std::pair("<4a0b>  ", true),
-                                         {"<4A0B>", true},
-                                         {"<4a0B>", false},
-                                         {"<4A0b>", false},
-                                         {"<4a 0b>", false},
-                                         {"<4a0b\n>", false},
+                                         {"<4A0b>", true},
+                                         {"< 4a0\n\tB\r\n>", true},
                                          {"<4a0b>\n", false},
+                                         {"<4a0b%>", false},
                                          {"<4a0b>%", false}}) {
         std::istringstream in("a" + std::string(hole) + "b");
         const std::int64_t numbers[] = {0, 1, 1 + std::ssize(std::string_view(hole)), 1};
-        EXPECT_EQ(checkedByteRange(in, numbers).has_value(), accepted) << hole;
+        const auto range = checkedByteRange(in, numbers);
+        ASSERT_EQ(range.has_value(), accepted) << hole;
+        EXPECT_EQ(range ? range->hole : "J\v", "J\v") << hole;
     }
 }
 
@@ -98,7 +99,8 @@ TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
 }
 
 // Packed into object streams, thousands of signatures with one hole take little room.
-TEST(CheckedByteRange, IsReadForNoMoreSignaturesThanThereIsRoomFor) {
+TEST(CheckedByteRange, IsReadAsLongAsThereIsTime) {
+    const HurriedClock clock(100);
     constexpr std::size_t size = 4'000'000;
     PdfBuilder builder = PdfBuilder::withPages(1);
     const std::string range = "/ByteRange[0 1000000 5000002 9]";
@@ -114,11 +116,13 @@ TEST(CheckedByteRange, IsReadForNoMoreSignaturesThanThereIsRoomFor) {
     PDFIndirect reference(9U, 0U, &document);
     const PDFSmartPtr<PDFDictionary> signature(document.parseIndirectObj(&reference, false));
     ASSERT_TRUE(signature);
-    const std::string contents(size / 2, '\0');
-    int read = 0;
-    while (read < 100 && checkedByteRange(document, *signature, contents)) {
-        ++read;
+    std::vector<PDFSmartPtr<PDFDictionary>> same;
+    bool isRead = true;
+    while (isRead && same.size() < 500) {
+        same.emplace_back(signature->clone(true).get());
+        const auto found = DocumentSignature::read(document, *same.back(), nullptr);
+        isRead = found && found->range;
     }
-    EXPECT_GT(read, 3);
-    EXPECT_LT(read, 50);
+    EXPECT_GT(same.size(), 1u);
+    EXPECT_FALSE(isRead);
 }

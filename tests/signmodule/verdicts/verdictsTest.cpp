@@ -9,6 +9,7 @@
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/syntax/hexText.h"
 #include "signmodule/documents/documents.h"
+#include "support/hurriedClock.h"
 #include "support/localHttpServer.h"
 #include "support/texts.h"
 
@@ -712,6 +713,12 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         return update.update(agreed.bytes);
     };
     const SignedFile plainFile = signedFile(plain);
+    // Digits as some programs write them.
+    std::string loose = plainFile.bytes;
+    for (std::size_t at = plainFile.hole; at < plainFile.hole + holeSize; at += 2) {
+        loose[at] = static_cast<char>(std::isalpha(loose[at]) ? loose[at] ^ ' ' : loose[at]);
+    }
+    loose.replace(plainFile.hole + holeSize - 5, 4, " \r\n\t");
     const struct {
         const char* rule;
         const char* what;
@@ -719,6 +726,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         int verdict;
     } cases[] = {
         {"checkedByteRange", "a signature", plainFile.bytes, valid},
+        {"checkedByteRange", "letters of both cases, and white space", loose, valid},
         {"checkedByteRange", "something behind its value", withHidden(plainFile, "x"), invalid},
         {"checkedByteRange", "a line end behind the file", plainFile.bytes + "\r\n", valid},
         {"checkedByteRange", "more behind the file", plainFile.bytes + std::string(40'000, ' '), modified},
@@ -1160,6 +1168,7 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
 
 // Who lists the signatures reads the text of each.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
+    const HurriedClock clock(500);
     SignedFile file;
     file.sign();
     const std::string letters(2'000'000, 'r');
@@ -1178,7 +1187,6 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
         ASSERT_EQ(report.fields.size(), 100u);
         const bool isRead = report.fields.back().state != SignatureFieldReport::UNREADABLE;
         EXPECT_EQ(isRead, text == "(short)");
-        EXPECT_EQ(report.hasUnreadableSignature, !isRead);
         for (const SignatureFieldReport* const signature : report.signatures()) {
             EXPECT_NE(signature->signature, WYN_VERIFY_NONE);
         }
@@ -1187,6 +1195,7 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
 
 // Each is compared with what stands around the hole.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
+    const HurriedClock clock(400);
     constexpr int count = 60;
     for (const auto& [longText, last] :
          {std::pair(1000, WYN_VERIFY_MODIFIED), {2'000'000, WYN_VERIFY_ERROR}}) {
@@ -1206,13 +1215,14 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
         std::istringstream input(update.update(file.bytes));
         const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
         ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
-        EXPECT_EQ(report.signatures()[10]->signature, WYN_VERIFY_MODIFIED);
+        EXPECT_EQ(report.signatures()[0]->signature, WYN_VERIFY_MODIFIED);
         EXPECT_EQ(report.signatures()[count - 1]->signature, last);
     }
 }
 
 // Each covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
+    const HurriedClock clock(15);
     constexpr int count = 300;
     std::size_t padding = 0;  // holes of one size could stand for each other
     const std::string value = by({{TestPki::signer()}})("another content");
@@ -1230,7 +1240,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     // What stands in front of them all is read once.
     for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
         PdfBuilder whole = builder;
-        whole.objects[longText] = '(' + std::string(2'000'000, 'x') + ')';
+        whole.objects[longText] = '(' + std::string(8'000'000, 'x') + ')';
         std::string file = whole.build();
         for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
              at = file.find("/Contents <", at + 1)) {
@@ -1242,7 +1252,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
         std::istringstream input(file);
         const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
         ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
-        EXPECT_EQ(report.signatures()[60]->signature, WYN_VERIFY_INVALID);
+        EXPECT_EQ(report.signatures()[0]->signature, WYN_VERIFY_INVALID);
         EXPECT_EQ(report.signatures()[count - 1]->signature, last);
     }
 }
