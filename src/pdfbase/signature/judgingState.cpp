@@ -1,15 +1,24 @@
 #include "pdfbase/signature/judgingState.h"
 
+#include <algorithm>
+
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/fileRange.h"
 #include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
+// The largest documents that people sign need a few seconds. For a signature with SHA-1 the whole file is
+// read each time. Other programs and a slow disk don't count.
+JudgingState::JudgingState(std::int64_t length)
+    : time(std::make_shared<quillmark::TimeAllowance>(
+          CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(30) + std::chrono::nanoseconds(100) * length)) {}
+
 JudgingState& judgingState(PDFDocument& document) {
     auto& state = document.getDocImpl()->source.judging;
     if (!state) {
-        state = std::make_shared<JudgingState>();
+        std::istream* const file = document.getIstream();
+        state = std::make_shared<JudgingState>(file ? std::max<std::int64_t>(lengthOf(*file), 0) : 0);
     }
     return *state;
 }

@@ -2,6 +2,7 @@
 
 // For the library's own sources.
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
@@ -22,14 +23,14 @@ struct DocumentSignature;
 // What was found out about a document's signatures, so that it is found out once, and how long that may take:
 // a small file has room for thousands of them.
 struct JudgingState {
+    explicit JudgingState(std::int64_t length);  // of the file
+
     std::optional<std::vector<StatedRange>> ranges;      // that the file holds anywhere
     std::shared_ptr<const SignedRevision> lastRevision;  // that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
     std::optional<std::set<unsigned>> shownObjects;  // numbers of what notes show
-    // The largest documents that people sign need a few seconds. Other programs and a slow disk don't count.
-    std::shared_ptr<quillmark::TimeAllowance> time =
-        std::make_shared<quillmark::TimeAllowance>(CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(30));
+    std::shared_ptr<quillmark::TimeAllowance> time;
 };
 
 JudgingState& judgingState(PDFDocument& document);
