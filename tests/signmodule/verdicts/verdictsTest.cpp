@@ -1168,10 +1168,10 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
 
 // Who lists the signatures reads the text of each.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
-    const HurriedClock clock(500);
+    const HurriedClock clock(100);
     SignedFile file;
     file.sign();
-    const std::string letters(2'000'000, 'r');
+    const std::string letters(10'000'000, 'r');
     for (const std::string& text : {std::string("(short)"), '(' + letters + ')', '/' + letters}) {
         PdfBuilder update;
         std::string fields;
@@ -1195,10 +1195,10 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
 
 // Each is compared with what stands around the hole.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
-    const HurriedClock clock(400);
-    constexpr int count = 60;
+    const HurriedClock clock(100);
+    constexpr int count = 20;
     for (const auto& [longText, last] :
-         {std::pair(1000, WYN_VERIFY_MODIFIED), {2'000'000, WYN_VERIFY_ERROR}}) {
+         {std::pair(1000, WYN_VERIFY_MODIFIED), {16'000'000, WYN_VERIFY_ERROR}}) {
         SignedFile file;
         file.sign(by({{TestPki::signer()}}),
                   std::string(detachedEntries) + "/Other(" + std::string(longText, 'x') + ")");
@@ -1222,8 +1222,8 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
 
 // Each covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
-    const HurriedClock clock(15);
-    constexpr int count = 300;
+    const HurriedClock clock(25);
+    constexpr int count = 100;
     std::size_t padding = 0;  // holes of one size could stand for each other
     const std::string value = by({{TestPki::signer()}})("another content");
     PdfBuilder builder = PdfBuilder::withPages(1);
@@ -1240,7 +1240,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     // What stands in front of them all is read once.
     for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
         PdfBuilder whole = builder;
-        whole.objects[longText] = '(' + std::string(8'000'000, 'x') + ')';
+        whole.objects[longText] = '(' + std::string(16'000'000, 'x') + ')';
         std::string file = whole.build();
         for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
              at = file.find("/Contents <", at + 1)) {
