@@ -297,6 +297,28 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
     }
 }
 
+// A new description flags its field as invisible, and a field that is there may have no flags.
+TEST(Signing, IsSeenByEveryReaderThatKnowsTheFlag) {
+    PdfBuilder present = PdfBuilder::withPages(1);
+    present.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
+    present.objects[3] = "<</Type/Page/Parent 2 0 R/Annots[20 0 R]>>";
+    present.objects[20] = "<</FT/Sig/T(Signature)/Type/Annot/Subtype/Widget/P 3 0 R/Rect[10 10 90 90]>>";
+    for (const std::string& file : {PdfBuilder::withPages(1).build(), present.build()}) {
+        SigningToolkit toolkit(file);
+        QmDigsignInfo info;
+        if (!toolkit.enumDigsign(0, info)) {
+            info.setRect(1, 10, 10, 90, 90);
+            ASSERT_TRUE(toolkit.createDigsign(info));
+        }
+        EXPECT_EQ(info.getFlag(), 133);
+        info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+        std::ostringstream out;
+        toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL);
+        ASSERT_TRUE(SigningToolkit(out.str()).enumDigsign(0, info));
+        EXPECT_EQ(info.getFlag(), 132);
+    }
+}
+
 // The page that a signature shows is copied by each output, long after its file was opened.
 TEST(Signing, ShowsAPageInEveryOutput) {
     const TemporaryFolder folder;
