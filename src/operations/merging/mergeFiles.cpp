@@ -82,7 +82,7 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
 std::string MergeState::warning() const {
     std::string text;
     for (std::size_t index = 0; index < inputs.size(); ++index) {
-        if (const std::string& lack = inputs[index].document->warning(); !lack.empty()) {
+        if (const std::string lack = inputs[index].document->warning(); !lack.empty()) {
             text += (text.empty() ? "Input " : " Input ") + std::to_string(index + 1) + ": " + lack;
         }
     }

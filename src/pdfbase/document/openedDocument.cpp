@@ -65,17 +65,13 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
                 result_ = static_cast<B_LoadResult>(result);
             }
         }
-        if (isOpen() && use != OpenedFor::LOOKING) {
-            if (damage.lacksEnd) {
-                warning_ =
-                    "The end of the file is missing: the document may have lost pages or parts of them.";
-            } else if (damage.hasWrongReferences && !isSigned && pagesLackObjects(*document_->getDocImpl())) {
-                warning_ = "The file is damaged: the document has lost pages or parts of them.";
-            }
-        }
+        lacksEnd_ = damage.lacksEnd;
+        mayLackObjects_ = isOpen() && damage.hasWrongReferences && !isSigned;
     }
     if (isOpen() && use == OpenedFor::REWRITING) {
         PDFDocImpl& document = *document_->getDocImpl();
+        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);  // mended pages don't tell it any more
+        mayLackObjects_ = false;
         document.loadPages();
         if (!document.pages.isTreeSound) {
             mendPages(document);
@@ -124,6 +120,15 @@ std::string OpenedDocument::obstacle() const {
         default:
             return "The file is damaged, or it is no PDF document.";
     }
+}
+
+std::string OpenedDocument::warning() const {
+    if (lacksEnd_) {
+        return "The end of the file is missing: the document may have lost pages or parts of them.";
+    }
+    return lacksObjects_ || (mayLackObjects_ && pagesLackObjects(*document_->getDocImpl()))
+               ? "The file is damaged: the document has lost pages or parts of them."
+               : "";
 }
 
 bool OpenedDocument::isOpenedByOwner() const {

@@ -39,9 +39,9 @@ public:
     // Why the document didn't open, as an English sentence for the user; empty when it did.
     std::string obstacle() const;
     // What the user should know about a document that opened: that the file was cut off, or that its pages
-    // need objects that it doesn't have. An English sentence, empty for sound files. Who only looks isn't
-    // warned.
-    const std::string& warning() const { return warning_; }
+    // need objects that it doesn't have. An English sentence, empty for sound files. Where the file is
+    // damaged, this reads all that the pages need.
+    std::string warning() const;
     // Whether it had to be searched for its objects, so that some may be lost.
     bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // of little use unless it is open
@@ -67,7 +67,9 @@ private:
 
     B_LoadResult result_ = LOAD_NOT_READABLE;
     bool isRebuilt_ = false;
-    std::string warning_;
+    bool lacksEnd_ = false;
+    bool lacksObjects_ = false;    // that pages need
+    bool mayLackObjects_ = false;  // nobody has looked yet
     PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
     PdfCommon::DeniedRights denied_;
     int pageCount_ = 0;

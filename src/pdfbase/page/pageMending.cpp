@@ -10,6 +10,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Base {
@@ -30,6 +31,13 @@ void shareInherited(PDFDocImpl& document) {
             }
         }
     }
+}
+
+// Whether an entry of what pages hold isn't shown, but leads to other pages or does something.
+bool leadsElsewhere(std::string_view key) {
+    constexpr std::array<std::string_view, 9> keys = {"/A", "/AA",     "/B",         "/Dest", "/IRT",
+                                                      "/P", "/Parent", "/PieceInfo", "/Popup"};
+    return std::ranges::find(keys, key) != keys.end();
 }
 
 }  // namespace
@@ -58,8 +66,7 @@ void mendPages(PDFDocImpl& document) {
     }
 }
 
-bool pagesLackObjects(PDFDocImpl& document) {
-    const XRefEntries& entries = document.source.xrefEntries;
+bool pagesLackObjects(PDFDocImpl& document) try {
     std::vector<PDFObject*> open{entry(document.getCatalog(), "/Pages", document.owner)};
     std::set<IndirectObj> seen;
     while (!open.empty()) {
@@ -70,8 +77,8 @@ bool pagesLackObjects(PDFDocImpl& document) {
                 continue;
             }
             object = followed(object, document.owner);
-            const auto found = entries.find(reference->getReference());
-            if (!object || found == entries.end() || found->second.isMisplaced) {
+            const auto found = document.source.xrefEntries.find(reference->getReference());
+            if (!object || (found != document.source.xrefEntries.end() && found->second.isMisplaced)) {
                 return true;
             }
         }
@@ -80,9 +87,7 @@ bool pagesLackObjects(PDFDocImpl& document) {
         }
         if (const auto* const dictionary = objectAs<PDFDictionary>(object)) {
             for (const auto& [key, value] : dictionary->entries()) {
-                constexpr std::array<std::string_view, 9> elsewhere = {
-                    "/A", "/AA", "/B", "/Dest", "/IRT", "/P", "/Parent", "/PieceInfo", "/Popup"};
-                if (std::ranges::find(elsewhere, std::string_view(key)) == elsewhere.end()) {
+                if (!leadsElsewhere(std::string_view(key))) {
                     open.push_back(value.get());
                 }
             }
@@ -93,6 +98,8 @@ bool pagesLackObjects(PDFDocImpl& document) {
         }
     }
     return false;
+} catch (const Failure&) {  // what can't be read is as good as lost
+    return true;
 }
 
 }  // namespace PDF_Base
