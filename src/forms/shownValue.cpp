@@ -120,7 +120,9 @@ public:
         PDFObject* value = get<PDFString>("/V");
         for (PDFObject* const other : std::initializer_list<PDFObject*>{
                  get<PDFObjectArray>("/V"), get<PDFStream>("/V"), get<PDFName>("/V")}) {
-            value = value ? value : other;
+            if (!value) {
+                value = other;
+            }
         }
         return textsIn(value, document_);
     }
@@ -254,7 +256,9 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
     shown.chosenState = shown.isChosen[0] ? state : "/Yes";
     if (const auto* const states = objectAs<PDFDictionary>(lookOf(field.widget(), document_))) {
         for (const auto& [name, look] : states->entries()) {
-            shown.chosenState = name != "/Off" ? name : shown.chosenState;
+            if (name != "/Off") {
+                shown.chosenState = name;
+            }
         }
     }
     return true;

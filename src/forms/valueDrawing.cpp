@@ -70,7 +70,9 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
     TextStyle style = value.style;
-    style.size = style.size > 0 ? style.size : usualText;
+    if (style.size <= 0) {
+        style.size = usualText;
+    }
     const float height = style.size * TextBlock::lineDistance;
     const auto seen = static_cast<std::size_t>(std::max(box.height() / height, 1.0F));
     const auto firstChosen =

@@ -269,7 +269,9 @@ int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
     const char* address = nullptr;
     curl_easy_getinfo(state.transfer.get(), CURLINFO_EFFECTIVE_URL, &address);
     const std::string server = address ? serverOf(address) : std::string();
-    state.server = state.server.empty() ? server : state.server;
+    if (state.server.empty()) {
+        state.server = server;
+    }
     if (server.empty() || server != state.server) {
         state.fail(HttpFailure::Kind::address, "a redirect to another server");
         return CURL_PREREQFUNC_ABORT;

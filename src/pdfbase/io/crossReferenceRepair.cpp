@@ -330,7 +330,9 @@ SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& sourc
     const bool isUpdate = !isBroken(document, loadResult);
     std::set<unsigned> misplaced;
     if (isUpdate) {
-        misplaced = loadResult == LOAD_DONE ? misplacedObjects(state, source) : misplaced;
+        if (loadResult == LOAD_DONE) {
+            misplaced = misplacedObjects(state, source);
+        }
         if (misplaced.empty() && (loadResult != LOAD_DONE || !mayLackEnd(source))) {
             return {};
         }
