@@ -15,8 +15,8 @@
 #include "platform/decodingCost.h"
 #include "platform/textEncoding.h"
 
-// Loading: read the whole input, empty the object, parse, keep the DER as the outside's view. Saving: encode
-// in memory first, so that a failure writes nothing.
+// Loading reads the whole input, empties the object, parses the input, and keeps its DER encoding as the sign
+// of a certificate that came from outside. Saving encodes in memory first, so that a failure writes nothing.
 
 namespace PDF_DigSign {
 

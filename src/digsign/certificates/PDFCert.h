@@ -18,7 +18,8 @@ class PDFCertWinImpl;
 // load fails, load into a fresh object and assign that.
 //
 // Without a certificate every question is answered by false, 0 or an empty text. Texts in and out are in the
-// encoding of the product's narrow texts. Not for several threads at once, aliases included.
+// encoding of the product's narrow texts. An object and its aliases must not be used by several threads at
+// once.
 class PDFSIGNER_EXPORT PDFCert {
 public:
     PDFCert();
@@ -29,12 +30,13 @@ public:
     // Handles of the certificate and of its key, valid until this object and its aliases change or end.
     CryptoHandle getX509() const;
     CryptoHandle getPKey() const;
-    CryptoHandle getdupX509() const;  // the caller frees this one with X509_free
+    CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
 
-    // Loaded or found in a store, not made by generate().
+    // Whether the certificate was loaded or found in a store, rather than made by generate().
     bool isWindowsCert();
 
-    // A failed load leaves the object empty, unless there was nothing to read.
+    // A failed load leaves the object empty; only without any input, or without a password, does it stay as
+    // it was.
     [[nodiscard]] bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
     [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);
 
@@ -42,11 +44,11 @@ public:
     [[nodiscard]] bool saveX509(std::ostream& out, bool der) const;
     [[nodiscard]] bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
 
-    // A new key and a certificate signed with it, valid from now on. The name's attribute types are numeric
-    // OIDs, unknown ones are left out; `subjectAltName` is as in a configuration of the openssl program, for
-    // example "email:someone@example.com", or empty. `keyType`: 1 2048 bits, 2 4096 bits, any other 1024.
-    // `keyUsage`: 1 nonRepudiation and dataEncipherment, 2 digitalSignature as well, any other
-    // nonRepudiation and digitalSignature.
+    // Makes a new key and a certificate signed with it, valid from now on. `nameOids` are the types of the
+    // name's entries as numeric OIDs; entries of unknown types are left out. `subjectAltName` is as in a
+    // configuration of the openssl program, for example "email:someone@example.com", or empty. `keyType`: 1
+    // 2048 bits, 2 4096 bits, any other 1024. `keyUsage`: 1 nonRepudiation and dataEncipherment, 2
+    // digitalSignature as well, any other nonRepudiation and digitalSignature.
     bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                   std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                   int keyUsage);
@@ -57,26 +59,31 @@ public:
 
     // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
     // All pointers may be null: the folder of the CRL cache, the comma-separated list of LDAP servers, the
-    // issuer, and `chain`, in which only the issuer's own issuer counts: he says which other keys the issuer
-    // has for its lists. Bit 0 of `fetchFlags`: no LDAP; bit 1: judged as of now, for a time stamp that this
-    // certificate signed at the date; bit 2: lists of the cache don't count, but newer ones replace them.
+    // issuer, and `chain`, which is searched for the authority that has certified the issuer: lists may be
+    // signed by other keys of the issuer that the same authority has certified. Bit 0 of `fetchFlags`: no
+    // LDAP; bit 1: the date is that of a time stamp that this certificate signed, so it is judged as of now,
+    // but a later revocation without harm to the key doesn't count; bit 2: lists of the cache don't count,
+    // but newer ones replace them.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
-    // What the last checkCRL() relied on: 0 nothing yet, 1 a CRL, 2 OCSP, 3 no source could be used.
+    // The source that the last checkCRL() relied on: 0 nothing yet, 1 a CRL, 2 OCSP, 3 no source could be
+    // used.
     int getValid();
 
     std::vector<const char*> getCrlUrl();  // the caller frees each with free()
     std::string getOcspUrl();
 
-    // Whether it was given out for signing documents, and not only for servers, programs or the like.
+    // Whether the certificate was given out for signing documents, and not only for servers, programs or the
+    // like.
     bool maySign() const;
 
-    // Finds the issuers among `extraCerts`, the others of the PKCS#12 file that this certificate is from, and
-    // in the stores. Judges the chain: 0 incomplete or a member not valid (or revoked, when asked), 1
+    // Finds the issuers among `extraCerts`, the other certificates of the PKCS#12 file that this one is from,
+    // and in the stores. Judges the chain: 0 incomplete or a member not valid (or revoked, when asked), 1
     // complete, 2 complete and the top is a trusted root. `chain` receives what was found, this certificate
-    // first. Revocation is asked only below a trusted root; elsewhere it counts as unknown. Another
-    // certificate of an authority stands in for one that was revoked without harm to its key.
+    // first. Revocation is asked only below a trusted root; elsewhere it counts as unknown. When the
+    // certificate of an authority was revoked without harm to its key, another certificate for this key may
+    // take its place.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;
@@ -100,10 +107,11 @@ public:
     bool getSubjectAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getIssuerAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
 
-    // "CN" and "commonName" for "2.5.4.3"; "UNDEF" and "undefined" for what is unknown.
+    // "CN" and "commonName" for "2.5.4.3"; "UNDEF" and "undefined" for an unknown OID.
     void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
 
-    // In the dialog that the application brings; nothing happens without one (see certificateDialogs.h).
+    // Shows the certificate in the dialog that the application brings; nothing happens without one (see
+    // certificateDialogs.h).
     void display(void* parentWindow) const;
 
 private:

@@ -2,7 +2,7 @@
 
 // For the library's own sources; not installed.
 
-// What the copies of a PDFCert share; for the library's own sources.
+// The state that the copies of a PDFCert share.
 
 #include <string>
 
@@ -22,11 +22,11 @@ public:
 
     quillmark::X509Owner certificate;
     quillmark::KeyOwner key;
-    quillmark::X509StackOwner extraCertificates;  // the others of a PKCS#12 container
+    quillmark::X509StackOwner extraCertificates;  // the other certificates of a PKCS#12 container
     int revocationSource = 0;                     // PDFCert::getValid()
 };
 
-// The certificate as it is known outside this process. Empty for one that generate() made.
+// The DER encoding of a certificate that was loaded or found in a store. Empty for one that generate() made.
 class PDFCertWinImpl : public TrelCommon::LxRCObject {
 public:
     static PDFCertWinImpl& of(const PDFCert& certificate) { return *certificate.context_; }
@@ -41,10 +41,10 @@ public:
 // Empties the object and all its aliases.
 void clear(PDFCert& certificate);
 
-// Replaces the content by this certificate, as loaded from outside. `key` may be null.
+// Replaces the content by this certificate, which then counts as loaded. `key` may be null.
 void assign(PDFCert& target, quillmark::X509Owner certificate, quillmark::KeyOwner key = nullptr);
 
-// Empty for null and when libcrypto fails.
+// The certificate in DER; empty for null and when libcrypto fails.
 std::string derOf(const X509* certificate);
 
 }  // namespace PDF_DigSign

@@ -11,14 +11,14 @@
 
 namespace PDF_DigSign {
 
-// Seconds since 1970 of a text as PDFCert::isValid() takes it; now, when the text is null, tells no date or
-// one before 1970.
+// The seconds from 1970 to a date, written as for PDFCert::isValid(). The current time when the text is null
+// or holds no date, and for dates before 1970.
 PDFSIGNER_EXPORT std::int64_t instantOfDate(const char* date);
 
 // The date as it is stored, the year always with four digits. Empty for null.
 std::string dateText(const ASN1_TIME* time);
 
-// False also when the certificate's own dates cannot be read.
+// Whether the certificate is valid at the instant; false also when its dates cannot be read.
 bool isValidAt(const X509& certificate, std::int64_t instant);
 
 }  // namespace PDF_DigSign

@@ -27,8 +27,8 @@ std::string rawText(const ASN1_STRING* value) {
     return std::string(bytes.begin(), bytes.end());
 }
 
-// Types without an encoding of their own hold narrow text already; their bytes are kept as they are, also
-// malformed ones.
+// The text in the encoding of narrow texts. ASN.1 types that state no encoding count as narrow text already:
+// their bytes are kept as they are, even malformed ones.
 std::string narrowText(const ASN1_STRING* value) {
     switch (ASN1_STRING_type(value)) {
         case V_ASN1_UTF8STRING:
@@ -166,7 +166,7 @@ int PDFCert::getKeyType() const {
 int PDFCert::getKeyUsage() const {
     X509* certificate = certificate_->certificate.get();
     const std::uint32_t usage = certificate ? X509_get_key_usage(certificate) : 0;
-    return usage == UINT32_MAX ? 0 : static_cast<int>(usage);  // that is a missing extension
+    return usage == UINT32_MAX ? 0 : static_cast<int>(usage);  // UINT32_MAX: no such extension
 }
 
 bool PDFCert::getHashHex(std::string& hash) const {

@@ -25,13 +25,13 @@ class WorkBudget {
 public:
     bool isSpent() const { return left_ < 0; }
 
-    // False once it is spent.
+    // False once the budget is spent.
     bool take(std::int64_t rounds) {
         left_ -= rounds;
         return !isSpent();
     }
 
-    // The rounds are what the factors make together.
+    // The number of rounds is the product of the factors.
     bool take(std::initializer_list<const ASN1_INTEGER*> factors) {
         std::int64_t rounds = 1;
         for (const ASN1_INTEGER* const factor : factors) {
@@ -45,7 +45,7 @@ public:
         return take(rounds);
     }
 
-    // What can't be read costs nothing.
+    // Takes the rounds that the cipher states. Parameters that can't be read cost nothing.
     bool take(const X509_ALGOR& cipher) {
         const ASN1_OBJECT* kind = nullptr;
         int type = 0;
@@ -76,11 +76,11 @@ public:
     }
 
 private:
-    std::int64_t left_ = 10'000'000;  // real ones need some hundred thousand
+    std::int64_t left_ = 10'000'000;  // real containers need some hundred thousand rounds
 };
 
-// Every step is paid for before it is taken. False when the password doesn't fit, the container is damaged
-// or the budget is spent.
+// Reads a container. Every step is paid from the budget before it is taken. The functions return false when
+// the password doesn't fit, the container is damaged or the budget is spent.
 class BagReader {
 public:
     BagReader(Pkcs12Bags& found, const char* password) : found_(found), password_(password) {}
@@ -120,7 +120,7 @@ private:
             return read(BagsOwner(PKCS12_unpack_p7data(&part)).get());
         }
         if (!PKCS7_type_is_encrypted(&part)) {
-            return true;  // for the owner of another key
+            return true;  // encrypted for the owner of another key
         }
         return part.d.encrypted && part.d.encrypted->enc_data &&
                budget_.take(*part.d.encrypted->enc_data->algorithm) &&
@@ -155,9 +155,11 @@ private:
         }
     }
 
-    // Each key may have a password of its own: those of others are left out.
+    // Each key may have a password of its own: a key that this password doesn't open is left out.
     bool readKey(const PKCS8_PRIV_KEY_INFO* information) {
-        constexpr std::int64_t least = 100'000;  // nobody has hundreds, and each is compared with all
+        // Each key costs at least this much, because it is compared with all certificates. Nobody has
+        // hundreds of keys.
+        constexpr std::int64_t least = 100'000;
         if (!budget_.take(least + (information ? quillmark::decodingCost(*information) : 0))) {
             return false;
         }
@@ -184,7 +186,7 @@ private:
         }
         const quillmark::CryptoOwner<char, [](char* text) { OPENSSL_free(text); }> name(
             PKCS12_get_friendlyname(const_cast<PKCS12_SAFEBAG*>(&bag)));
-        if (name) {  // goes with it into other containers
+        if (name) {  // the name goes with the certificate into other containers
             X509_alias_set1(certificate.get(), reinterpret_cast<unsigned char*>(name.get()), -1);
         }
         found_.certificates.push_back(std::move(certificate));

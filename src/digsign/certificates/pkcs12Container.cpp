@@ -31,7 +31,7 @@ struct Signer {
     X509* certificate;
 };
 
-// The key's first certificate, or a renewed one when that doesn't sign any more.
+// The key's first certificate, or a renewed one when the first can't sign any more.
 X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>& certificates) {
     std::vector<X509*> own;
     for (const quillmark::X509Owner& certificate : certificates) {
@@ -46,7 +46,8 @@ X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>
     return best == own.end() ? nullptr : *best;
 }
 
-// The one that signatures show, or else all entries; however it is encoded, spaced or spelled in capitals.
+// The owner's name as signatures show it, or else all entries of the subject. Names that differ only in their
+// encoding, blanks or capitals become equal.
 icu::UnicodeString comparableName(const X509* certificate) {
     const auto handle = reinterpret_cast<CryptoHandle>(certificate);
     icu::UnicodeString name = PDF_Base::ownerName(handle);
@@ -63,20 +64,22 @@ std::u16string entryOf(const X509* certificate, int type) {
     return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
 }
 
-// Certificates for mail may name their owner by his address.
+// Whether the name in `mailbox` is an e-mail address of `owner`: certificates for mail may name their owner
+// so.
 bool isReachedAs(X509* owner, const X509* mailbox) {
     std::string name;
     PDF_Base::ownerName(reinterpret_cast<CryptoHandle>(mailbox)).toUTF8String(name);
     return !name.empty() && X509_check_email(owner, name.data(), name.size(), 0) == 1;
 }
 
-// Offices share addresses, so that one in both certificates says nothing.
+// Whether both certificates belong to one person. An e-mail address that stands in both is no proof, because
+// people of one office may share it.
 bool isSamePerson(X509* one, X509* other) {
     const auto haveSameName = [&] {
         const icu::UnicodeString name = comparableName(one);
         return !name.isEmpty() && name == comparableName(other);
     };
-    // His own number, or else that of the organisation.
+    // The number counts only in names without an organisation, where it belongs to the person.
     const auto haveSameNumber = [&] {
         const std::u16string number = entryOf(one, NID_serialNumber);
         return !number.empty() && number == entryOf(other, NID_serialNumber) &&
@@ -91,8 +94,8 @@ bool haveSameEntries(const Signer& one, const Signer& other) {
            0;
 }
 
-// A person may sign for himself and for an organisation. Who has run out in one of these doesn't sign in the
-// other.
+// Whether one certificate may sign in place of the other: not when they name different organisations or
+// numbers. Somebody whose certificate from one company has expired doesn't sign for another company instead.
 bool mayStandFor(const Signer& one, const Signer& other) {
     return comparableName(one.certificate) == comparableName(other.certificate) &&
            std::ranges::all_of(std::array{NID_organizationName, NID_serialNumber}, [&](int type) {
@@ -102,7 +105,7 @@ bool mayStandFor(const Signer& one, const Signer& other) {
            });
 }
 
-// Itself, or through others.
+// Whether the authority has certified the certificate, itself or through other authorities.
 bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmark::X509Owner>& certificates) {
     constexpr int longestChain = 10;
     for (int length = 0; certificate && length < longestChain; ++length) {
@@ -117,9 +120,10 @@ bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmar
     return false;
 }
 
-// Some authorities give out several keys, for encryption, logging in and signatures, and a backup holds the
-// former ones, too: the first one signs, or a better one of the same name. An authority gives way to whom it
-// has certified. Nobody is chosen among several people, as the contract might bind the wrong one.
+// The key that signs. Some authorities give out several keys, for encryption, logging in and signatures, and
+// a backup holds the former keys, too: the first one signs, or a better one of the same person. An authority
+// gives way to those whom it has certified. Nobody is chosen among several people, as the contract might bind
+// the wrong one.
 std::optional<Signer> signerAmong(std::vector<Signer> signers,
                                   const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };
@@ -170,7 +174,7 @@ Pkcs12Content contentOf(Pkcs12Bags& bags) {
     return content;
 }
 
-// Null when the bytes are something else.
+// The container in these bytes; null when they are something else.
 quillmark::Pkcs12Owner containerIn(const std::string& bytes) {
     const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
     return quillmark::Pkcs12Owner(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
@@ -200,7 +204,7 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
 }
 
 std::string contentOfPem(const std::string& text, const char* kind) {
-    // Without this, an encrypted block would ask for its password on the terminal.
+    // Without this function, libcrypto would ask for the password of an encrypted block on the terminal.
     const auto noPassword = [](char*, int, int, void*) { return -1; };
     const quillmark::BioOwner memory = memoryOver(text);
     unsigned char* content = nullptr;
@@ -226,7 +230,7 @@ Pkcs12Content openPkcs12(const std::string& bytes,
         Pkcs12Bags bags(*container, password->c_str());
         if (bags.state == Pkcs12Bags::State::open) {
             Pkcs12Content content = contentOf(bags);
-            memoryLeft.throwIfShort();  // a key that wasn't read leaves the choice to another one
+            memoryLeft.throwIfShort();  // if a key wasn't read, the wrong one may have been chosen
             return content;
         }
         if (bags.state == Pkcs12Bags::State::costly) {

@@ -12,21 +12,21 @@
 
 namespace PDF_DigSign {
 
-// The whole input, from its start wherever it stands. Empty when it cannot be read.
+// The whole input from its start, whatever its current position. Empty when the input cannot be read.
 std::string readWhole(std::istream& in);
 
-// Null when there are more bytes than libcrypto can take.
+// Lets libcrypto read the bytes, which must outlive the result. Null when there are more than it can take.
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
-// What the first block of this kind (PEM_STRING_...) in a text holds; empty when there is none.
+// The content of the first block of this kind (PEM_STRING_...) in a text; empty when there is none.
 std::string contentOfPem(const std::string& text, const char* kind);
 
 enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
 
 struct Pkcs12Content {
-    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;  // with any other there is nothing else
-    quillmark::KeyOwner key = nullptr;               // the one that signs; null when there is none
-    quillmark::X509Owner certificate = nullptr;      // its own; null when it isn't there
+    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;  // with any other value, the rest is empty
+    quillmark::KeyOwner key = nullptr;               // the key that signs; null when there is none
+    quillmark::X509Owner certificate = nullptr;      // the key's certificate; null when there is none
     quillmark::X509StackOwner others = nullptr;
 };
 

@@ -11,7 +11,8 @@
 #include "platform/cryptoStartup.h"
 #include "platform/textEncoding.h"
 
-// A key, then a certificate around it: number, dates, name, extensions, and last the signature.
+// The certificate gets its number, dates and name first, then a new key and the extensions, and last the
+// signature by this key.
 
 namespace PDF_DigSign {
 
@@ -66,7 +67,8 @@ bool appendExtensions(X509* certificate, const char* usage, const std::string& s
             return false;
         }
     }
-    // Without the certificate: "email:move" would take the address out of the subject and not of the issuer.
+    // The certificate is left out of the context here: "email:move" would take the address out of its
+    // subject, but not out of its issuer.
     X509V3_set_ctx(&context, nullptr, nullptr, nullptr, nullptr, 0);
     return subjectAltName.empty() ||
            appendExtension(certificate, context, "subjectAltName", subjectAltName.c_str());

@@ -7,7 +7,8 @@
 #include "digsign/http/httpTransports.h"
 
 // The request is written by hand, and the reply is complete when the announced bytes are there: servers that
-// keep the connection open despite "Connection:close" would otherwise hold us up until the time limit.
+// keep the connection open despite "Connection:close" would otherwise keep the caller waiting until the time
+// limit.
 
 namespace le {
 
@@ -96,7 +97,8 @@ int HttpSocket::request(const char* headers, const Bytes& body, Bytes& response)
         }
         message += "Content-Length:" + std::to_string(body.size()) + "\r\nConnection:close\r\n\r\n";
         message.append(body.begin(), body.end());
-        // A server may answer before it has read everything.
+        // A failure to send everything doesn't matter: a server may answer before it has read the whole
+        // request.
         connection.send(message);
         return receiveReply(connection, limits_.bodyBytes, response);
     } catch (const std::exception&) {

@@ -10,17 +10,17 @@
 
 // Requests to time-stamp servers, OCSP responders and CRL distribution points by two independent transports:
 // the platform's HTTP client (http, https, proxies, redirects), and a plain socket (http only) for servers
-// that the first does not get along with. For the project's own sources.
+// that the first one cannot talk to. For the project's own sources.
 //
-// 0 is success, everything below a failure; nothing is thrown. Header texts are lines joined by "\r\n",
-// without a final line break.
+// The result 0 means success, a negative one failure; nothing is thrown. Header texts are lines joined by
+// "\r\n", without a final line break.
 namespace le {
 
 using Bytes = std::vector<unsigned char>;
 
 class PDFSIGNER_EXPORT HttpConnect {
 public:
-    // -2001 bad address, -1001 out of memory. Sends nothing yet.
+    // Notes the address and sends nothing yet. -2001 bad address, -1001 out of memory.
     int open(const std::string& url);
     void reset();
     const std::string& lastError() const { return lastError_; }
@@ -36,8 +36,8 @@ public:
     explicit HttpWinInet(const quillmark::HttpLimits& limits, bool staysWithServer = false)
         : limits_(limits), staysWithServer_(staysWithServer) {}
 
-    // A POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other than
-    // 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
+    // Sends a POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other
+    // than 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
     // Why the last request failed, for people.
     const std::string& failureText() const { return failureText_; }
@@ -52,9 +52,9 @@ class PDFSIGNER_EXPORT HttpSocket {
 public:
     explicit HttpSocket(const quillmark::HttpLimits& limits) : limits_(limits) {}
 
-    // -2001 bad address, -1003 https, -1004 unknown host.
+    // Looks up the host. -2001 bad address, -1003 https, -1004 unknown host.
     int open(const std::string& url);
-    // A POST. -2002 not open, -1006 no connection, -2004 cut off, too slow or too large, -1002 no
+    // Sends a POST. -2002 not open, -1006 no connection, -2004 cut off, too slow or too large, -1002 no
     // Content-Length or 0, -1001 status other than 200.
     int request(const char* headers, const Bytes& body, Bytes& response);
     void reset();
@@ -62,17 +62,17 @@ public:
 private:
     quillmark::HttpLimits limits_;
     std::string host_, path_, port_;
-    std::vector<quillmark::SocketAddress> addresses_;  // none: not open
+    std::vector<quillmark::SocketAddress> addresses_;  // empty: not open
 };
 
-// One whole exchange; true with a reply that is not empty.
+// Each of these functions does one whole exchange; true with a reply that is not empty.
 PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
                                     Bytes& response);
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
                                    Bytes& response,
                                    const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
-// By the first transport that gets a reply; the second one is for servers that refuse the first at once.
-// `failure` receives an English sentence when none does.
+// Does one exchange by the first transport that gets a reply; the second one is for servers that refuse the
+// first at once. `failure` receives an English sentence when neither gets a reply.
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
                         std::string* failure = nullptr,
                         const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);

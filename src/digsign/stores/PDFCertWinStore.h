@@ -24,26 +24,25 @@ public:
     PDFCertWinStoreImpl* getCertWinStoreImpl() const;
 
     // Imports a PKCS#12 container into the personal store, its CA certificates included. `cert` receives the
-    // one with the key.
+    // certificate with the key.
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 
     // `sha1Hex` is the text of PDFCert::getHashHex(); there may be colons and blanks between its digits.
     bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
-    // Those whose subject contains `name`, all for an empty one. The result is their number.
+    // Finds the certificates whose subject contains `name`, or all when it is empty. Returns their number.
     int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);
-    // The user chooses in the dialog that the application brings; false without one (see
+    // Lets the user choose in the dialog that the application brings; false without a dialog (see
     // certificateDialogs.h).
     bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
                   void* parentWindow, int storeType);
 
     // Appends `cert` and its issuers, as far as the stores have them. 0: incomplete; 1: complete; 2:
-    // complete, and the last one is a trusted root. Dates and revocation are the business of
-    // PDFCert::getChain().
+    // complete, and the last one is a trusted root. PDFCert::getChain() also judges dates and revocation.
     int getCertChain(std::vector<PDFCert>& chain, PDFCert& cert);
     int isTrusted(PDFCert& cert, int storeType);  // 1 when the store has exactly this certificate, else 0
 
-    // These find nothing and have no effect.
+    // The next three functions find nothing and have no effect.
     bool addCert(const PDFCert&, PDFCert&);
     bool getByIssuer(PDFCert&, const std::u16string&, const std::string&, int);
     int getAllCerts(std::vector<PDFCert>&, int);

@@ -50,7 +50,7 @@ bool hash(const TokenBytes& data, int kind, AmanoDigest& digest) {
 }
 
 template <std::size_t size>
-void setText(char (&field)[size], const std::string& text) {  // shorter than the field
+void setText(char (&field)[size], const std::string& text) {  // the text must be shorter than the field
     std::copy_n(text.c_str(), text.size() + 1, field);
 }
 

@@ -20,7 +20,7 @@ public:
     PDFAmanoTimeStamp& operator=(const PDFAmanoTimeStamp& other);
 
     void OnImplementts() const override;  // no effect
-    // Stamps `data` itself.
+    // Stamps `data`; `digest` and `nonce` are not used.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;

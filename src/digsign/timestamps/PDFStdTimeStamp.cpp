@@ -23,7 +23,7 @@ public:
     std::string url, userId, password;
     int hashType;
     std::string failure;
-    Bytes token;  // the last one
+    Bytes token;  // of the last request
 };
 
 namespace {
@@ -44,7 +44,8 @@ PDFStdTimeStamp::PDFStdTimeStamp(const std::string& url, const std::string& user
     : TimeStamp(hashType), impl_(std::make_shared<PDFStdTimeStampImpl>(url, userId, password, hashType)) {
     quillmark::startCrypto();
 }
-// By assignment, which keeps the hash type; the base's copy would ask for digests that the settings refuse.
+// The base is copied by assignment, which keeps the hash type: its copy constructor would ask for digests
+// that the settings refuse.
 PDFStdTimeStamp::PDFStdTimeStamp(const PDFStdTimeStamp& other) : TimeStamp(), impl_(other.impl_) {
     TimeStamp::operator=(other);
 }
@@ -97,7 +98,7 @@ std::vector<PDFCert> PDFStdTimeStamp::certificates() const {
     return certificatesIn(impl_->token);
 }
 
-// Sends the digest size that LeImplementts() does not, and no credentials.
+// Sends a digest of the size that LeImplementts() doesn't use, and no credentials.
 void PDFStdTimeStamp::OnImplementts() const {
     constexpr const char* file = "response.tsr";
     std::remove(file);

@@ -29,7 +29,8 @@ using Span = std::span<const unsigned char>;
 
 constexpr unsigned char sequence = 0x30, integer = 0x02;
 
-// TimeStampReq up to the digest: version 1 and the algorithm. Behind the digest come nonce and certReq.
+// The start of a TimeStampReq, up to the digest: version 1 and the algorithm. Behind the digest come nonce
+// and certReq.
 constexpr unsigned char sha1Request[] = {0x30, 0x31, 2,    1,    1, 0x30, 0x1F, 0x30, 7,
                                          6,    5,    0x2B, 0x0E, 3, 2,    0x1A, 4,    20};
 constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0x4F, 0x30, 0x0B, 6, 9,
@@ -82,7 +83,7 @@ std::unique_ptr<SignedData> read(const Bytes& token) {
     return quillmark::decodingCost(der) <= quillmark::mostCostOfAnswer ? SignedData::read(der) : nullptr;
 }
 
-// What a reply without a token says.
+// Why a reply has no token, as an English sentence.
 std::string refusalIn(const Bytes& reply) {
     const unsigned char* position = reply.data();
     const quillmark::TimeStampResponseOwner parsed(
@@ -188,7 +189,8 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 }
 
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
-    // An authority with a key that we don't know may be right. Without its certificate nobody can tell.
+    // A token that can't be judged passes, since the authority may use a kind of key that is unknown here.
+    // Without the authority's certificate nobody could ever judge it.
     const auto signedData = read(token);
     CMS_SignerInfo* const signer = signedData ? signedData->signerInfo() : nullptr;
     if (!signer ||
@@ -219,7 +221,8 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     if (!returned) {
         return true;
     }
-    // As INTEGERs, so that a first byte of 0x80 or more is a negative number on both sides.
+    // The nonces are compared as INTEGERs, so that a first byte of 0x80 or more is a negative number on both
+    // sides.
     const auto sent = sentNonce(nonce);
     Bytes encoded = {integer, 8};
     encoded.insert(encoded.end(), sent.begin(), sent.end());

@@ -29,21 +29,22 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
-// Whether the token is one for this digest, and for the nonce if it has any. One that an authority has not
-// signed, or not within the dates of its certificate, is none.
+// Whether the token is a time stamp for this digest, and for the nonce if it has one. An authority must have
+// signed the token, within the dates of its certificate.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 
-// False when its authority signs in a way that we don't know.
+// False when the token's authority signs in a way that is unknown here.
 bool canBeJudged(const std::vector<unsigned char>& token);
 
-// Whether it tells the time that our clock shows, more or less.
+// Whether the token tells the time that this computer's clock shows, more or less.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
 
-// Its authority's first; none when nobody can tell whose that is.
+// The certificates in the token, that of its authority first; none when nobody can tell which one that is.
 std::vector<PDFCert> certificatesIn(const std::vector<unsigned char>& token);
 
-// Whether its authority stands below a trusted root, by the certificates that are there.
+// Whether the certificates in the token and in the user's stores lead from the token's authority to a trusted
+// root.
 bool isTokenTrusted(const std::vector<unsigned char>& token);
 
 }  // namespace PDF_DigSign

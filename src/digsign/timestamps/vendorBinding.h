@@ -15,7 +15,8 @@ bool findEntry(void* library, const char* name, Function*& entry) {
     return entry != nullptr;
 }
 
-// The text of a field that a foreign library may have filled to the brim.
+// The text of a field that a foreign library may have filled without leaving room for the final zero
+// character.
 template <std::size_t size>
 std::string textOf(const char (&field)[size]) {
     return std::string(field, strnlen(field, size));

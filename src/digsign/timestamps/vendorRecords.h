@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// What the client libraries of the two commercial time-stamp services are called with. These are C
+// The functions of the client libraries of the two commercial time-stamp services, and their parameters: C
 // structures with native pointers. `reserved` parts belong to the libraries: we hand them over zeroed, and
 // they are generous, since a library may fill more than it documents. Texts end with a zero character.
 extern "C" {
@@ -57,7 +57,7 @@ int tslib_pfu_tsreq(const unsigned char* request, int requestLength, unsigned ch
 int tslib_decode_tsr(const PfuReply* reply, PfuTokenInformation* information, unsigned char* token,
                      int capacity, int* length, PfuError* error);
 int tslib_pfu_confirm(const char* receipt, const char* serial, int zero, PfuError* error);
-// These two return 1 on success.
+// The next two functions return 1 on success.
 int tslib_decode_tst(const PfuToken* token, PfuTokenInformation* information, PfuError* error);
 int tslib_get_cert(const unsigned char* token, int tokenLength, int index, unsigned char* certificate,
                    int capacity, int* length, PfuError* error);
@@ -102,7 +102,7 @@ struct AmanoInformation {
 int ASDTSTHashInitEx(void** context, int hashKind);
 int ASDTSTHashUpdateEx(void* context, const unsigned char* data, int length);
 int ASDTSTHashFinalEx(void* context, AmanoDigest* digest);
-// 1900 is a success, too.
+// The result 1900 means success, too.
 int ASDTSTCreateTimeStampTokenEx(void* creationContext, const AmanoService* service,
                                  const AmanoRequest* request, AmanoOutput* token);
 int ASDTSTVerifyTimeStampTokenEx(const AmanoToken* token, const AmanoDigest* digest, int zero1, int zero2);

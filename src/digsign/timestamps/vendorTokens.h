@@ -6,8 +6,8 @@
 #include "digsign/export.h"
 
 // Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. For
-// the library's own sources. Without the library, and for a token of more than 12,000 bytes, nothing is
-// known.
+// the library's own sources. Without the library, and for a token of more than 12,000 bytes, every function
+// fails.
 namespace PDF_DigSign {
 
 using TokenBytes = std::vector<unsigned char>;
@@ -21,12 +21,13 @@ PDFSIGNER_EXPORT bool bindAmanoLibrary();
 PDFSIGNER_EXPORT bool checkPfuToken(const TokenBytes& token, const TokenBytes& data);
 PDFSIGNER_EXPORT bool checkAmanoToken(const TokenBytes& token, const TokenBytes& data);
 
-// When the PFU library refuses the token, `text` is what it says and the result false.
+// `text` receives the time. When the PFU library refuses the token, `text` is its message and the result
+// false.
 PDFSIGNER_EXPORT bool getPfuTokenTime(const TokenBytes& token, std::string& text);
 PDFSIGNER_EXPORT bool getAmanoTokenTime(const TokenBytes& token, std::string& text);
 
-// 1 with a certificate in DER, 0 behind the last one, -1 on failure. An Amano token has one certificate, and
-// every other index is a failure.
+// Gets a certificate in DER. Returns 1 on success, 0 behind the last certificate, -1 on failure. An Amano
+// token has one certificate, and every other index is a failure.
 PDFSIGNER_EXPORT int getPfuTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 PDFSIGNER_EXPORT int getAmanoTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 

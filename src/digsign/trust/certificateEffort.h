@@ -6,13 +6,15 @@
 
 namespace PDF_DigSign {
 
-// What all certificates of one verification may cost together: strangers chose them, and the servers that
-// they name. While one of these exists, it counts what its thread finds out about certificates, and one that
-// is made meanwhile joins it. Without any, each question has limits of its own.
+// A limit for what all certificates of one verification may cost together: strangers chose the certificates
+// and the servers that they name. While a CertificateEffort exists, it counts the work that its thread does
+// on certificates. Another one that is made meanwhile shares its limits. Without any, each question has
+// limits of its own.
 class PDFSIGNER_EXPORT CertificateEffort {
 public:
     CertificateEffort();
-    explicit CertificateEffort(std::chrono::milliseconds ofServers);  // which may take only so long
+    // `ofServers` is the longest time that servers may take.
+    explicit CertificateEffort(std::chrono::milliseconds ofServers);
     ~CertificateEffort();
     CertificateEffort(const CertificateEffort&) = delete;
     CertificateEffort& operator=(const CertificateEffort&) = delete;

@@ -33,8 +33,8 @@ bool isForDocuments(const ASN1_OBJECT* usage) {
     return known == NID_anyExtendedKeyUsage || known == NID_email_protect || isAmong(documentSigning, usage);
 }
 
-// Whether a qualified certificate only tells what it is. Others say how much a contract may be worth, or
-// something that nobody here knows.
+// Whether the statements in a qualified certificate only inform. Other statements limit how much a contract
+// may be worth, or are unknown here.
 bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
     constexpr std::string_view informative[] = {
         "1.3.6.1.5.5.7.11.1",  // how its name is to be read
@@ -46,10 +46,11 @@ bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
         "0.4.0.1862.1.6",  // for a signature, a seal or a web site, as its usages say, too
         "0.4.0.1862.1.7",  // by the law of a country
     };
-    constexpr std::size_t mostBytes = 10'000;  // honest ones have a few hundred
+    constexpr std::size_t mostBytes = 10'000;  // honest statements have a few hundred
     const auto bytes = quillmark::bytesOfAsn1(qcStatements);
     const unsigned char* start = bytes.data();
-    // The statements are written like algorithms: a number each, and what belongs to it.
+    // The statements can be read as algorithms, which have the same form: an object identifier and its
+    // parameters.
     const quillmark::CryptoOwner<X509_ALGORS,
                                  [](X509_ALGORS* list) { sk_X509_ALGOR_pop_free(list, X509_ALGOR_free); }>
         statements(bytes.size() <= mostBytes
@@ -83,10 +84,10 @@ bool hasWeakKey(const X509& certificate) {
     const EVP_PKEY* const key = X509_get0_pubkey(&certificate);
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_NONE;
     if (kind == EVP_PKEY_DH || kind == EVP_PKEY_DHX) {
-        return false;  // nobody signs with it, and checking it can take long
+        return false;  // nobody signs with such a key, and checking it can take long
     }
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
-        constexpr int smallestStrength = 80;  // as the smallest RSA key
+        constexpr int smallestStrength = 80;  // that of the smallest RSA key
         const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
             key ? EVP_PKEY_CTX_new_from_pkey(nullptr, const_cast<EVP_PKEY*>(key), nullptr) : nullptr);
         // libcrypto's check comes last: it computes with numbers of any size.
@@ -107,14 +108,14 @@ struct Purposes {
     bool documents, timeStamps;
 };
 
-// What the certificate may be used for by its extended key usage. All that it doesn't limit is allowed.
+// The purposes that the certificate's extended key usage allows; both when the certificate has none.
 Purposes purposesOf(const X509& certificate) {
     int critical = 0;
     const quillmark::CryptoOwner<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> usages(
         static_cast<EXTENDED_KEY_USAGE*>(
             X509_get_ext_d2i(&certificate, NID_ext_key_usage, &critical, nullptr)));
     if (!usages) {
-        const bool isUnlimited = critical == -1;  // there are none; others are damaged
+        const bool isUnlimited = critical == -1;  // -1: there is no such extension; else it is damaged
         return {isUnlimited, isUnlimited};
     }
     bool isForDocument = false, hasOtherUse = false, stamps = false;
@@ -131,7 +132,7 @@ Purposes purposesOf(const X509& certificate) {
 }  // namespace
 
 bool maySign(const X509& certificate) {
-    // All bits when the certificate states no usage, none when it is damaged.
+    // X509_get_key_usage() gives all bits when the certificate states no usage, and none when it is damaged.
     return (X509_get_key_usage(const_cast<X509*>(&certificate)) &
             (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION)) &&
            purposesOf(certificate).documents;
@@ -139,7 +140,8 @@ bool maySign(const X509& certificate) {
 
 bool mayIssueFor(const X509& issuer, const X509& certificate) {
     const Purposes wanted = purposesOf(certificate), allowed = purposesOf(issuer);
-    // Asked as whoever judges a time stamp asks: a certificate may serve for both.
+    // The authority of a time stamp is checked by the same call (SignedData::judgeStamp()). A certificate may
+    // serve for documents and time stamps alike.
     const bool stamps =
         X509_check_purpose(const_cast<X509*>(&certificate), X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1;
     return (!stamps || allowed.timeStamps) &&
@@ -153,7 +155,7 @@ bool isStrong(const X509& certificate) {
 bool isForgeable(const X509_ALGOR& algorithm) {
     const int kind = OBJ_obj2nid(algorithm.algorithm);
     int digest = NID_undef;
-    if (kind == NID_rsassaPss) {  // names its digest apart
+    if (kind == NID_rsassaPss) {  // PSS names its digest among the parameters
         const quillmark::CryptoOwner<RSA_PSS_PARAMS, RSA_PSS_PARAMS_free> parameters(
             static_cast<RSA_PSS_PARAMS*>(
                 ASN1_TYPE_unpack_sequence(ASN1_ITEM_rptr(RSA_PSS_PARAMS), algorithm.parameter)));

@@ -1,27 +1,28 @@
 #pragma once
 
-// What a certificate must be like to count; for the library's own sources.
+// The rules that a certificate must meet to count; for the library's own sources.
 
 #include <openssl/x509.h>
 
 namespace PDF_DigSign {
 
-// Whether its authority gave it out for signing documents. Certificates of servers, programs and time stamps
-// sign only when they say that they are for documents or mail as well.
+// Whether the certificate was given out for signing documents. Certificates of servers, programs and time
+// stamps sign only when they say that they are for documents or mail as well.
 bool maySign(const X509& certificate);
 
-// Whether the purposes of an authority include that of a certificate below it. One that is only trusted with
-// servers could else make a signer or a time of its choice.
+// Whether the purposes of an authority include that of a certificate below it. Otherwise an authority that is
+// only trusted with servers could make signers and time stamps of its choice.
 bool mayIssueFor(const X509& issuer, const X509& certificate);
 
 // False when the key is so weak that others can sign with it, and when the certificate makes a demand that we
 // don't know.
 bool isStrong(const X509& certificate);
 
-// Whether such a signature proves nothing, because anybody can make two texts with the same digest.
+// Whether a signature by this algorithm proves nothing, because anybody can make two texts with the same
+// digest.
 bool isForgeable(const X509_ALGOR& algorithm);
 
-// Whether the issuer's key has signed the certificate. False also when that proves nothing.
+// Whether the issuer's key has signed the certificate. False also when the signature isForgeable().
 bool isSignedBy(const X509& certificate, const X509& issuer);
 
 }  // namespace PDF_DigSign

@@ -15,9 +15,9 @@
 #include "digsign/trust/sharedEffort.h"
 #include "platform/keystore/keyStore.h"
 
-// From the certificate upwards: is this one the top? If not, which candidate issued it? A name alone proves
-// nothing, since anybody can put any name into a certificate. An authority may have several certificates,
-// from itself and from others, so every way is tried until one ends at a trusted root.
+// The search goes upwards from the certificate: is this one the top? If not, which candidate issued it? A
+// name alone proves nothing, since anybody can put any name into a certificate. An authority may have several
+// certificates, from itself and from others, so every way is tried until one ends at a trusted root.
 
 namespace PDF_DigSign {
 
@@ -35,38 +35,40 @@ bool isSelfIssued(const X509* certificate) {
 
 struct Step {
     X509Owner certificate;
-    std::vector<X509Owner> issuers = {};  // that may have issued it, by their names
+    std::vector<X509Owner> issuers = {};  // certificates with the name of its issuer
     std::size_t next = 0;
 };
 
-// In bytes; 0 when there is none.
+// The size of an extension in bytes; 0 when there is none.
 std::int64_t sizeOfExtension(const X509* certificate, int type) {
     const int place = X509_get_ext_by_NID(certificate, type, -1);
     return place < 0 ? 0 : ASN1_STRING_length(X509_EXTENSION_get_data(X509_get_ext(certificate, place)));
 }
 
-// Some authorities may only certify the names of one organisation.
+// Whether the issuer may certify all names on the way: some authorities may certify only those of one
+// organisation.
 bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
     int critical = 0;
     const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
         static_cast<NAME_CONSTRAINTS*>(X509_get_ext_d2i(issuer, NID_name_constraints, &critical, nullptr)));
     if (!constraints) {
-        return critical == -1;  // there are none; others are damaged
+        return critical == -1;  // -1: there is no such extension; else it is damaged
     }
-    // Each constraint may read all names, and no limit of time interrupts that. Honest ones need a tenth.
+    // libcrypto may compare each constraint with all names, and no time limit interrupts that. Honest
+    // certificates need a tenth of this work.
     constexpr std::int64_t mostWork = 1'000'000'000;
     const std::int64_t size = sizeOfExtension(issuer, NID_name_constraints);
     return std::ranges::all_of(way, [&](const Step& step) {
         X509* const member = step.certificate.get();
-        X509_check_purpose(member, -1, 0);  // else the check misses the alternative names
+        X509_check_purpose(member, -1, 0);  // without this call, the check misses the alternative names
         return !time.isOver() && ((&step != &way.front() && isSelfIssued(member)) ||
                                   (size * i2d_X509(member, nullptr) <= mostWork &&
                                    NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK));
     });
 }
 
-// Some authorities answer only for certificates that state one of their policies. All others needn't state
-// any.
+// Whether the way keeps to the policies that its authorities demand. Some authorities vouch only for
+// certificates that state one of their policies. Below all others, certificates needn't state any.
 bool meetsPolicies(const std::vector<Step>& way) {
     const quillmark::X509StackOwner chain(sk_X509_new_null());
     bool areConstrained = false;
@@ -84,7 +86,7 @@ bool meetsPolicies(const std::vector<Step>& way) {
     if (!areConstrained) {
         return true;
     }
-    // libcrypto sorts them anew for each one. Honest chains have a few kilobytes.
+    // libcrypto sorts all policies anew for each of them. Those of honest chains have a few kilobytes.
     constexpr std::int64_t largestPolicies = 32'000;
     if (size > largestPolicies) {
         return false;
@@ -114,13 +116,15 @@ public:
         }
     }
 
-    // With an instant only through authorities that are valid then.
+    // Searches the best way to a root. With an instant, the way leads only through authorities that count
+    // then.
     FoundChain find(X509& start, std::optional<std::int64_t> instant) {
         instant_ = instant;
         best_ = {};
         std::vector<Step> way;
         enter(way, start);
-        // Always on with the last member's next issuer; back to the one before when there is no more.
+        // The way goes on with the next issuer of its last member, or goes back by one member when no issuer
+        // is left.
         while (!way.empty() && best_.verdict != 2 && !time_.isOver()) {
             X509* const issuer = nextIssuer(way);
             if (issuer) {
@@ -139,7 +143,7 @@ private:
         }
     }
 
-    // As in FoundChain; 0 for all that are no roots.
+    // The verdict of FoundChain on a chain that ends here; 0 for certificates that are no roots.
     int verdictOfRoot(const X509& certificate) const {
         return !isSelfIssued(&certificate)            ? 0
                : roots_.contains(certificate)         ? 2
@@ -147,21 +151,24 @@ private:
                                                       : 0;
     }
 
-    // Who trusts a root trusts its key: what that certified before the root was renewed counts, too.
+    // Whether the issuer is valid at the instant, or is a trusted root that was renewed since: who trusts a
+    // root trusts its key, and so also what this key certified before.
     bool countsAt(const X509& issuer, std::int64_t instant) const {
         const std::int64_t now = std::time(nullptr);
         return isValidAt(issuer, instant) ||
                (instant < now && isValidAt(issuer, now) && isSelfIssued(&issuer) && roots_.contains(issuer));
     }
 
-    // An intermediate authority has to say that it is one. Old roots don't.
+    // Whether the certificate is that of an authority. Intermediate authorities have to say so; old roots
+    // don't.
     bool isAuthority(X509* certificate) const {
         constexpr int byConstraints = 1;
         const int kind = X509_check_ca(certificate);
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // Roots first: others may have certified the same authority, and taken that back.
+    // All known certificates with this name, those of roots first: another authority may have certified the
+    // same key, and revoked that certificate.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -176,7 +183,7 @@ private:
                 return X509_cmp(issuer.get(), PDFCertImpl::of(avoided).certificate.get()) == 0;
             });
         }
-        std::stable_partition(  // clang 14 can't compile that of std::ranges
+        std::stable_partition(  // clang 14 can't compile the one of std::ranges
             issuers.begin(), issuers.end(),
             [](const X509Owner& issuer) { return isSelfIssued(issuer.get()); });
         return issuers;
@@ -195,7 +202,7 @@ private:
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
-    // The first complete way, or else the longest, unless a better one comes.
+    // Keeps this way if it is the best so far: the first with the best verdict, or else the longest.
     void keep(const std::vector<Step>& way, int verdict) {
         if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
             best_.verdict = verdict;
@@ -206,17 +213,17 @@ private:
         }
     }
 
-    // Null when there is none, or none that there is time for.
+    // The next certificate that has issued the last one; null when there is none, or no time to look for it.
     X509* nextIssuer(std::vector<Step>& way) {
         Step& last = way.back();
         while (way.size() < longestChain && last.next < last.issuers.size()) {
             X509* const candidate = last.issuers[last.next++].get();
-            // Thousands of certificates of one name must not keep anybody busy.
+            // Thousands of certificates with one name must not keep the search busy.
             if (checks_ == 0 || time_.isOver()) {
                 return nullptr;
             }
             --checks_;
-            // The names last: each may be compared with thousands of others.
+            // The names are checked last, because each may be compared with thousands of constraints.
             if (mayIssue(candidate, way) && isSignedBy(*last.certificate, *candidate) &&
                 permitsNamesOf(candidate, way, time_)) {
                 return candidate;
@@ -243,7 +250,8 @@ private:
 
     const std::vector<PDFCert>& avoided_;
     const KeyStore roots_{StoreKind::trustedRoots};
-    const quillmark::OwnCertificates& own_ = SharedEffort::current().ownCertificates();  // before time counts
+    // The user's certificates are read before the time is counted.
+    const quillmark::OwnCertificates& own_ = SharedEffort::current().ownCertificates();
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;
     FoundChain best_;
@@ -254,8 +262,8 @@ private:
     int checks_ = 2000;
 };
 
-// The certificate of a stranger must not make us call any address. What he says about revocation is unknown
-// then.
+// Whether a certificate below an untrusted root names no servers for its revocation. If it names any, its
+// revocation stays unknown: a stranger's certificate must not make us call any address.
 bool needsNoCheck(const PDFCert& certificate) {
     PDFCertImpl& content = PDFCertImpl::of(certificate);
     if (!respondersOf(*content.certificate).areNamed && !listsOf(*content.certificate, {}).areNamed) {
@@ -301,14 +309,15 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
         if (!found.isInDate) {
             return 0;
         }
-        // The root vouches for itself.
+        // The root isn't asked about, because it vouches for itself.
         for (std::size_t index = 0; checkRevocation && index + 1 < members.size(); ++index) {
             const auto isGoodAt = [&](const char* time, int flags) {
                 return members[index].checkCRL(time, cacheFolder, directoryServers, &members[index + 1],
                                                &members, flags, ocspNoNonce);
             };
             if (found.verdict == 2 ? !isGoodAt(date, fetchFlags) : !needsNoCheck(members[index])) {
-                constexpr int forStamp = 2;  // then a harmless revocation doesn't count for what is older
+                // With this flag and so early a date, a revocation without harm to the key doesn't count.
+                constexpr int forStamp = 2;
                 if (found.verdict == 2 && index > 0 && isGoodAt("19700102000000Z", fetchFlags | forStamp)) {
                     replaced.push_back(members[index]);
                 }
@@ -318,7 +327,7 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
         return found.verdict;
     };
     const int verdict = judge(chain);
-    // Such an authority may have another certificate for the same key.
+    // An authority that was revoked so may have another certificate for the same key.
     constexpr std::size_t mostReplaced = 4;
     for (std::size_t count = 1; count == replaced.size() && count <= mostReplaced; ++count) {
         if (std::vector<PDFCert> other; judge(other) == 2) {

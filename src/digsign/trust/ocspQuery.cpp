@@ -13,7 +13,8 @@
 #include "platform/cryptoObjects.h"
 #include "platform/decodingCost.h"
 
-// Who may answer: the issuer itself, or a responder to whom the issuer has given a certificate for it.
+// An answer counts when it is signed by the issuer itself, or by a responder to whom the issuer has given a
+// certificate for this purpose.
 
 namespace PDF_DigSign {
 
@@ -54,7 +55,7 @@ ResponseOwner responseIn(const std::string& reply) {
                              : nullptr);
 }
 
-// What servers say that take no nonce.
+// Whether the response is one that servers give when they accept no nonce.
 bool isRefusal(const ResponseOwner& response) {
     const int status = response ? OCSP_response_status(response.get()) : -1;
     return status == OCSP_RESPONSE_STATUS_UNAUTHORIZED || status == OCSP_RESPONSE_STATUS_MALFORMEDREQUEST;
@@ -63,8 +64,8 @@ bool isRefusal(const ResponseOwner& response) {
 bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
                      quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
-    // The issuer need not be a root. Of old signatures it may have expired, and still answers for them. What
-    // the certificates demand is judged with the chain, and below.
+    // The issuer need not be a root. When the signature is old, the issuer may have expired, but it still
+    // answers for its certificates. Critical extensions are judged with the chain, and by isStrong() below.
     constexpr unsigned long flags =
         X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME | X509_V_FLAG_IGNORE_CRITICAL;
     if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||
@@ -87,12 +88,14 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
         return true;
     }
     responder = quillmark::shared(signer);
-    // Nobody vouches for himself, except a root. A key may have many certificates.
+    // Nobody vouches for himself: the responder must not have the key of the certificate in question. The
+    // keys are compared, since a key may have many certificates.
     return EVP_PKEY_eq(X509_get0_pubkey(signer), X509_get0_pubkey(&certificate)) != 1 &&
            isValidAt(*signer, std::time(nullptr)) && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
-// A new answer may still repeat old knowledge, which tells what happened before. Nobody knows the future.
+// Whether the answer says nothing about the date. A new answer may repeat old knowledge, which only tells
+// what happened before. An answer that claims to be from the future isn't believed.
 bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
                      std::optional<std::int64_t> date) {
     const auto made = quillmark::secondsOfAsn1(thisUpdate), end = quillmark::secondsOfAsn1(nextUpdate);
@@ -101,8 +104,8 @@ bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALI
             !(date && *made >= *date));
 }
 
-// Most public servers make their answers in advance, without the nonce of anybody's question, and large
-// authorities for a week.
+// Whether the answer is new enough. Most public servers make their answers in advance, without the nonce of
+// anybody's question, and large authorities make them for a week.
 bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
            ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
     constexpr int sameNonce = 1, otherNonce = 0;
@@ -119,8 +122,8 @@ std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// Some servers tell since when they keep certificates that have expired; all others are trusted to know them,
-// unless they answer "unknown".
+// Whether the server still knows the certificate. Some servers say since when they keep certificates that
+// have expired. All others are trusted to know them, unless they answer "unknown".
 bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(thisUpdate);
@@ -145,7 +148,7 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
         return OcspAnswer::none;
     }
 
-    // Asked once for all signatures by this certificate.
+    // The server is asked once for all signatures by this certificate.
     auto& [asked, reply] =
         SharedEffort::current().answers[address + std::string(question.begin(), question.end())];
     if (!asked) {

@@ -16,9 +16,10 @@
 #include "platform/asn1Values.h"
 #include "platform/textEncoding.h"
 
-// First one OCSP responder after the other, then the CRL addresses, until somebody gives an answer that the
-// issuer stands for. Whatever else happens means "could not be checked", never "not revoked". Only a delta
-// list may be missing: a complete one holds until its end, and many name theirs where nobody outside gets it.
+// The OCSP responders are asked first, one after the other, then the CRL addresses, until one gives an answer
+// that the issuer stands for. Everything else means "could not be checked", never "not revoked". Only a delta
+// list may be missing: a complete list holds until its end, and many authorities name an address for delta
+// lists that nobody outside can reach.
 
 namespace PDF_DigSign {
 
@@ -45,7 +46,7 @@ X509& x509(const PDFCert& certificate) {
     return *PDFCertImpl::of(certificate).certificate;
 }
 
-// Who has certified the issuer; null when he isn't among these.
+// The member of the chain that has certified the issuer; null when there is none.
 PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
     const auto found = std::ranges::find_if(chain, [&](const PDFCert& member) {
         return member.getX509() && isStrong(x509(member)) && isSignedBy(issuer, x509(member));
@@ -53,8 +54,10 @@ PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
     return found == chain.end() ? nullptr : &*found;
 }
 
-// An authority that has changed its key may sign all its lists with the new one. That has to be certified by
-// the same certifier: others below the same root may be trusted with less. Nobody vouches for himself.
+// The certificates for other keys of the issuer. An authority that has changed its key may sign all its lists
+// with the new one. The same certifier must have certified the new key, because other authorities below the
+// same root may be trusted with less. The key of the certificate in question is left out: nobody vouches for
+// himself.
 std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
     constexpr int byConstraints = 1;
     std::vector<PDFCert> found;
@@ -69,7 +72,7 @@ std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, c
     return found;
 }
 
-// For a server that we can do without.
+// The limits for a server whose answer isn't necessary.
 quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits) {
     constexpr std::chrono::milliseconds patience(3000);
     limits.connect = std::min(limits.connect, patience);
@@ -77,21 +80,23 @@ quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits) {
     return limits;
 }
 
-// None for what isn't from the issuer.
+// The time when the list was made; nothing when the issuer hasn't signed it.
 std::optional<std::int64_t> madeWhen(const RevocationList& list) {
     return list.head ? quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(list.head.get())) : std::nullopt;
 }
 
-// The lists in which one issuer tells whom he has revoked.
+// The revocation lists of one issuer.
 struct IssuerLists {
     const X509& issuer;
     ListCache cache;
     bool allowLdap;
     const std::string& servers;
-    bool isOtherKey = false;  // with which he may sign separate lists for other certificates
+    // Whether `issuer` has another key than the issuer of the certificates that are looked up. This key may
+    // also sign separate lists for certificates of its own.
+    bool isOtherKey = false;
 
-    // What `judge` makes of the newest list that is of use: of those that were kept, and only when they are
-    // of none, of those that the servers have now. One server may be behind the others.
+    // The verdict of `judge` on the newest useful list. Kept lists are looked at first. Only when none of
+    // them is useful are the servers asked; then all web servers are, because one may be behind the others.
     template <typename Judge>
     ListVerdict newestVerdict(std::map<std::string, std::vector<RevocationList>>& known,
                               const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
@@ -149,7 +154,8 @@ struct IssuerLists {
             });
     }
 
-    // For a certificate that the list has nothing against. `useless`: it was kept, and there is a newer one.
+    // Asks the delta lists about a certificate that the complete list doesn't revoke. `useless`: the complete
+    // list comes from the cache, and there is a newer one.
     ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
                             const RevocationTime& time) const {
         bool isOld = false;
@@ -164,13 +170,16 @@ struct IssuerLists {
                                                : ListVerdict::notRevoked;
     }
 
-    // Whether a responder still answers for the issuer. One who names no list of his own may stand in that of
-    // the certificate. Somebody may withhold the list; then only a warning counts.
+    // Whether the responder's own certificate isn't revoked. A responder that names no lists of its own may
+    // stand in those of the certificate in question. When no list can be had, somebody may be withholding it:
+    // then only a warning of the responder counts.
     bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate) const {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;
         if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.areNamed) {
-            return true;  // such certificates live for a short time, or nobody tells anything
+            // A certificate with this extension is valid for a short time only. Without any list there is
+            // nothing to ask.
+            return true;
         }
         const ListVerdict verdict = lookUp(responder, lists.addresses, {});
         return verdict == ListVerdict::notRevoked ||
@@ -192,7 +201,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
         converted(directoryServers ? directoryServers : "", quillmark::narrowEncoding(), "UTF-8");
     const RevocationSources lists = listsOf(*certificate, servers);
     if (!responders.areNamed && !lists.areNamed) {
-        return true;  // this issuer does not tell
+        return true;  // this issuer tells nothing about revocation
     }
 
     source = noSource;
@@ -214,7 +223,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
             source = fromOcsp;
-            if (answer == OcspAnswer::revokedOrUnknown) {  // which a kept list may not tell yet
+            if (answer == OcspAnswer::revokedOrUnknown) {  // a kept list may not know it yet
                 std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
             }
             return answer == OcspAnswer::good;

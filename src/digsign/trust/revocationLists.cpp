@@ -27,7 +27,7 @@ namespace {
 
 constexpr auto longestKept = std::chrono::hours(6);
 
-// Without an end nobody could tell an old list from the last one.
+// A list that states no end counts for a month only: nobody could tell an old one from the last one.
 bool isOutdated(const X509_CRL& list) {
     constexpr std::int64_t longestWithoutEnd = 31 * 24 * 60 * 60;
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
@@ -42,7 +42,7 @@ struct Element {
     std::string_view whole = {}, content = {};
 };
 
-// What `rest` begins with. Then it goes on behind that, or is empty when it is damaged.
+// Takes the first element from the front of `rest`. Damaged data becomes empty.
 Element takeElement(std::string_view& rest) {
     const auto* const start = reinterpret_cast<const unsigned char*>(rest.data());
     const unsigned char* at = start;
@@ -59,7 +59,7 @@ Element takeElement(std::string_view& rest) {
     return element;
 }
 
-// When a list was made, which need not be signed.
+// The time when the list says that it was made. The signature isn't checked.
 std::optional<std::int64_t> madeAt(std::string_view list) {
     std::string_view parts = takeElement(list).content;
     std::string_view fields = takeElement(parts).content;
@@ -82,8 +82,8 @@ std::string sequenceOf(const std::string& content) {
     return result;
 }
 
-// Whether the issuer has signed these bytes, which are not yet read: a list of anybody's making can take a
-// hundred times its size. An authority may be one for certificates only.
+// Whether the issuer has signed this list, and may sign lists at all. This is checked before libcrypto
+// decodes the list: one that anybody has made could take a hundred times its size in memory.
 bool isSignedList(const std::string& der, const X509& issuer) {
     using quillmark::CryptoOwner;
     std::string_view rest = der;
@@ -110,7 +110,7 @@ std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// As the entries of lists have it.
+// The certificate's serial number as the entries of lists write it.
 std::string serialOf(const X509& certificate) {
     const ASN1_INTEGER* const number = X509_get0_serialNumber(&certificate);
     std::string encoded(static_cast<std::size_t>(std::max(i2d_ASN1_INTEGER(number, nullptr), 0)), '\0');
@@ -127,7 +127,7 @@ EntryOwner decoded(std::string_view entry) {
     return EntryOwner(d2i_X509_REVOKED(nullptr, &start, std::ssize(entry)));
 }
 
-// One that can't be read counts at any time.
+// The revocation that an entry states. An entry that can't be read counts as a revocation at any time.
 Revocation revocationIn(const RevocationList::Entry& listed) {
     const EntryOwner entry = decoded(listed.whole);
     if (!entry) {
@@ -140,8 +140,9 @@ Revocation revocationIn(const RevocationList::Entry& listed) {
             .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1};
 }
 
-// Some lists tell since when they keep certificates that have expired. All others are trusted to know them:
-// else no signature would outlive its certificate, whatever its time stamp proves.
+// Whether the list still knows the certificate. Some lists say since when they keep certificates that have
+// expired. All others are trusted to know them: otherwise no signature would outlive its certificate,
+// whatever its time stamp proves.
 bool remembers(const X509_CRL& list, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
@@ -161,7 +162,8 @@ bool remembers(const X509_CRL& list, const X509& certificate) {
     return seconds && *seconds <= *end;
 }
 
-// A list that is split over several addresses repeats the name of its own part.
+// Whether the certificate names the address of this part. Each part of a list that is split over several
+// addresses states its own.
 bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
     const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
         X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
@@ -186,7 +188,7 @@ ScopeOwner scopeOf(const X509_CRL& list) {
         X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
 }
 
-// What is left of a list when its entries are taken out. Empty when it is damaged.
+// The list without its entries, which go to `entries`. Empty when the list is damaged.
 std::string withoutEntries(std::string_view list, std::string_view& entries) {
     std::string_view parts = takeElement(list).content;
     std::string_view fields = takeElement(parts).content;
@@ -220,7 +222,7 @@ bool isAboutIssuer(std::string_view entry, const X509_NAME& issuer) {
     return !names;
 }
 
-// libcrypto knows no longer form of a serial number than it needs.
+// The serial number in its shortest form, which is the one that libcrypto writes.
 std::string_view shortest(std::string_view number) {
     const auto isNegative = [&](std::size_t place) { return static_cast<signed char>(number[place]) < 0; };
     while (number.size() > 1 && number[0] == (isNegative(1) ? '\xFF' : '\0')) {
@@ -229,12 +231,13 @@ std::string_view shortest(std::string_view number) {
     return number;
 }
 
-// False when they are damaged.
+// Adds the entries to the list; false when they are damaged.
 bool readEntries(std::string_view entries, RevocationList& list) {
     constexpr std::string_view certificateIssuer = "\x06\x03\x55\x1D\x1D";
     const ScopeOwner scope = scopeOf(*list.head);
     const bool hasOthers = scope && scope->indirectCRL > 0;
-    bool isOwn = true;  // until an entry names another issuer, for itself and the next ones
+    // An entry that names another issuer does so for itself and for those that follow.
+    bool isOwn = true;
     while (!entries.empty()) {
         const Element entry = takeElement(entries);
         std::string_view fields = entry.content;
@@ -400,12 +403,12 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     }
     const X509_CRL& list = *known.head;
     const auto& date = time.date;
-    // The last list of an authority that has expired tells what happened before it was made. Of others an old
-    // one may hide that a key had been stolen earlier than anybody knew.
+    // When the authority has expired, its last list still tells what happened before that was made. An old
+    // list of any other authority may hide a theft of a key that was discovered later.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);
-    // One that was signed in advance for later can't know what is revoked until then.
+    // A list that was signed in advance can't know what is revoked until its time comes.
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }

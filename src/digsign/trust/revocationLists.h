@@ -12,35 +12,37 @@
 // Certificate revocation lists: fetching, keeping and reading them.
 namespace PDF_DigSign {
 
-// What an issuer has signed. Lists have millions of entries, of which libcrypto takes apart only those that
-// somebody asks for.
+// A revocation list. It may have millions of entries, of which libcrypto decodes only those that somebody
+// asks for.
 struct RevocationList {
     struct Entry {
         std::string_view serial, whole;
     };
 
     std::unique_ptr<const std::string> content = nullptr;  // in DER
-    quillmark::X509CrlOwner head = nullptr;  // without the entries; null: nothing that he has signed
-    std::vector<Entry> entries = {};         // of his own certificates, by serial number; within `content`
-    bool isFetched = false;                  // just now, or newer than what was
+    quillmark::X509CrlOwner head = nullptr;  // the list without its entries; null: not signed by the issuer
+    std::vector<Entry> entries = {};         // for the issuer's own certificates, by serial number
+    bool isFetched = false;                  // fetched just now, or newer than the fetched list
 };
 
 // A folder with the lists of the last hours, each in a file named after its address. Without a folder there
 // is no cache: nothing is kept and nothing found.
 class ListCache {
 public:
-    // Who asks for new lists finds none, but replaces those that others would find.
+    // `onlyReplace` is for callers that want new lists: they find none here, but replace those that others
+    // would find.
     enum class Use { all, onlyReplace };
     ListCache(const char* folder, Use use);
 
     // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    // Puts what a server has sent in the place of an older list, and gives both, the newer one first. What
-    // isn't from this issuer, but perhaps from his other key, leaves his own list until that is outdated.
+    // Puts the list that a server has sent in the place of an older one, and returns both, the newer one
+    // first. A list that the issuer hasn't signed may come from another key of his: it replaces his own list
+    // only when that is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
-    // The kept list isn't found any more, but no older one replaces it.
+    // Lets find() pass over the kept list. The file stays, so that no older list replaces it.
     void expire(const std::string& address) const;
 
 private:
@@ -50,16 +52,17 @@ private:
     Use use_;
 };
 
-// What an http, https or ldap address delivers, within the common time and size; empty for any other one and
-// on failure.
+// Fetches a list from an http, https or ldap address, within the limits that all lists share. Empty for any
+// other address and on failure.
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
-// In DER or PEM. Without a head when the issuer hasn't soundly signed it.
+// Reads a list in DER or PEM. The result has no head when the issuer's signature is missing or proves
+// nothing.
 RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
 
-// Whether the list says that its place is one of those where the certificate wants it to be looked for.
+// Whether the list states its own address, and the certificate names this address for its lists.
 bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 
 // Whether the certificate is revoked, or was at that time. `useless`: outdated or not a complete list for
@@ -67,8 +70,8 @@ bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 
-// The same by a delta list, which tells what has changed since the complete one was made. It only adds
-// revocations: a suspension ends with the next complete list.
+// Looks the certificate up in a delta list, which tells what has changed since the complete list was made. A
+// delta list only adds revocations: a suspension ends with the next complete list.
 ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, const X509_CRL& complete,
                           const RevocationTime& time);
 

@@ -11,7 +11,8 @@ namespace PDF_DigSign {
 
 namespace {
 
-// What would end a value or the address is written as a backslash and its code, and the backslash as "%5C".
+// The value as a part of a directory name in an address. Characters that would end the value or the address
+// are written as "%5C", which is an escaped backslash, and their hexadecimal code.
 std::string escapedValue(const std::string& value) {
     constexpr std::string_view special("\0,+;<>\"\\%?#", 11);
     std::string result;
@@ -28,7 +29,8 @@ std::string escapedValue(const std::string& value) {
     return result;
 }
 
-// Directories write a name from its last entry to its first, and join what belongs together by "+".
+// The path of a name in a directory. Directories write a name from its last entry to its first, and join
+// entries that belong together by "+".
 std::string directoryPath(const X509_NAME* name, const char* attribute) {
     std::string path;
     int set = -1;
@@ -102,7 +104,7 @@ RevocationSources respondersOf(const X509& certificate) {
     for (int place = -1; (place = X509_get_ext_by_NID(&certificate, NID_info_access, place)) >= 0;) {
         X509_EXTENSION* const extension = X509_get_ext(&certificate, place);
         const std::string content = quillmark::copyOfAsn1(X509_EXTENSION_get_data(extension));
-        result.areNamed |= content.find(ocsp) != content.npos;  // also in one that is damaged
+        result.areNamed |= content.find(ocsp) != content.npos;  // also in a damaged extension
         const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
             static_cast<AUTHORITY_INFO_ACCESS*>(X509V3_EXT_d2i(extension)));
         for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {

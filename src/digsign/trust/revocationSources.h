@@ -9,7 +9,7 @@
 
 #include "platform/cryptoObjects.h"
 
-// Where a certificate says that its revocation can be looked up. All texts are UTF-8.
+// The addresses that a certificate names for questions about its revocation. All texts are UTF-8.
 namespace PDF_DigSign {
 
 using DistributionPointsOwner = quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free>;
@@ -18,11 +18,11 @@ using DistributionPointsOwner = quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST
 // summer time.
 constexpr std::int64_t clockTolerance = 3900;
 
-// When a certificate must not have been revoked.
+// The time at which a certificate must not have been revoked.
 struct RevocationTime {
     std::optional<std::int64_t> date = {};  // none: now
-    // When the time stamp was made that the certificate has signed. The older stamps of an authority stay
-    // good when it was revoked later because it ended or has a new key.
+    // For the certificate of a time-stamping authority: when it made the time stamp. This stamp stays good
+    // when the authority was revoked later because it closed or has a new key.
     std::optional<std::int64_t> stamp = {};
 };
 
@@ -33,18 +33,19 @@ struct Revocation {
 };
 
 struct RevocationSources {
-    bool areNamed = false;  // the certificate wants them to be looked at, even if none can be found
+    bool areNamed = false;  // the certificate names some, even if no address can be read
     std::vector<std::string> addresses;
 };
 
-// Those who answer by OCSP.
+// The responders that answer by OCSP.
 RevocationSources respondersOf(const X509& certificate);
 
 // The revocation lists. `directoryServers` are URL prefixes, separated by commas, under which the directory
 // names among the distribution points are looked up; without any they become "ldap:/CN=...".
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
-// Where the issuer tells what he has revoked since he made the list. The list or the certificate names them.
+// The delta lists, which tell what the issuer has revoked since he made this list. The list or the
+// certificate names them.
 std::vector<std::string> deltaListsOf(const X509_CRL& list, const X509& certificate,
                                       const std::string& directoryServers);
 

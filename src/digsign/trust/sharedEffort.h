@@ -25,30 +25,31 @@ using quillmark::TimeAllowance;
 struct SharedEffort {
     using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;
 
-    // That of this thread. There must be a CertificateEffort.
+    // The counts of this thread, on which a CertificateEffort must exist.
     static SharedEffort& current();
 
-    // The answer of a server; empty when there is none or no time for it. One that kept us waiting in vain
-    // isn't asked again, and no address that has given nothing. Nobody gets so much of the common time that
+    // Asks a server; empty when it gives no answer or no time is left. A server that didn't answer in time
+    // isn't asked again, nor is an address that gave nothing. No server gets so much of the common time that
     // the next ones have none.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
-    const quillmark::OwnCertificates& ownCertificates();  // as they were when somebody asked first
+    const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call
 
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
-    TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};  // also what is free
+    // The time for chains includes what is free in `computing`.
+    TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
-    // How much of revocation lists may still be read; a list that begins within it is read whole.
+    // How many bytes of revocation lists may still be read. The last list is read whole, even if it has more.
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
-    std::set<std::string> useless;  // servers and addresses
+    std::set<std::string> useless;  // servers and addresses that aren't asked again
 
-    // What has come in, so that it is fetched and read once for all signatures.
+    // The answers that have come in, so that each is fetched and read once for all signatures.
     struct Answer {
         quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
         std::string reply;
     };
     std::map<std::string, Answer> answers;  // by the responder's address and the question
-    // By their address and the issuer, the newest first.
+    // The revocation lists by their address and issuer, the newest first.
     std::map<std::string, std::vector<RevocationList>> lists, deltaLists;
 
 private:

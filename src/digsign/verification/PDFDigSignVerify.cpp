@@ -27,8 +27,8 @@ bool isName(PDF_Base::PDFObject* object, std::string_view text) {
     return name && name->text() == text;
 }
 
-// What a certification permits and whether fields are locked; nothing when neither is the signature's
-// purpose.
+// The changes that the signature permits if it certifies the document, and whether it locks fields. Nothing
+// without /Reference, which most signatures lack.
 std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, PDFAcroform& signature) {
     const auto* const references = objectAs<PDF_Base::PDFObjectArray>(signature.getContents("/Reference"));
     if (!references) {
@@ -55,7 +55,7 @@ std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, 
     return found;
 }
 
-// The signature in the field, if there is one. False when it cannot be used.
+// Reads the signature in the field, if there is one. False when the signature cannot be used.
 bool readSignature(ParsedSignature& state) {
     PDF_Base::PDFSmartPtr<PDFDictionary> dictionary;
     const PDFAcroform::SignatureState found = state.field->getSignature(dictionary, false);
@@ -84,7 +84,7 @@ bool readField(ParsedSignature& state) {
     if (!state.document || !readSignature(state)) {
         return false;
     }
-    // A signature needs no page to be one; an empty field without a page is of no use.
+    // A signature counts even without a page; an empty field without a page is of no use.
     if (state.field->getPageIndirect()) {
         state.pageNumber = state.field->getPageNo();
         if (state.pageNumber == 0) {
@@ -141,7 +141,7 @@ bool PDFDigSignVerify::parse(PDF_Acroform::CSigField* field) {
     state.signatureField = field;
     try {
         state.parsed = readField(state);
-    } catch (const std::bad_alloc&) {  // says nothing about the signature
+    } catch (const std::bad_alloc&) {  // a lack of memory says nothing about the signature
         throw;
     } catch (const std::exception&) {  // the document cannot be read
     }

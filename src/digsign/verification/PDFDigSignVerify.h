@@ -32,22 +32,22 @@ public:
 
     void clear();
 
-    // True also for a field without a signature. False when its signature cannot be read or its page is not
-    // known: see PDFAcroform::getPageIndirect().
+    // Reads a field. True also for a field without a signature. False when its signature cannot be read or
+    // its page is not known: see PDFAcroform::getPageIndirect().
     bool parse(PDF_Acroform::CSigField* field);
     bool getHasSigned() const;
 
     // Whether the signer signed exactly the bytes that the signature covers. What was appended to the file
     // afterwards is another question: coversWholeInput().
     [[nodiscard]] bool verify() const;
-    // False when the signature is of a kind that we don't know: then it isn't bad either.
+    // False when the signature is of an unknown kind: nobody can tell here whether it is valid.
     bool canBeJudged() const;
-    // It is the time stamp of an authority, which no person has signed.
+    // Whether the signature is the time stamp of an authority, not the signature of a person.
     bool isDocumentTimeStamp() const;
     // False when the document was changed after signing, or when the signature's byte range is not
     // acceptable.
     bool coversWholeInput() const;
-    // The file as it was signed.
+    // Writes the file as it was signed.
     [[nodiscard]] bool getSignedVerPdf(std::ostream& out) const;
 
     [[nodiscard]] bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
@@ -58,7 +58,7 @@ public:
     // certifying.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
-    // The time stamp is that of the signature, or the signature is one itself.
+    // Whether the signature has a time stamp, or is one itself.
     bool getHasTimeStamp() const;
     // 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made for another signature; 3 could
     // not be checked.

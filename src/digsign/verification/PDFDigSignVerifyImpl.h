@@ -2,7 +2,7 @@
 
 // For the library's own sources; not installed.
 
-// What the copies of a PDFDigSignVerify share; for the library's own sources.
+// The state that the copies of a PDFDigSignVerify share.
 
 #include <functional>
 #include <memory>
@@ -32,19 +32,19 @@ struct ParsedSignature {
     std::shared_ptr<const PDF_Base::DocumentSignature> value;
     std::optional<DocumentPermission> permission;
 
-    bool isPfuSignature = false;  // a kind of its own, whose token the PFU library must check
+    bool isPfuSignature = false;  // of the PFU service: only its library can check the token
 
     bool isSigned() const { return parsed && dictionary; }
 
-    // The signature is itself a time stamp, of the document.
+    // Whether the signature is itself a time stamp, of the document.
     bool isDocumentTimeStamp() const {
         return isSigned() && value->kind == PDF_Base::SignedContent::TIME_STAMP && value->data;
     }
     PDF_Base::SignatureVerdict judge() const;
 };
 
-// Appends the certificates that a SignedData carries, the signer's first. `judge` is called only when there
-// is a choice.
+// Appends the certificates that a SignedData carries, the signer's first. `judge` finds out which one that
+// is, and is called only when there are several.
 bool appendCertificates(const PDF_Base::SignedData& data, const std::function<void()>& judge,
                         std::vector<PDFCert>& certificates);
 

@@ -25,7 +25,7 @@ bool hasTimeStamp(const ParsedSignature& state) {
     return state.isSigned() && !state.value->timeStampToken.empty();
 }
 
-// Null when there is no time stamp, or one of a vendor's own kind.
+// The RFC 3161 token; null when there is no time stamp, or one of a vendor's own kind.
 SignedData* tokenOf(const ParsedSignature& state) {
     return state.isDocumentTimeStamp() ? state.value->data.get()
            : hasTimeStamp(state)       ? state.value->timeStamp.get()
