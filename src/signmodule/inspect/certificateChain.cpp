@@ -69,8 +69,9 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
     if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner == ChainOf::SIGNER && !certificate.maySign())) {
         return {ChainState::BROKEN};
     }
-    // A stranger's certificate must not make us call any address. Where his root would do, nobody knows then
-    // whether the certificate was revoked.
+    // No server is asked below an untrusted root: a stranger's certificate must not make us call any address.
+    // When the caller accepts such roots but wants to know about revocation, that stays unknown if the
+    // certificates name servers for it.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
         QmCertInfos same;
@@ -80,7 +81,7 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
                     : ChainState::UNTRUSTED,
                 chain};
     }
-    // A trusted root vouches for itself.
+    // The root isn't asked about: a trusted root vouches for itself.
     const int fetchFlags =
         (checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0) | (checks.flags & WYN_VERIFY_CACHE ? 0 : 4);
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {
@@ -88,7 +89,7 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
         if (!chain[index].isValid(true, isStamper ? stamped : date, checks.crlCacheFolder,
                                   checks.directoryServers, &chain[index + 1], &chain,
                                   fetchFlags | (isStamper ? 2 : 0), 0)) {
-            // The authority may have a newer certificate.
+            // An authority that was revoked may have a newer certificate.
             QmCertInfos other;
             const bool hasOther =
                 index > 0 &&

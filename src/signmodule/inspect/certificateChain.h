@@ -22,7 +22,7 @@ struct ChainCodes {
     WynErrCode signing;
     WynCertResult verifying;
 };
-// What the module calls a state. A root that isn't trusted is a fault only where the flags ask for trust.
+// The module's codes for a state. A root that isn't trusted is a fault only where the flags ask for trust.
 ChainCodes codesOf(ChainState state, unsigned int flags);
 
 struct ExaminedChain {
@@ -32,15 +32,15 @@ struct ExaminedChain {
 
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
-// Judges the certificate and its issuers at a date, null for now; a time stamper's as of now, while the date
-// is that of the stamp. `others` may hold issuers, and so may the PKCS#12 file that the certificate is from.
-// When something is wrong, the member nearest to the certificate tells what. A signer whose certificate is
-// for other purposes has a broken chain.
+// Judges the certificate and its issuers at `date`, or as of now when it is null. A time stamper is judged as
+// of now; `date` is then the time of his stamp. `others` may hold issuers, and so may the PKCS#12 file that
+// the certificate is from. When something is wrong, the member nearest to the certificate tells what. A
+// signer whose certificate is for other purposes has a broken chain.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);
 
-// Within its dates, whatever its issuer says now.
+// Whether the certificate is within its dates. Nothing else is checked.
 bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);
 
 }  // namespace PdfDigSigSub

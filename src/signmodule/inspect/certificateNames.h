@@ -7,13 +7,11 @@
 
 namespace PdfDigSigSub {
 
-// Everything that the record held before is gone. A certificate without fingerprint or serial number is a
-// failure.
+// Both functions fill the record anew. A certificate without fingerprint or serial number is a failure.
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertNames& names);
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertAltNames& names);
 
-// How a person or an authority is called in a few words: the common name, else the unit, else the
-// organisation.
+// A short name for a person or an authority: the common name, else the unit, else the organisation.
 SIGNMODULE_EXPORT std::string displayName(const QMPlexaCP::QmCertNames& names);
 
 }  // namespace PdfDigSigSub

@@ -1,6 +1,6 @@
 #pragma once
 
-// What an operation on a signed document is given.
+// The input of the operations on signed documents.
 
 #include <cstdint>
 #include <iosfwd>
@@ -15,7 +15,7 @@ struct InputPdf {
     std::istream& stream;
     const char* password = nullptr;    // narrow; null for none
     const WynCertInfo* key = nullptr;  // null, or names a certificate of the user's store by its fingerprint
-    // Unless it is null, whoever can't open the document puts the reason there, as an English sentence.
+    // Receives the reason when the document can't be opened, as an English sentence. May be null.
     std::string* reason = nullptr;
 };
 

@@ -17,13 +17,14 @@ namespace {
 
 constexpr InputFailures<WynErrCode> inputFailures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_INSPECT_INPUT};
 
-// The signature of a version for one of the questions about it.
+// Runs `work` with the signature of a version.
 template <typename Work>
 WynErrCode inspect(const InputPdf& pdf, int version, Work&& work) {
     return withSignature(pdf, version, inputFailures, WYN_ERROR_NO_SUCH_SIGNATURE, work);
 }
 
-// The same for operations that hand out a part of it: a version below 0 is the newest.
+// Runs `work` with the signature of a version, of which the operation hands out a part. Here a version below
+// 0 means the newest one.
 template <typename Work>
 WynErrCode extract(const InputPdf& pdf, int version, Work&& work) {
     return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {
@@ -60,8 +61,9 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
     });
 }
 
-// What came after a signature decides how the whole file is read, and can hide what is wrong with the part
-// that was signed. `isJudged`: whether anybody can say so in the whole file.
+// Whether the signature is valid without what came after it. Later parts decide how the whole file is read,
+// and can hide what is wrong with the part that was signed. `isJudged`: whether the signature can be judged
+// in the whole file.
 bool isSoundAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range, bool isJudged) {
     PDF_Base::ExtendedSource revision(pdf.stream, range.end());
     return withPdf(

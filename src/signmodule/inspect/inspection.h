@@ -7,9 +7,9 @@
 #include "signmodule/inspect/documentInput.h"
 #include "signmodule/records/names.h"
 
-// What a signed document carries. The workers of WynModuleImpl's operations of the same name; they return a
-// result, or a number that isn't negative, and let no exception out. WynModuleImpl flushes and tests the
-// output after a success.
+// Functions that hand out what a signed document holds. They are the workers of WynModuleImpl's operations of
+// the same name; they return a result, or a number that isn't negative, and let no exception out.
+// WynModuleImpl flushes and tests the output after a success.
 namespace PdfDigSigSub::inspection {
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);

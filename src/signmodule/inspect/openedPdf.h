@@ -20,11 +20,12 @@ QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
 // Why the toolkit couldn't open this input, as an English sentence; `error` is what it threw.
 std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolException& error);
 
-// A document for the duration of one operation, and one of its signatures. Members that fail throw.
+// A document that is open during one operation, and one of its signatures. Members that fail throw.
 struct OpenedPdf {
     explicit OpenedPdf(const InputPdf& pdf);  // throws when the document doesn't open
 
-    // Signatures are counted from 1, and a version below 1 is the first one. False when there is none.
+    // Finds the signature of a version. Versions are counted from 1; a lower number means the first one.
+    // False when there is none.
     bool find(int version);
     // Walks through all signature fields, signed or not: number 1 first, then one after the other. False for
     // a field that cannot be read.
@@ -40,15 +41,16 @@ struct OpenedPdf {
     int fieldNumber = 0;  // of the signature
 };
 
-// What an operation answers for an input that cannot be sought or is empty, and for a document that cannot be
-// opened or read.
+// The results of an operation for an input that cannot be sought or is empty, and for a document that cannot
+// be opened or read.
 template <typename Result>
 struct InputFailures {
     Result unusable;
     Result unreadable;
 };
 
-// `work(OpenedPdf&)`; whatever it throws, but for a lack of memory, is an unreadable document.
+// Calls `work(OpenedPdf&)`. Whatever that throws counts as an unreadable document, except for a lack of
+// memory.
 template <typename Result, typename Work>
 Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {
     bool isUsable = false;
@@ -56,13 +58,13 @@ Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&
         isUsable = PDF_Base::lengthOf(pdf.stream) > 0;
         OpenedPdf opened(pdf);
         return isUsable ? work(opened) : failures.unusable;
-    } catch (...) {  // the exception of the operations has no base
+    } catch (...) {  // QmToolException has no base class
         passOnLackOfMemory();
         return isUsable ? failures.unreadable : failures.unusable;
     }
 }
 
-// The same with the signature of a version.
+// Calls `work(OpenedPdf&)` with the signature of a version; gives `missing` when there is none.
 template <typename Result, typename Work>
 Result withSignature(const InputPdf& pdf, int version, const InputFailures<Result>& failures, Result missing,
                      Work&& work) {

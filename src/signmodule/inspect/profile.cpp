@@ -32,7 +32,7 @@ std::u16string valueOf(const std::string& narrow) {
     return quillmark::printableText(std::move(value));
 }
 
-// Six significant digits, without zeros at the end.
+// The number with six significant digits, without zeros at the end.
 std::string numberText(float number) {
     char text[32];
     return {text, std::to_chars(std::begin(text), std::end(text), number, std::chars_format::general, 6).ptr};

@@ -60,7 +60,7 @@ DocumentReport read(const InputPdf& pdf, const CertificateChecks& checks, bool g
             field.name = u"(no name)";
             if (!opened.readField(++number)) {
                 field.state = SignatureFieldReport::UNREADABLE;
-                if (field.version > 0) {  // it could be read before, but that takes too long now
+                if (field.version > 0) {  // it could be read before, but the time is used up now
                     field.signature = WYN_VERIFY_ERROR;
                     field.certificate = WYN_CERT_NO_CERTIFICATE;
                 }

@@ -24,7 +24,7 @@ struct SignatureFieldReport {
     State state = UNSIGNED;
     int permission = 0;  // what a certification permits, 1 to 3; 0 for an ordinary signature
 
-    // These stay empty when nobody asked for verdicts.
+    // The verdicts and names stay empty in the result of listSignatures().
     WynVerifyResult signature = WYN_VERIFY_NONE;
     WynCertResult certificate = WYN_CERT_NONE;
     WynVerifyResult timeStamp = WYN_VERIFY_NONE;
@@ -36,14 +36,14 @@ struct SignatureFieldReport {
 struct DocumentReport {
     WynErrCode code = WYN_SUCCESS;             // or why the document could not be examined
     std::vector<SignatureFieldReport> fields;  // in the order of the form
-    // The form has a signature that none of the fields can tell about. It may be as broken as can be.
+    // The form has a signature that can't be read through any field. It may be invalid.
     bool hasUnreadableSignature = false;
 
     // The signed fields, in the order of signing.
     SIGNMODULE_EXPORT std::vector<const SignatureFieldReport*> signatures() const;
 };
 
-// Let no exception out. The second one gives no verdicts.
+// Both functions let no exception out. listSignatures() gives no verdicts.
 SIGNMODULE_EXPORT DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks);
 SIGNMODULE_EXPORT DocumentReport listSignatures(const InputPdf& pdf);
 

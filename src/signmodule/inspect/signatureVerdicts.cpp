@@ -15,18 +15,18 @@ using QMPlexaCP::QmCertInfos;
 
 namespace {
 
-// The clock of a signer may be an hour and five minutes ahead.
+// Whether the date lies in the future. The clock of a signer may be an hour and five minutes ahead.
 bool isInFuture(const std::string& date) {
     constexpr std::int64_t tolerance = 3900;
     return PDF_DigSign::instantOfDate(date.c_str()) > std::time(nullptr) + tolerance;
 }
 
-// Whether somebody can have signed then. The text begins with the year.
+// Whether somebody can have signed at this time. The text begins with the year.
 bool isTimeOfSigning(const std::string& date) {
     return date >= "1970" && !isInFuture(date);
 }
 
-// A certificate is judged in the terms of the whole signature.
+// The verdict about a certificate in the terms for a whole signature.
 WynVerifyResult verifyResultOf(WynCertResult result) {
     return result == WYN_CERT_VALID   ? WYN_VERIFY_VALID
            : result == WYN_CERT_ERROR ? WYN_VERIFY_ERROR
@@ -119,7 +119,7 @@ WynCertResult SignatureVerdicts::certificate() {
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const auto proven = usesTime ? provenTime() : std::nullopt;
         std::string claimed = field_.getSigDateStr();
-        if (!isTimeOfSigning(claimed)) {  // some write their local time and call it UTC
+        if (!isTimeOfSigning(claimed)) {  // some programs write their local time and call it UTC
             claimed = field_.getSignedDate();
         }
         if (usesTime && !proven && !isTimeOfSigning(claimed)) {

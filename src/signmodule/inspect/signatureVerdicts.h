@@ -24,8 +24,8 @@ public:
     WynVerifyResult timeStamp();
     WynCertResult certificate();
     WynCertResult timeStampCertificate();
-    // All four together: the first that fails decides. NONE for a document's time stamp, which nobody has
-    // signed.
+    // The verdict on all four questions together: the first that fails decides. NONE for a document's time
+    // stamp, which nobody has signed.
     WynVerifyResult all();
 
     // Whether nobody has signed what the document holds: neither a person nor, for its time stamp, an
@@ -57,7 +57,8 @@ public:
     SignatureVerdicts& of(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
 
 private:
-    // By their identity, which the verdicts keep from being given to another.
+    // The verdicts by the identity of the signature. Each holds its signature, so that no other one can get
+    // the same identity.
     std::map<const void*, SignatureVerdicts> known_;
 };
 

@@ -48,7 +48,7 @@ WynCertResult timestampCertVerify(const InputPdf& pdf, int version, const Certif
 WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) {
     return withPdf(pdf, verifyFailures, [&](OpenedPdf& opened) {
         if (opened.toolkit.hasUnreadableSignature()) {
-            return WYN_VERIFY_ERROR;  // it may be as broken as can be
+            return WYN_VERIFY_ERROR;  // the signature that can't be read may be invalid
         }
         std::set<int> signedFields;
         for (int version = 1; version <= opened.toolkit.getMaxVer(); ++version) {
@@ -60,7 +60,7 @@ WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) 
         for (int number = 1; number <= count; ++number) {
             const WynVerifyResult field = opened.readField(number)
                                               ? verdicts.of(opened.signature, checks).all()
-                                          : signedFields.contains(number)  // it takes too long by now
+                                          : signedFields.contains(number)  // the time is used up now
                                               ? WYN_VERIFY_ERROR
                                               : WYN_VERIFY_NONE;
             if (field != WYN_VERIFY_NONE && field != WYN_VERIFY_VALID && field != WYN_VERIFY_MODIFIED) {
