@@ -98,7 +98,7 @@ constexpr std::uint8_t classOf(const std::uint8_t* dot) {
 }
 enum DotClass : std::size_t { BLACK = 0, WHITE = 7 };
 
-// Whether some colour is more frequent than black, which then is no ink.
+// Whether some colour is more frequent than black. Black doesn't count as ink then.
 bool hasColoredInk(const std::array<std::uint64_t, 8>& counts) {
     std::uint64_t total = 0;
     for (std::size_t dotClass = BLACK; dotClass < WHITE; ++dotClass) {
@@ -123,7 +123,8 @@ std::optional<Box> findInk(const Scan& scan) {
     if (scan.width < 3 || scan.height < 3) {
         return std::nullopt;
     }
-    std::vector<std::uint8_t> dots(scan.width * scan.height);  // their classes, then whether they are ink
+    std::vector<std::uint8_t> dots(scan.width *
+                                   scan.height);  // first their classes, then whether they are ink
     std::array<std::uint64_t, 8> counts{};
     for (std::size_t y = 0; y < scan.height; ++y) {
         const std::uint8_t* const row = scan.row(y);
@@ -170,7 +171,7 @@ std::uint8_t greyOf(const std::uint8_t* dot) {
     return static_cast<std::uint8_t>((dot[0] + dot[1] + dot[2]) / 3);
 }
 
-// What becomes of each level when the darkest and the lightest ones are moved to the ends.
+// The new value of each grey level when the darkest and the lightest dots become black and white.
 Levels stretchedLevels(const Scan& scan) {
     std::array<std::uint64_t, 256> histogram{};
     for (std::size_t y = 0; y < scan.height; ++y) {
@@ -213,7 +214,7 @@ Levels stretchedLevels(const Scan& scan) {
 
 // --- the result
 
-// Which place of the source each place of an enlarged side shows.
+// For each place of an enlarged side, the place of the source that it shows.
 std::vector<std::size_t> nearest(std::size_t source, std::size_t target) {
     std::vector<std::size_t> places(target);
     for (std::size_t i = 0; i < target; ++i) {

@@ -6,9 +6,9 @@
 
 namespace PdfDigSigSub {
 
-// Makes a scanned seal or handwriting (a BMP file of 24 bits a dot, uncompressed) into its ink: cut out,
-// enlarged to the size of the scan, and in the one colour that is most frequent in it, on white. What isn't
-// solid comes out dotted. False, with nothing written, for any other file and for a scan without ink.
+// Turns the scan of a seal or of handwriting (a BMP file of 24 bits a dot, uncompressed) into a picture of
+// its ink alone: cut out, enlarged to the size of the scan, and in the ink's most frequent colour on white.
+// Light ink comes out dotted. False, with nothing written, for any other file and for a scan without ink.
 [[nodiscard]] bool convertAppearanceBmp(std::istream& scan, std::ostream& output);
 
 }  // namespace PdfDigSigSub

@@ -1,5 +1,5 @@
-// What a signature needs that is completed after its document was written. Only its hole changes, and every
-// check is made before the first byte is written.
+// The steps for a signature that is completed after its document was written. Only the hole for its value
+// changes, and every check is made before the first byte is written.
 
 #include <istream>
 #include <ostream>
@@ -24,7 +24,8 @@ using PDF_Base::CheckedByteRange;
 
 namespace {
 
-// `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version, below 0 the newest.
+// Calls `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version; below 0 means the
+// newest.
 template <typename Work>
 WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, Work&& work) {
     // An empty input can be sought, but it is no document.
@@ -32,7 +33,7 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
     const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
-        // One that we can't read may be the newest, and have signed the hole of this one.
+        // A signature that can't be read may be newer than this one, and have signed its hole.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
             return failure;
@@ -48,7 +49,7 @@ PDF_Base::TakeBlock writeTo(std::ostream& output) {
     };
 }
 
-// Digits between the angle brackets of the hole; a hole of odd length ends in a blank.
+// The number of digits between the angle brackets of the hole; a hole of odd length ends in a blank.
 std::int64_t digitsIn(const CheckedByteRange& range) {
     const std::int64_t gap = range.offset2 - range.length1;
     return gap - (gap % 2 ? 3 : 2);
@@ -79,7 +80,8 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
            writeTo(output)({reinterpret_cast<const char*>(result.data()), result.size()});
 }
 
-// A token for the signature's value goes into the signature. False when there is none.
+// Asks for a time stamp of the signature's value, and puts the token into the signature. False when there is
+// none.
 bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
               std::string& warning) {
     const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);
@@ -114,7 +116,8 @@ bool isBy(const QMPlexaCP::QmDigsignInfo& signature, const WynCertDefine& signer
            signature.getSignCert(found) && found.view() == wanted.view();
 }
 
-// The document was written before anybody signed, and shows whom its maker expected.
+// Whether the document names another signer than the one who signed. It was written before anybody signed,
+// with the name of the person whom its maker expected.
 bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
     QMPlexaCP::QmCertInfo signer;
     std::stringstream certificate;
@@ -123,7 +126,7 @@ bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
            signer.inputCertFile(certificate, true) && displayName(signer.getSubject()) != expected;
 }
 
-// Whether the newest signature was made for this document, and by `signer` if that is somebody.
+// Whether the newest signature was made for this document, and by `signer` if that holds a certificate.
 bool isNewestValid(const InputPdf& pdf, const WynCertDefine& signer, std::string& reason,
                    std::string& warning) {
     return withPdf(pdf, InputFailures<bool>{false, false}, [&](OpenedPdf& opened) {
@@ -216,7 +219,7 @@ WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSign
                 reason = finished.failure();
                 return WYN_ERROR_ADD_TIME_STAMP;
             }
-            std::string aboutSigner;  // who is as he was
+            std::string aboutSigner;  // not needed: the signer stays the same
             if (canBeJudged &&
                 !isNewestValid({finished.stream(), pdf.password, pdf.key}, {}, aboutSigner, aboutSigner)) {
                 reason = "With this time stamp the signature couldn't be verified any more.";

@@ -18,7 +18,7 @@ using namespace QMPlexaCP;
 
 namespace {
 
-// By the end of the file's name; WATERMARK_PDF for those that cannot be stamped.
+// The kind of a picture by the end of its file's name; WATERMARK_PDF for files that cannot be stamped.
 WATERMARK_IMAGE_TYPE kindOf(const std::string& path) {
     constexpr struct {
         const char* extension;

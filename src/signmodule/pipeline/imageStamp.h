@@ -9,8 +9,8 @@
 
 namespace PdfDigSigSub {
 
-// Puts the picture of this file on the field's place, into the page itself, of the document that the toolkit
-// is about to sign. False when that isn't possible; the reason is an English sentence, or empty.
+// Puts a picture file on the page itself, at the field's place, in the document that the toolkit is about to
+// sign. False when that isn't possible; the reason is an English sentence, or empty.
 [[nodiscard]] bool stampImage(QMPlexaCP::QmToolkit& document, const WynSigField& field,
                               const WynWString& imagePath, std::string& reason);
 

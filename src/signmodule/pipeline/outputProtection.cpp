@@ -75,7 +75,8 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
     protection.recipients.add(certificate);
 }
 
-// As bytes: as texts the operations refuse whatever Shift_JIS writes with two.
+// Sets the passwords as bytes. The operations would refuse texts with characters that take two bytes in
+// Shift_JIS.
 void setPasswords(QmFileInfo& settings, const WynOutputInfo& info) {
     const auto set = [&settings](auto setter, const char* password) {
         const std::string bytes = PDF_Base::passwordBytes(password);
@@ -104,7 +105,7 @@ void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& inf
 
 OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificates(info.encryptionType == 2) {
     settings.setWebOptimize(info.linearizeFlags & 1);
-    settings.setEncryption(isForCertificates);  // without it the document keeps the protection it has
+    settings.setEncryption(isForCertificates);  // if false, the document keeps the protection it has
     if (isForCertificates) {
         for (int index = 0; index < info.getCertsNum(); ++index) {
             if (const WynEncryptionCert* const recipient = info.getCerts(index)) {

@@ -24,12 +24,12 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    WynErrCode recipientFailure = WYN_SUCCESS;  // somebody who was asked for couldn't open the document
-    std::string reason;                         // of that
+    WynErrCode recipientFailure = WYN_SUCCESS;  // set when one of the recipients couldn't open the document
+    std::string reason;                         // the reason for recipientFailure
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";
-    bool isForOwner = false;  // whose password opens the input
+    bool isForOwner = false;  // the owner's password opens the input, not the user's
 };
 
 }  // namespace PdfDigSigSub

@@ -36,7 +36,7 @@ bool isRealSignature(const signing::Job& job) {
     return job.mode == SIGN_REAL;
 }
 
-// A dummy signature can do without a signer.
+// Finds the signer's certificate. A dummy signature can do without a signer.
 WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
     const WynCertDefine& define = job.certInfo->certDefine;
     if (!define.x509Data.empty() && !isRealSignature(job)) {
@@ -78,7 +78,7 @@ WynErrCode setKind(QmDigsignInfo& description, const WynSignInfo& info) {
         if (info.mdpPermissionType < 1 || info.mdpPermissionType > 3) {
             return WYN_ERROR_ARGUMENTS_MISMATCH;
         }
-        // The settings count from 1, a request from 0.
+        // The settings count the permissions from 1, a request counts them from 0.
         description.setPermission(static_cast<DIGSIGN_PERMS_TYPE>(info.mdpPermissionType - 1), true);
     }
     if (type.digest != 0) {
@@ -153,7 +153,7 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
         kind && !(kind->needsAddress && info.timestampUrl.empty()) &&
         !(kind->needsAccount && (info.timestampUserId.empty() || info.timestampPasswd.empty())) &&
         (!kind->isForJapanese || quillmark::isJapaneseUser());
-    // An unknown one, too, would leave the signature without a time stamp, and nobody would notice.
+    // An unknown kind is refused, too: the signature would get no time stamp, and nobody would notice.
     return isComplete ? WYN_SUCCESS : WYN_ERROR_TIME_STAMP_SETTINGS;
 }
 

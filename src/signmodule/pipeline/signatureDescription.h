@@ -21,7 +21,7 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info);
 // job's settings must be there. `isNewField`: fields were made in this job.
 WynErrCode describeSignature(QMPlexaCP::QmDigsignInfo& description, const signing::Job& job, bool isNewField);
 
-// Why that found no signer in `define`, as an English sentence; empty for other failures.
+// Why describeSignature() found no signer in `define`, as an English sentence; empty for other failures.
 std::string signerObstacle(WynErrCode failure, const WynCertDefine& define);
 
 }  // namespace PdfDigSigSub

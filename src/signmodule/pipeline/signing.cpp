@@ -1,5 +1,5 @@
-// One job is a row of steps. The first that fails tells its code and ends the job, so their order is part of
-// the interface. Nothing is written before the last step.
+// A job is a row of steps. The first step that fails ends the job and gives it its code, so their order is
+// part of the interface. Nothing is written before the last step.
 
 #include "signmodule/pipeline/signing.h"
 
@@ -34,9 +34,9 @@ public:
     explicit Signing(const Job& job) : job_(job), protection_(job.outputInfo) {}
 
     WynErrCode run();
-    // After a failure.
+    // Why the job failed.
     std::string reason() const { return reason_; }
-    // After a success.
+    // The warnings after a success.
     std::string warning() const;
 
 private:
@@ -107,8 +107,8 @@ WynErrCode Signing::checkRecipients() {
     return protection_.recipientFailure;
 }
 
-// A dummy signature may go into a field that is there, whatever field the setting names. Failures are left to
-// openInput(), which meets them again.
+// A dummy signature may go into an existing field, even when the setting describes a new one. Failures are
+// left to openInput(), which meets them again.
 WynErrCode Signing::useExistingField() {
     if (!job_.useExistingField || fields_ != &job_.signInfo->sigField || !job_.fieldName ||
         job_.fieldName->empty()) {
@@ -143,7 +143,7 @@ WynErrCode Signing::checkImage() {
     return fields_ ? WYN_SUCCESS : WYN_ERROR_NO_FIELDS;
 }
 
-// Once, whoever needs it first.
+// Opens the document for the first step that needs it.
 void Signing::open() {
     if (!isOpen_) {
         toolkit_.inputDigsign(job_.input, protection_.password(), protection_.key);
@@ -188,7 +188,7 @@ bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
     }
 }
 
-// Why the password that opened the document doesn't permit to change it. Empty when it may.
+// Why the password that opened the document isn't enough for changing it. Empty when it is.
 std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
     if (!document.getHaveOwnerPassword()) {
         return isForOwner && document.getHaveUserPassword()
@@ -219,7 +219,8 @@ bool Signing::mayChangeInput() {
     return mayEdit(document.getDocEdit());
 }
 
-// The page changes, which nobody who signed before has seen.
+// Draws the picture on the page itself. A signed document is refused, because its signers haven't seen this
+// page.
 bool Signing::putImageOnPage() {
     if (toolkit_.getMaxVer() > 0 || toolkit_.hasUnreadableSignature()) {
         reason_ = "The document is signed: a picture can only go into the signature's field.";
@@ -268,7 +269,7 @@ WynErrCode Signing::createField(const WynSigField& field) {
         reason_ = "The document has no page " + std::to_string(field.page) + ".";
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
-        if (error.getErrorCode() == QM_ERROR_FIELD_NAME) {  // of another kind
+        if (error.getErrorCode() == QM_ERROR_FIELD_NAME) {  // a field of another kind has this name
             return WYN_ERROR_FIELD_EXISTS;
         }
         reason_ = error.getErrorCode() == QM_ERROR_CERTIFIED
@@ -281,7 +282,7 @@ WynErrCode Signing::createField(const WynSigField& field) {
     return WYN_ERROR_CREATE_FIELD;
 }
 
-// Whether readers of the document need this password.
+// Whether this is the password with which readers open the document.
 bool isUserPassword(std::istream& input, const char* password) {
     input.clear();
     const PDF_Base::OpenedDocument opened(input, {.password = password}, PDF_Base::OpenedFor::UPDATING, 0);
@@ -289,8 +290,9 @@ bool isUserPassword(std::istream& input, const char* password) {
            opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
-// What is signed keeps its protection. The owner's password has opened the document. All else may be new, but
-// who signs often names no permissions.
+// Whether the settings ask for nothing that a signed document refuses: its protection can't change. The
+// owner's password is right, since it has opened the document. The user's password is compared, and so are
+// the permissions, unless somebody signs: then the settings often name none.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;
@@ -360,7 +362,7 @@ WynErrCode Signing::writeSigned() {
     if (!job_.certInfo) {
         return WYN_ERROR_NO_CERT_INFO;
     }
-    // By the text itself: in the narrow encoding, different names can look alike.
+    // The field is found by the text itself: in the narrow encoding, different names can look alike.
     QmDigsignInfo field;
     if (!toolkit_.getDigsign(field, fieldToSign_->c_str())) {
         return WYN_ERROR_FIELD_NOT_FOUND;
@@ -380,7 +382,8 @@ WynErrCode Signing::writeSigned() {
             return failure;
         }
     }
-    // Where the document is for owners of certificates, the fingerprint may be that of a reader.
+    // When the document is protected for owners of certificates, the fingerprint may be that of a reader, not
+    // of a signer.
     lacksSigner_ = !field.getCertInfo()->getHasCetificate() &&
                    !job_.certInfo->certDefine.fingerPrint.empty() && !protection_.isForCertificates;
     toolkit_.outputSignDigsign(job_.output, field, protection_.settings, protection_.recipientsOrNull(),
@@ -391,7 +394,7 @@ WynErrCode Signing::writeSigned() {
 WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     const QmCertInfo& signer = *signature.getCertInfo();
     if (job_.checks.flags == 0) {
-        // What is to go into the signature has to be there all the same.
+        // Without any checks, the issuers still have to be found if they are to go into the signature.
         QmCertInfos chain;
         return job_.signInfo->addCert & 1 && QmWindowsStore().getChain(signer, chain) == CHAIN_BROKEN
                    ? WYN_ERROR_NO_CHAIN
@@ -410,7 +413,8 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     return codesOf(state, job_.checks.flags).signing;
 }
 
-// The document is signed already, whatever comes of this. So the servers have little time.
+// Whether the authority of the new time stamp was revoked. The document is signed already, whatever the
+// answer is, so the servers have little time.
 bool Signing::isStamperRevoked() const {
     try {
         const QmCertInfos certificates = timeStampCertificates(toolkit_);

@@ -7,9 +7,9 @@
 #include "operations/values/dateInfo.h"
 #include "signmodule/inspect/documentInput.h"
 
-// Signing itself, and the steps of a signature that is made elsewhere. The workers of the operations of the
-// same name; they return a result and let no exception out. WynModuleImpl flushes and tests the output after
-// a success.
+// Signing itself, and the steps of a signature that is made elsewhere. The functions are the workers of
+// WynModuleImpl's operations; they return a result and let no exception out. WynModuleImpl flushes and tests
+// the output after a success.
 namespace PdfDigSigSub::signing {
 
 struct Job {
@@ -25,7 +25,7 @@ struct Job {
     int mode = -1;                  // -1 signs, a WynSignDataType makes a dummy signature
     CertificateChecks checks = {};  // of the signer, when it signs
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // none: now
-    bool isPasswordStored = false;                          // the one for users comes from the settings
+    bool isPasswordStored = false;                          // the user's password comes from stored settings
     bool useExistingField = false;  // the named field, if it exists unsigned, instead of a new one
 };
 
@@ -34,10 +34,10 @@ struct Job {
 // here.
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
-// A version below 0 is the newest.
+// Hands out what is to be signed. A version below 0 means the newest signature.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
-// Only a signature by `signer`, when that holds a certificate. The warning is that the document names another
-// person than signed.
+// Puts a signature into the document; only one by `signer`, when that holds a certificate. The warning says
+// that the document names another person than the one who signed.
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning);
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,
