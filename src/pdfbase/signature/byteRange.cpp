@@ -16,7 +16,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Reads "<", digits with any white space, ">" and blanks; refuses all else. Nobody signs these bytes.
+// Reads "<", digits with any white space, ">" and blanks; refuses all else. These bytes aren't signed, so
+// anything else could hide there.
 class HoleReader {
 public:
     bool take(std::string_view bytes) {
@@ -56,7 +57,7 @@ private:
     std::string bytes_;
 };
 
-// Behind what is signed: some programs end every file with one.
+// A line end may follow the signed bytes: some programs end every file with one.
 constexpr std::int64_t longestLineEnd = 2;
 
 }  // namespace

@@ -31,7 +31,7 @@ struct CheckedByteRange {
 // Gives a content to `take`, block by block. False when it isn't complete.
 using GiveContent = std::function<bool(const TakeBlock& take)>;
 
-// As readRange(), for the signed bytes: one range, then the other.
+// Gives the signed bytes to `take`, as readRange() does: one range, then the other.
 [[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
                                                   const TakeBlock& take);
 
@@ -41,13 +41,14 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& fi
                                                                 std::span<const std::int64_t> numbers);
 
 // The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted. Give
-// it a dictionary that was read without decryption. Nothing when there is no such string, and none of its
-// bytes when it is an object of its own, which belongs to no signature and may be that of thousands.
+// it a dictionary that was read without decryption. Nothing when there is no such string. Empty when the
+// string is an object of its own: then it belongs to no signature, and thousands of dictionaries may share
+// it.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 
 // The range of a signature dictionary of the document whose /Contents has these bytes. Nothing also when the
-// hole holds others.
+// hole holds other bytes.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document,
                                                                 PDFDictionary& signature,
                                                                 std::string_view contents);

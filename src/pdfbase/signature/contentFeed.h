@@ -22,7 +22,7 @@ namespace PDF_Base {
     return true;
 }
 
-// The rest of a stream; false also when reading it fails or nothing was left.
+// Gives the rest of a stream; false also when reading it fails or nothing was left.
 [[nodiscard]] inline bool feedContent(BIO* content, std::istream& in) {
     std::array<char, 1 << 16> piece;
     bool any = false;
@@ -35,7 +35,7 @@ namespace PDF_Base {
     return any && in.eof() && !in.bad();
 }
 
-// What a chain of filters has digested so far.
+// The digest of what a chain of filters has taken so far.
 inline EVP_MD_CTX* digestIn(BIO& content) {
     BIO* const filter = BIO_find_type(&content, BIO_TYPE_MD);
     EVP_MD_CTX* digest = nullptr;

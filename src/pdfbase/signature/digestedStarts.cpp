@@ -4,7 +4,7 @@
 
 namespace PDF_Base {
 
-// The longest that the range begins with.
+// The longest digested start of the file that lies within the range.
 DigestedStarts::Starts::const_iterator DigestedStarts::find(const CheckedByteRange& range,
                                                             const EVP_MD& algorithm) const {
     const int type = EVP_MD_get_type(&algorithm);

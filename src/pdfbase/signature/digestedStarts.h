@@ -12,8 +12,8 @@
 
 namespace PDF_Base {
 
-// A signature covers what the earlier ones do, and little more. So its digest goes on where that of another
-// one paused, in front of the hole.
+// The digests of a file's starts, up to the holes of its signatures. A signature covers what the earlier ones
+// do, and little more. So its digest goes on from that of the longest start that is known.
 class DigestedStarts {
 public:
     // The digest of all signed bytes, not yet finished. Null when the file can't be read.

@@ -34,12 +34,13 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
     return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
 }
 
-// Some programs encrypt the zeros of the hole and put the value over their beginning. The key alone decides
-// what the others look like, so nobody can hide anything there.
+// Whether the bytes from `start` on are encrypted zeros. Some programs encrypt the zeros of the hole and put
+// the value over their beginning. The key alone decides what the remaining zeros look like, so nobody can
+// hide anything there.
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
     const PDFEncrypt& security = document.getDocImpl()->security;
-    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the value also spoils what it cuts
+    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the value also spoils the block in which it ends
         constexpr std::size_t block = 16;
         start = (start + block - 1) / block * block;
     }
@@ -47,8 +48,8 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
-// In compressed objects a few kilobytes can hold thousands of signatures, or millions of their elements, and
-// what libcrypto makes of them is kept.
+// Whether there is enough memory to decode the signature. In compressed objects a few kilobytes can hold
+// thousands of signatures, or millions of their elements, and all that libcrypto decodes stays in memory.
 bool mayDecode(PDFDocument& document, std::string_view contents) {
     constexpr std::size_t elementSize = 100;
     UnpackingBudget& memory = document.getDocImpl()->source.unpacking;
@@ -58,7 +59,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// Looking at an ordinary signature takes less, so that nobody can do it too often.
+// This much time isn't counted. Looking at an ordinary signature takes less, so it may be done any number of
+// times.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace
@@ -135,7 +137,7 @@ SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
             return SignatureVerdict::NOT_JUDGED;
         }
         const SignatureVerdict found = findVerdict(document);
-        // A disk that breaks off says nothing about the signature.
+        // A disk that fails meanwhile says nothing about the signature.
         if (found == SignatureVerdict::INVALID && !textAt(*document.getIstream(), 0, 1)) {
             throw Failure(Failure::READING, "The document can't be read any more");
         }
@@ -170,7 +172,8 @@ SignatureVerdict DocumentSignature::findVerdict(PDFDocument& document) const {
 
 namespace {
 
-// `judge(PDFDocument&, const DocumentSignature&)` about the signature in the object that begins there.
+// Calls `judge(PDFDocument&, const DocumentSignature&)` for the signature in the object that begins at
+// `position`.
 template <typename Judge>
 bool judgeAt(std::istream& file, std::int64_t position, bool isNew, Judge&& judge) {
     PDFDocument document;
@@ -189,7 +192,7 @@ bool judgeAt(std::istream& file, std::int64_t position, bool isNew, Judge&& judg
         if (found == document.getDocImpl()->source.xrefEntries.end()) {
             return false;
         }
-        if (isNew) {  // nothing refers to it
+        if (isNew) {  // no note refers to a new signature
             judgingState(document).shownObjects.emplace();
         }
         PDFIndirect reference(found->first);
@@ -197,7 +200,7 @@ bool judgeAt(std::istream& file, std::int64_t position, bool isNew, Judge&& judg
         const auto signature =
             dictionary ? DocumentSignature::read(document, *dictionary, &reference) : nullptr;
         return signature && signature->range && judge(document, *signature);
-    } catch (const std::bad_alloc&) {  // says nothing about the signature
+    } catch (const std::bad_alloc&) {  // a lack of memory says nothing about the signature
         throw;
     } catch (const std::exception&) {
     }

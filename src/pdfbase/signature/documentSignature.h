@@ -21,8 +21,8 @@ class PDFObject;
 struct JudgingState;
 struct SignedRange;
 
-// Counts, as long as it exists, what somebody does with a document's signatures. Strangers made them, and a
-// small file has room for thousands, or for a long text that all of them name.
+// Counts, as long as it exists, the time that work on a document's signatures takes. Strangers made them, and
+// a small file has room for thousands, or for a long text that all of them name.
 class PDFCORE_EXPORT SignatureTime {
 public:
     explicit SignatureTime(PDFDocument& document);
@@ -33,30 +33,30 @@ private:
     const quillmark::TimeAllowance::Use use_;
 };
 
-// What a signature dictionary says, and whether it is a signature over the document that it stands in.
+// The contents of a signature dictionary, and whether they are a signature over the document that holds it.
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
-    // `dictionary` is one that was read without decryption, and `value` what leads to it, mostly a reference.
-    // Null when it has no /Contents. One that many fields name is read and judged once.
+    // `dictionary` must have been read without decryption; `value` is what leads to it, mostly a reference.
+    // Null when the dictionary has no /Contents. A signature that many fields name is read and judged once.
     static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
                                                          PDFObject* value);
-    // That of a field, as its getSignature() gives it.
+    // Reads the signature of a field. `dictionary` is the one that the field's getSignature() gives.
     static std::shared_ptr<const DocumentSignature> read(const PDFAcroform& field, PDFDictionary& dictionary);
 
-    // Whether the document still is. Otherwise nothing more can be found out about the signature.
+    // Whether the document is still open. Otherwise nothing more can be found out about the signature.
     bool isOpen() const { return !state_.expired(); }
-    // Reads the signed bytes when it is first called.
+    // Judges the signature. Only the first call reads the signed bytes.
     SignatureVerdict judge(PDFDocument& document) const;
-    // Whether its place in the document is one for a signature, whatever the contents are.
+    // Whether the signature stands where one may stand in the document, whatever its contents are.
     bool isInPlace(PDFDocument& document) const;
-    // Whether nothing came after it, but for a line end that changes nothing.
+    // Whether nothing follows the signed bytes, except for a line end, which changes nothing.
     bool isLast(PDFDocument& document) const;
 
-    std::string contents;                   // as stored, with the padding
-    std::optional<CheckedByteRange> range;  // none when it is not acceptable
-    std::optional<SignedContent> kind;      // none for one that we don't know, or that takes too long to read
-    std::unique_ptr<SignedData> data;       // null when the contents are something else
-    std::vector<unsigned char> timeStampToken;  // of the signature, or itself; empty when there is none
+    std::string contents;                       // as stored, with the padding
+    std::optional<CheckedByteRange> range;      // none when it is not acceptable
+    std::optional<SignedContent> kind;          // none: unknown, or too costly to decode
+    std::unique_ptr<SignedData> data;           // null when the contents are something else
+    std::vector<unsigned char> timeStampToken;  // that of the signature, or itself if it is one; or empty
     std::unique_ptr<SignedData> timeStamp;      // of the signature; null for a vendor's own kind
     PDFSmartPtr<PDFDictionary> dictionary;
     std::optional<IndirectObj> reference;  // to the dictionary, if it is an object of its own
@@ -68,13 +68,13 @@ private:
     mutable std::optional<SignatureVerdict> verdict_;
 };
 
-// For whoever has just signed: whether everybody who verifies the file will call it valid. `position` is that
-// of the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it. The file is
-// read in blocks, and a protected one needs no password. What was `digested` when signing isn't read for that
-// again.
+// Whether a signature that was just made is valid for everybody who verifies the file. `position` is that of
+// the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it. The file is read
+// in blocks, and a protected one needs no password. With `digested`, the result of signing, the signed bytes
+// aren't read again.
 [[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position,
                                                      const SignedRange* digested = nullptr);
-// Whether they will do so once somebody has made the signature that is still missing there.
+// Whether the signature that is still missing at `position` can become valid, once somebody has made it.
 [[nodiscard]] PDFCORE_EXPORT bool canBeSignedAt(std::istream& file, std::int64_t position);
 
 }  // namespace PDF_Base

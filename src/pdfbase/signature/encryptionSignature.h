@@ -38,8 +38,9 @@ public:
     // `digestKind` is that of quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
-    // The digest of what signContent() was given, before its end; null when that didn't go well,
-    // or whoever judges the signature has to find something wrong with it.
+    // The digest of what signContent() was given, not yet finished. Null when that failed, and for a content
+    // that was made to have the SHA-1 digest of another: whoever judges the signature has to find that out
+    // himself.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 
@@ -51,8 +52,8 @@ public:
 
     const char* getErrorText() const;
 
-    // What a requester of time stamps needs. The size of `digest` on entry chooses the algorithm: 20, 32, 48
-    // or 64 bytes; any other means 20.
+    // The next two functions give what a requester of time stamps needs. The size of `digest` on entry
+    // chooses the algorithm: 20, 32, 48 or 64 bytes; any other means 20.
     [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
     [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
                                          std::vector<unsigned char>& signatureValue);
@@ -61,7 +62,7 @@ public:
     [[nodiscard]] int embedTimeStampToken(std::istream& token);
     [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 
-    // RFC 3161 requests for the signature value. Without a digest SHA-1.
+    // The next functions make RFC 3161 requests for the signature value. Without a `digest` they use SHA-1.
     [[nodiscard]] int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
                                    std::vector<unsigned char>& result);
     quillmark::IntegerOwner createNonce(int bits);
@@ -71,8 +72,9 @@ public:
     [[nodiscard]] int writeTimeStampQuery(std::ostream& out);
     [[nodiscard]] int writeTimeStampQueryFile(const char* path);
 
-    // All write a plain report of the certificate paths. Errors in a path are reported and accepted down to
-    // the signer's fifth issuer: these tell whether the bytes were signed, not whether to trust the signer.
+    // All functions that verify write a plain report of the certificate paths. Errors in a path are reported
+    // and accepted down to the signer's fifth issuer: the results tell whether the bytes were signed, not
+    // whether to trust the signer.
     [[nodiscard]] int verifyData(const char* data, std::int64_t length, std::ostream& out);
     [[nodiscard]] int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
     [[nodiscard]] int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);

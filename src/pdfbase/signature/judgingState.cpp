@@ -8,8 +8,9 @@
 
 namespace PDF_Base {
 
-// The largest documents that people sign need a few seconds. For a signature with SHA-1 the whole file is
-// read each time. Other programs and a slow disk don't count.
+// The allowance grows with the file, because a signature with SHA-1 needs all of it to be read each time. The
+// largest documents that people sign need a few seconds. Only this thread's own processor time counts, not
+// that of other programs or of a slow disk.
 JudgingState::JudgingState(std::int64_t length)
     : time(std::make_shared<quillmark::TimeAllowance>(
           CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(30) + std::chrono::nanoseconds(100) * length)) {}

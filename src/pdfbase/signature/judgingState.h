@@ -20,22 +20,22 @@ class PDFDocument;
 class SignedRevision;
 struct DocumentSignature;
 
-// What was found out about a document's signatures, so that it is found out once, and how long that may take:
-// a small file has room for thousands of them.
+// All that is known about a document's signatures, so that it is found out only once, and how long that may
+// take: a small file has room for thousands of them.
 struct JudgingState {
     explicit JudgingState(std::int64_t length);  // of the file
 
-    std::optional<std::vector<StatedRange>> ranges;      // that the file holds anywhere
-    std::shared_ptr<const SignedRevision> lastRevision;  // that was asked for
+    std::optional<std::vector<StatedRange>> ranges;      // all that the file holds anywhere
+    std::shared_ptr<const SignedRevision> lastRevision;  // the last that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
-    std::optional<std::set<unsigned>> shownObjects;  // numbers of what notes show
+    std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes show
     std::shared_ptr<quillmark::TimeAllowance> time;
 };
 
 JudgingState& judgingState(PDFDocument& document);
 
-// Those in the file that the document was loaded from, which is searched only once.
+// All values of /ByteRange in the file that the document was loaded from. The file is searched only once.
 const std::vector<StatedRange>& rangesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -6,7 +6,7 @@
 
 namespace PDF_Base {
 
-// The entries in stored order, as in "C=JP,CN=Someone". Nothing is escaped: for display only.
+// The entries of the name in stored order, as in "C=JP,CN=Someone". Nothing is escaped: for display only.
 std::u16string textOfName(const X509_NAME* name);
 
 }  // namespace PDF_Base

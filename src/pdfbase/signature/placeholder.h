@@ -13,19 +13,19 @@ namespace PDF_Base {
 struct SignatureRoom {
     std::size_t hole = 20000;                   // for "<", the signature in digits, ">"
     std::size_t rangeField = 40;                // for /ByteRange
-    static constexpr std::size_t reserve = 40;  // of the hole, with the brackets
+    static constexpr std::size_t reserve = 40;  // the part of the hole that no signature uses
 
     std::size_t size() const { return hole + rangeField; }
     // The longest signature that goes in, in bytes.
     std::size_t longestSignature() const { return hole < reserve ? 0 : (hole - reserve) / 2; }
 
-    // Between the brackets, so that a signature of so many bytes goes in.
+    // The number of zeros between the brackets that makes room for a signature of so many bytes.
     static std::size_t zerosFor(std::size_t bytes) {
         return std::max(SignatureRoom().hole, 2 * bytes + reserve) - 2;
     }
 
-    // `text` begins with the hole and goes on behind the field; nothing when it is too short to tell. What
-    // isn't a row of zeros in angle brackets counts as room of the usual size.
+    // The room at the beginning of `text`, which should go on behind the room; nothing when `text` is too
+    // short to tell. Anything but a row of zeros in angle brackets counts as room of the usual size.
     PDFCORE_EXPORT static std::optional<SignatureRoom> in(std::string_view text);
 };
 

@@ -11,7 +11,7 @@ namespace PDF_Base {
 namespace {
 
 constexpr std::string_view name = "/ByteRange";
-constexpr std::size_t longest = 512;  // with the numbers behind it
+constexpr std::size_t longest = 512;  // the name with the numbers behind it
 
 }  // namespace
 
@@ -32,7 +32,7 @@ std::vector<StatedRange> RangeSearch::finish() {
     return std::move(found_);
 }
 
-// For names that begin before `end`.
+// Searches for names that begin before `end`.
 void RangeSearch::search(std::size_t end) {
     const char* const start = text_.data();
     const std::size_t reached = std::min(end + name.size() - 1, text_.size());

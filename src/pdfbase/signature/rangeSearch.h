@@ -9,13 +9,13 @@
 
 namespace PDF_Base {
 
-// The value of a /ByteRange, wherever it stands: also in a text, or in an object that nobody knows.
+// The value of a /ByteRange, wherever it stands: also in a text, or in an object that nothing refers to.
 struct StatedRange {
-    std::int64_t statedAt;                   // behind the name
+    std::int64_t statedAt;                   // the place behind the name
     std::int64_t length1, offset2, length2;  // -1 where no such number is
 };
 
-// Finds them in the bytes of a file while somebody reads these, in pieces of any size.
+// Finds all stated ranges in a file while somebody reads it. The pieces may have any size.
 class RangeSearch {
 public:
     void take(std::string_view bytes);
@@ -25,7 +25,7 @@ private:
     void search(std::size_t end);
 
     std::string text_;            // what is still to be searched
-    std::int64_t textStart_ = 0;  // in the file
+    std::int64_t textStart_ = 0;  // the place of `text_` in the file
     std::vector<StatedRange> found_;
 };
 

@@ -159,7 +159,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     if (signs) {
         std::ostringstream der;
-        // Whoever judges the signature searches the file, whose bytes are at hand here.
+        // The file is searched for stated ranges while its bytes are at hand: whoever judges the signature
+        // needs them.
         RangeSearch search;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
             const auto takeAndSearch = [&](std::string_view block) {

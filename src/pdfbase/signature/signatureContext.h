@@ -32,11 +32,11 @@ struct SignatureByteRange {
     std::int64_t offset1, length1, offset2, length2;
 };
 
-// What was signed, for those who judge it.
+// The results of signing that save time when the signature is judged.
 struct SignedRange {
     SignatureByteRange range{0, 0};
-    quillmark::DigestContextOwner digest;  // null when nothing was
-    std::vector<StatedRange> ranges;       // in the whole file
+    quillmark::DigestContextOwner digest;  // null when nothing was signed
+    std::vector<StatedRange> ranges;       // all that the file holds
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
@@ -56,7 +56,7 @@ public:
     // certificate only /ByteRange is written, and a missing placeholder is no error.
     void signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key, CryptoHandle certificate);
 
-    const SignedRange& signedRange() const { return signedRange_; }  // by the above
+    const SignedRange& signedRange() const { return signedRange_; }  // the result of signByteRange()
 
     // Signs the two ranges of `output` and writes the signature's DER. False when key and certificate do not
     // belong together or signing fails; exceptions of the time stamp pass through.
@@ -68,10 +68,10 @@ public:
     // stamp.
     [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
-    // The same for the signed bytes of a file, which are read in blocks.
+    // Verifies a signature over the signed bytes of a file in the same way. They are read in blocks.
     [[nodiscard]] bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
-    // The same for a signature of the document.
+    // Verifies a signature of the document in the same way.
     [[nodiscard]] bool verify(PDFDocument& document, const DocumentSignature& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
 

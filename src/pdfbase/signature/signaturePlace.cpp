@@ -23,8 +23,8 @@ namespace {
 
 using Object = SignedRevision::Object;
 
-// Notes also show the /Contents of others: that of the note whose window they are, or of the first of their
-// group.
+// The numbers of the objects whose /Contents notes show besides their own: the text of the note to which a
+// window belongs, or of the first note of a group.
 const std::set<unsigned>& shownObjects(PDFDocument& document) {
     auto& known = judgingState(document).shownObjects;
     if (known) {
@@ -59,15 +59,16 @@ const std::set<unsigned>& shownObjects(PDFDocument& document) {
     return *known;
 }
 
-// An annotation would show the contents as its text, and so would whatever else refers to an object that
-// holds them.
+// Whether only the signature uses the contents. An annotation would show them as its text, and so would any
+// note that refers to an object with these contents.
 bool belongsToSignature(PDFDocument& document, const DocumentSignature& signature) {
     PDFDictionary& dictionary = *signature.dictionary;
     return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents")) &&
            !(signature.reference && shownObjects(document).contains(signature.reference->number));
 }
 
-// Null unless there is exactly one. Some may have several numbers.
+// The object that reaches into the hole; null unless there is exactly one. An object may have several
+// numbers.
 const Object* objectAround(const SignedRevision& revision, const CheckedByteRange& range) {
     const Object* found = nullptr;
     for (const Object& object : revision.objects()) {
@@ -82,9 +83,10 @@ const Object* objectAround(const SignedRevision& revision, const CheckedByteRang
     return found;
 }
 
-// The digest is that of the bytes around the hole, joined. So it stays the same when somebody takes the hole
-// out and puts it in elsewhere, and all references between these places then lead to other objects. But what
-// the signer wrote of his hole is signed, too.
+// Whether somebody has moved the hole. The digest is that of the bytes around the hole, joined. So it stays
+// the same when somebody takes the hole out and puts it in elsewhere, but all references between these places
+// then lead to other objects. The /ByteRange that the signer wrote still tells where the hole was, because it
+// is signed, too.
 bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
     return std::ranges::any_of(rangesIn(document), [&range](const StatedRange& stated) {
         return stated.statedAt < range.end() && stated.length1 >= 0 &&
@@ -93,8 +95,9 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
     });
 }
 
-// The digest is also that of the joined bytes as a file of their own, which somebody may have signed as such.
-// There, each reference that leads behind the hole finds what stands further on here.
+// Whether the signed bytes are a file of their own without the hole. It has the same digest, so somebody may
+// have signed that file and not this one. There, each reference that leads behind the hole finds what stands
+// further on here, by the length of the hole.
 bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
     const std::int64_t hole = range.offset2 - range.length1;
     ByteCursor cursor(*revision.document().getIstream());
@@ -133,16 +136,16 @@ bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) 
     return leadsElsewhere(asStated.getDocImpl()->source);
 }
 
-// Whether each key has a value behind it. Of each item only the first character is given.
+// Whether each key has a value behind it. `items` holds only the first character of each item.
 bool arePairs(std::string_view items) {
     for (; items.size() >= 2 && items.front() == '/'; items.remove_prefix(2)) {
     }
     return items.empty();
 }
 
-// The hole holds a value, so that the dictionary around it lacks one in the bytes that were signed. Where it
-// has one for each key without the hole, its keys and values have changed places: such a file may have been
-// signed.
+// Whether the dictionary around the hole is also complete without the hole. An honest dictionary lacks a
+// value then, because the hole holds one. If each key still has a value, keys and values have changed places,
+// and somebody may have signed a file with such a dictionary.
 bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, const Object& object) {
     std::istream& file = *document.getIstream();
     const std::string joined =
@@ -163,7 +166,7 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         if (token == ">>" && !arePairs(items)) {
             return false;
         }
-        if (token == "R" && items.size() >= 2) {  // one with the two numbers before it
+        if (token == "R" && items.size() >= 2) {  // a reference: one item with the two numbers before it
             items.pop_back();
         } else if (token != ">>" && token != "]") {
             items.push_back(token.front());
@@ -177,12 +180,13 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
     return true;
 }
 
-// People and programs sign what others wrote, in a mail, a letter, a receipt or an archive: whoever quotes a
-// contract hasn't signed it. But some put a few lines of their own in front of all their documents, or the
-// header of a download. Then nothing else is there: no second paragraph, no data, and nothing behind the end.
+// Whether the document is only quoted in what was signed, such as a mail, a letter, a receipt or an archive:
+// whoever quotes a contract hasn't signed it. But some programs put a few lines of their own in front of all
+// their documents, or the header of a download. Such a document counts when nothing else is there: no second
+// paragraph, no data, and nothing behind the end.
 bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
     constexpr std::string_view ofDownload = "content-type: application/pdf";
-    constexpr char escape = '\x1B';  // in front of what printers get, and in Japanese
+    constexpr char escape = '\x1B';  // begins commands for printers, and Japanese texts
     const auto withoutBlanks = [](std::string text) {
         std::erase_if(text, [](char c) { return c != '\n' && isWhite(c); });
         text.erase(text.find_last_not_of('\n') + 1);
@@ -215,7 +219,7 @@ bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
     PDFIndirect reference(object->reference);
     const PDFSmartPtr<PDFObject> holder(revision->document().parseIndirectObj(&reference, false));
     auto* then = objectAs<PDFDictionary>(holder.get());
-    if (then && !then->getValueOf("/ByteRange")) {  // it stands in its field
+    if (then && !then->getValueOf("/ByteRange")) {  // the signature stands in its field
         then = objectAs<PDFDictionary>(then->getValueOf("/V"));
     }
     return then && saysWhatWasSigned(document, signature, revision->document(), *then, object->reference) &&

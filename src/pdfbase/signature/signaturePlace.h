@@ -10,26 +10,27 @@ struct IndirectObj;
 struct CheckedByteRange;
 struct DocumentSignature;
 
-// Nobody signs the value of a signature itself, and the signer may have meant something else by the bytes
-// around it. So a value counts as one over its document only where all of this holds, each by a function of
-// its own. A reader that follows the standard then gets all that it shows from the signed bytes.
+// Whether the value of a signature stands where it may stand in its document. The value itself isn't signed,
+// and the signer may have meant something else by the bytes around it. So the signature counts only when all
+// of the following holds. A reader that follows the standard then gets all that it shows from the signed
+// bytes. Each line is checked by the function that it names:
 //
-//   checkedByteRange()     everything is signed but one hexadecimal string, the /Contents of the dictionary
+//   checkedByteRange()     all bytes are signed but one hexadecimal string, the /Contents of the dictionary
 //   belongsToSignature()   nothing else shows this string
 //   objectAround()         one object alone reaches into it, by its end or by its stated length
 //   saysWhatWasSigned()    that object says who signed, when and why, and nothing later says otherwise
 //   isMoved()              the string stands where it stood
-//   isOtherFile()          without it, the bytes are no file of their own
-//   isOtherDictionary()    nor is the dictionary a sound one then
-//   isQuoted()             they are no part of a letter, a receipt or an archive that somebody signed
+//   isOtherFile()          without the string, the signed bytes are no sound file of their own
+//   isOtherDictionary()    without the string, the dictionary is no sound one either
+//   isQuoted()             the document is no part of a letter, a receipt or an archive that somebody signed
 //
-// tests/signmodule/verdicts/ has a forged and an honest file for each. One more is worth it only when readers
-// that follow the standard would be deceived; what single programs make of odd files is no reason.
+// tests/signmodule/verdicts/ has a forged and an honest file for each rule. A new rule is worth it only when
+// readers that follow the standard would be deceived; what single programs make of odd files is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
-// One of these, in signatureStatement.cpp. An update may bring another dictionary with the same value, or
-// other objects that the signed one refers to. `then` is the signature as it was signed, in that revision of
-// the document, and `holder` the object that it stands in.
+// One of these rules, in signatureStatement.cpp. An update may bring another dictionary with the same value,
+// or other objects that the signed one refers to. `then` is the signature as it was signed, in that revision
+// of the document, and `holder` the object that it stands in.
 bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
                        PDFDictionary& then, const IndirectObj& holder);
 

@@ -1,4 +1,5 @@
-// What a signature says is read twice: from the document as it is, and as it was when somebody signed.
+// The statements of a signature are read twice: from the document as it is, and as it was when somebody
+// signed.
 
 #include <algorithm>
 #include <string>
@@ -12,10 +13,11 @@ namespace PDF_Base {
 
 namespace {
 
-// Values as the file has them, and the object that holds them: its number is a part of their key.
+// One of the two documents that are compared. Its values are as the file has them; when they are encrypted,
+// the number of the object that holds them is a part of the key.
 struct Side {
     PDFDocument& document;
-    std::optional<IndirectObj> holder;  // none where they are decrypted already
+    std::optional<IndirectObj> holder;  // none when the values are decrypted already
 
     PDFSmartPtr<PDFObject> follow(PDFIndirect& reference) const {
         return PDFSmartPtr<PDFObject>(document.parseIndirectObj(&reference, false));
@@ -57,7 +59,7 @@ private:
             return other &&
                    std::ranges::equal(
                        dictionary->entries(), other->entries(), [this](const auto& a, const auto& b) {
-                           // What is protected may change: the pages.
+                           // /Data leads to what is protected, such as the pages, which may change.
                            return a.first == b.first &&
                                   (a.first == "/Data" || areEqual(a.second.get(), b.second.get()));
                        });
@@ -81,7 +83,7 @@ private:
     }
 
     const Side now_, then_;
-    static constexpr int most = 100'000;  // some name every field of a long form
+    static constexpr int most = 100'000;  // some signatures name every field of a long form
     static constexpr int deepest = 100;
     int compared_ = 0, depth_ = 0;
 };

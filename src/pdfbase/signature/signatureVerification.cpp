@@ -27,7 +27,7 @@ int reportIndex() {
     return index;
 }
 
-// In the interfaces' narrow encoding, at most 255 bytes and no character cut in two.
+// The name in the interfaces' narrow encoding, with at most 255 bytes and no character cut in two.
 std::string narrowName(const X509_NAME* name) {
     constexpr std::size_t longest = 255;
     std::u16string text = textOfName(name).substr(0, longest);

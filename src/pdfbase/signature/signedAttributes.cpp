@@ -38,7 +38,7 @@ const ASN1_TYPE* valueOf(const CMS_SignerInfo& signer, const ASN1_OBJECT* type) 
     return position < 0 ? nullptr : X509_ATTRIBUTE_get0_type(CMS_signed_get_attr(&signer, position), 0);
 }
 
-// Null for what is no sequence.
+// The elements of a sequence; null for any other value.
 SequenceOwner elementsOf(const ASN1_TYPE* value) {
     if (!value || value->type != V_ASN1_SEQUENCE) {
         return nullptr;
@@ -47,8 +47,8 @@ SequenceOwner elementsOf(const ASN1_TYPE* value) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
 }
 
-// `value` begins with the list of certificates that the signer stands for, his own first: the digest of each,
-// behind the algorithm if that isn't the usual one.
+// Whether `value` names this certificate as the signer's own. It begins with a list of certificates, the
+// signer's own first. Each is named by its digest, behind the algorithm if that isn't the usual one.
 bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
     const SequenceOwner attribute = elementsOf(value);
     const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));

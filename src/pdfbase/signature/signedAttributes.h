@@ -14,30 +14,31 @@
 
 namespace PDF_Base {
 
-// Free-standing attributes; null when libcrypto fails.
+// Each of these functions makes a new attribute; null when libcrypto fails.
 PDFCORE_EXPORT quillmark::AttributeOwner makeSigningTime();                          // now, as UTCTime
 PDFCORE_EXPORT quillmark::AttributeOwner makeSignedString(const std::string& text);  // 1.2.3.4.5
 PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string& first,
                                                               const std::string& second);  // 1.9.9999
 
-// Adds one of them before the signature is finished.
+// Adds an attribute to a signature that isn't finished yet.
 [[nodiscard]] PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer,
                                                      quillmark::AttributeOwner attribute);
 
-// Null or nothing when the signer has no such attribute or its value is of another type.
+// The values of these attributes; null or nothing when the signer has no such attribute or its value is of
+// another type.
 PDFCORE_EXPORT const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer);
 PDFCORE_EXPORT std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer);
 PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(
     const CMS_SignerInfo& signer);
 
-// Whether the signer signed with this certificate, as far as he says with which; `mustSay`: he has to.
-// Another one may have the same key and tell something else about him.
+// Whether the signer names this certificate as his own. True also when he names none, unless `mustSay` is
+// set. Another certificate may have the same key and tell something else about him.
 bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay);
 
 // The attributes as they are signed; empty when libcrypto fails.
 std::string encodedAttributes(const CMS_SignerInfo& signer);
 
-// Whether a PDF document stands in them.
+// Whether a PDF document stands in the attributes.
 bool holdDocument(const CMS_SignerInfo& signer);
 
 }  // namespace PDF_Base

@@ -31,7 +31,7 @@ int contentType(const CMS_ContentInfo& data) {
     return OBJ_obj2nid(CMS_get0_eContentType(const_cast<CMS_ContentInfo*>(&data)));
 }
 
-// Digests what is written to it.
+// A filter that digests what is written to it.
 BioOwner startDigest(const EVP_MD* algorithm) {
     BioOwner digest(BIO_new(BIO_f_md()));
     BioOwner sink(BIO_new(BIO_s_null()));
@@ -60,7 +60,7 @@ bool hasAttributes(const CMS_SignerInfo& info) {
     return CMS_signed_get_attr_count(&info) >= 0;
 }
 
-// Ed25519 signs attributes and not their digest, which libcrypto's CMS functions don't know.
+// Ed25519 signs the attributes themselves, not their digest. libcrypto's CMS functions can't verify that.
 bool isEdwardsKey(const EVP_PKEY& key) {
     return EVP_PKEY_get_base_id(&key) == EVP_PKEY_ED25519;
 }
@@ -97,7 +97,8 @@ quillmark::BignumOwner numberOf(const EVP_PKEY& key, const char* name) {
     return quillmark::BignumOwner(number);
 }
 
-// With the points of small order, too, one value fits many texts. Each begins with other bytes.
+// Whether the key is a point of small order, with which one signature value fits many texts. `starts` are the
+// first bytes of these points.
 bool hasSmallOrder(const EVP_PKEY& key) {
     constexpr std::string_view starts[] = {"0000000000000000", "0100000000000000", "26e8958fc2b227b0",
                                            "c7176a703d4dd84f", "ecffffffffffffff", "edffffffffffffff",
@@ -111,8 +112,8 @@ bool hasSmallOrder(const EVP_PKEY& key) {
 
 using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
 
-// With a DSA key of any other kind, one value fits many texts. libcrypto verifies nothing with larger
-// numbers, and computing with them could take hours.
+// Whether the generator of a DSA key has a prime order. With any other key, one signature value fits many
+// texts. libcrypto verifies nothing with larger numbers, and computing with them could take hours.
 bool hasPrimeOrder(const EVP_PKEY& key) {
     constexpr int longestPrime = 10000, longestOrder = 256;  // bits
     const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
@@ -126,8 +127,8 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
            BN_is_one(power.get()) && BN_check_prime(order.get(), room.get(), nullptr) == 1;
 }
 
-// Whoever chooses the generator of a DSA key makes one that fits a signature which was there before. The
-// usual programs leave no choice: theirs comes from the number 2.
+// Whether nobody can have chosen the generator of a DSA key: whoever chooses it can make it fit a signature
+// that was there before. The usual programs leave no choice, since they compute it from the number 2.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
@@ -144,7 +145,8 @@ bool hasUsualNumbers(const EVP_PKEY& key) {
            BN_cmp(usual.get(), generator.get()) == 0 && BN_check_prime(prime.get(), room.get(), nullptr) == 1;
 }
 
-// A short value was mostly made with a smaller key, and a large one computed from it.
+// Whether the value is too short for this key. Then it was mostly made with a smaller key, and the large one
+// was computed from the value.
 bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
     constexpr std::ptrdiff_t mostZeros = 8;  // bytes; nobody ever gets so many by chance
     const auto value = bytesOfAsn1(CMS_SignerInfo_get0_signature(const_cast<CMS_SignerInfo*>(&info)));
@@ -154,8 +156,9 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
            value.end() - start + mostZeros < EVP_PKEY_get_size(&key);
 }
 
-// SHA-1 is usual and SHA-512 what this system also makes. People sign texts and the random numbers of servers
-// as well, and for a short text anybody finds a document with that digest.
+// Whether the signed bytes were meant as the digest of a document. SHA-1 is the usual one, and this system
+// also makes SHA-512. People also sign the random numbers of servers, which have other lengths, and short
+// texts: anybody can find a document whose digest reads like a text, and have that signed.
 bool isLikelyDigest(std::span<const unsigned char> bytes) {
     constexpr unsigned char firstLetter = ' ', lastLetter = '~';
     return (bytes.size() == SHA_DIGEST_LENGTH || bytes.size() == SHA512_DIGEST_LENGTH) &&
@@ -163,7 +166,7 @@ bool isLikelyDigest(std::span<const unsigned char> bytes) {
                                 [](unsigned char byte) { return byte >= firstLetter && byte <= lastLetter; });
 }
 
-// What the signer says of the content's kind. Without signed attributes there is nothing to say.
+// Whether the signer states that the content is of this type. Without signed attributes he can't state any.
 bool statesType(const CMS_SignerInfo& info, int type) {
     if (!hasAttributes(info)) {
         return true;
@@ -174,8 +177,9 @@ bool statesType(const CMS_SignerInfo& info, int type) {
     return value && value->type == V_ASN1_OBJECT && OBJ_obj2nid(value->value.object) == type;
 }
 
-// What is signed are the attributes, or the content where there are none. A document that somebody signed
-// without any mustn't become the attributes of another, nor attributes a document.
+// Whether the signed bytes may have been meant as something else. The signer signs the attributes, or the
+// content when there are none. So a document that was signed without attributes must not pass for the
+// attributes of another signature, nor attributes for a document.
 bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveContent& content) {
     constexpr char startOfAttributes = 0x31;
     if (hasAttributes(info)) {
@@ -310,7 +314,7 @@ quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
             : nullptr);
 }
 
-// False when what is inside doesn't belong to the content.
+// Digests the content. False when the data inside the signature doesn't belong to it.
 bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
     const auto embedded = embeddedContent();
     if (CMS_is_detached(data_.get())) {
@@ -334,7 +338,7 @@ bool SignedData::digestContent(SignedContent kind, const GiveContent& content, B
 }
 
 SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests) {
-    constexpr int mostAttempts = 10;  // each takes its time
+    constexpr int mostAttempts = 10;  // each attempt takes time
     int attempts = 0;
     bool isKnown = false;
     std::optional<quillmark::TimeAllowance::Use> time;
@@ -348,7 +352,7 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
             isKnown |= isKnownKey(info, *certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
-            // Some keys that nobody needs also take a hundred times as long.
+            // Some of the keys that are refused here would also take a hundred times as long.
             if (key && !mayFitForeignSignature(*key) && !isTooShort(info, *key) &&
                 hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
@@ -382,7 +386,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
         return verdict;
     }
     // Anybody can make two documents with the same MD5 digest, have one signed and show the other. A second
-    // signer would stand for nothing, and still lend his time stamp to the first.
+    // signer would prove nothing, but could lend his time stamp to the first.
     const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
                          sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
                          statesType(*info, wantedType) && !isTakenForOther(*info, kind, content) &&

@@ -18,11 +18,11 @@
 
 namespace PDF_Base {
 
-// NOT_JUDGED: made in a way that we don't know, or without the signer's certificate. That is neither good nor
-// bad.
+// NOT_JUDGED: the signature was made in an unknown way, or lacks the signer's certificate. It may be valid or
+// not.
 enum class SignatureVerdict { VALID, INVALID, NOT_JUDGED };
 
-// How a signature holds on to what it signs.
+// How a signature refers to the content that it signs.
 enum class SignedContent {
     DETACHED,    // the content is elsewhere
     DIGEST,      // its digest is inside; a detached signature will do, too
@@ -31,49 +31,53 @@ enum class SignedContent {
 
 using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo_free>;
 
-// False also for a content that was made to have the same digest as another.
+// Gives the content to `take`, which digests it. False also for a content that was made to have the same
+// digest as another.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
-// Whether the key may have been computed from a signature that was there before: with an exponent, a curve or
-// a group of his own choice, anybody finds one that fits. Nobody needs such keys.
+// Whether the key may have been computed from a signature that was there before: whoever may choose the
+// exponent, the curve or the group finds a key that fits. Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
 // decides whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
 public:
-    // Null when the bytes begin with something else. `isPadding` is asked about what follows them from an
-    // offset on, unless that is zeros.
+    // Null when the bytes begin with something else. When other bytes than zeros follow the SignedData,
+    // `isPadding` is asked whether those from an offset on are padding.
     static std::unique_ptr<SignedData> read(std::string_view bytes,
                                             const std::function<bool(std::size_t)>& isPadding = nullptr);
 
-    // Only one signer may have signed, with a digest that nobody can forge and with the certificate that he
-    // names and vouches for. Nothing but zeros may follow the value. The first call decides for good.
+    // Decides whether the content was signed. Only one signer may have signed, with a digest that nobody can
+    // forge and with the certificate that he names and vouches for. Nothing but zeros may follow the value.
+    // Later calls repeat the verdict of the first.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    // From whoever has just read the whole content of a detached signature by giveForDigest(), and keeps the
-    // result until judge() has answered: that doesn't read it again.
+    // Takes the digest of a detached signature's content from a caller who has read all of it by
+    // giveForDigest(): judge() doesn't read it again. The caller keeps the digest until judge() has answered.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
-    // Null for SHA-1, with which the whole content is searched for collisions, and when there is one already.
+    // The algorithm of the digest that useDigest() may get. Null for SHA-1, with which the whole content is
+    // searched for collisions, and when there is a digest already.
     const EVP_MD* wantedDigest() const;
-    // The same of a time stamp, whatever it was made for.
+    // Judges a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
-    // For all signatures of a document. A key can take thousands of times as long as the usual ones.
+    // Takes the time for checking keys from an allowance that all signatures of a document share. A strange
+    // key can take thousands of times as long as the usual ones.
     void countTimeOn(std::shared_ptr<quillmark::TimeAllowance> allowance) {
         checking_ = std::move(allowance);
     }
 
-    // The first signer, of whom nothing is sure; null when there is none.
+    // The first signer; null when there is none. Nothing that he says is proven yet.
     CMS_SignerInfo* signerInfo() const;
     std::span<const unsigned char> signatureValue() const;
     std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
 
-    // Whose key has signed the content. Before judge() has found out, and when it cannot, that is the only
-    // certificate, or null.
+    // The certificate whose key has signed the content. Before judge() has found it, and when judge() cannot,
+    // the only certificate that there is; null when there are several.
     X509* signer() const;
     const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
     std::string encoding() const;         // in DER, without padding
     void addTo(X509_STORE& store) const;  // its certificates and revocation lists
-    // What a time stamp says. Null for other content.
+    // The statements of a time stamp. Null for other content.
     quillmark::TimeStampInfoOwner timeStampInformation() const;
 
 private:
@@ -81,7 +85,7 @@ private:
 
     SignatureVerdict findVerdict(SignedContent kind, const GiveContent& content);
     SignatureVerdict checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests);
-    const EVP_MD* digestAlgorithm() const;  // null when we don't know it
+    const EVP_MD* digestAlgorithm() const;  // null when it is unknown
     std::span<const unsigned char> embeddedContent() const;
     bool digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const;
 

@@ -37,7 +37,7 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     const std::vector<Object>& others = known ? known->objects_ : none;
     auto same = others.begin();
     for (Object& object : objects) {
-        // Most are the same in all revisions. But what came later may say how long contents are.
+        // Most objects are the same in all revisions. But their ends may depend on lengths that came later.
         for (; same != others.end() && same->start < object.start; ++same) {
         }
         if (same != others.end() && same->start == object.start && same->isFixed) {
@@ -59,7 +59,7 @@ SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istre
             objects_.push_back({reference, entry.location, 0, false});
         }
     }
-    for (const DeletedObject& section : state.deletedObjects) {  // streams of references
+    for (const DeletedObject& section : state.deletedObjects) {  // streams of cross references
         objects_.push_back({section.reference, section.location, 0, false});
     }
 }

@@ -18,7 +18,8 @@ class PDFDocument;
 // A document as it was when somebody signed it: a file that ends with the signed bytes.
 class SignedRevision {
 public:
-    // The document itself where nothing came later. Null when these bytes are no document.
+    // The revision that ends with the range; the document itself when nothing came later. Null when these
+    // bytes are no document.
     static std::shared_ptr<const SignedRevision> of(PDFDocument& document, const CheckedByteRange& range);
 
     SignedRevision(PDFDocument& document, std::unique_ptr<std::istream> source,
@@ -27,7 +28,7 @@ public:
 
     PDFDocument& document() const { return document_; }
 
-    // What the references lead to, in the order of the file.
+    // An object that the cross references lead to. objects() has them in the order of the file.
     struct Object {
         IndirectObj reference;
         std::int64_t start;

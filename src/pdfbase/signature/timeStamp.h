@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 class PDFEncryptionSignature;
 
-// Where a new signature gets its RFC 3161 time-stamp token from. Derived classes fetch the token, this class
-// puts it into the signature.
+// The source of the RFC 3161 time-stamp token for a new signature. Derived classes fetch the token, this
+// class puts it into the signature.
 class PDFCORE_EXPORT TimeStamp {
 public:
     TimeStamp();  // disabled
@@ -27,14 +27,14 @@ public:
     virtual void OnImplementts() const = 0;
 
     // Puts the DER of a token for `digest`, that of the signature value `data`, into the empty `token`.
-    // `nonce` is 8 random bytes. False when there is none to be had.
+    // `nonce` is 8 random bytes. False when no token can be had.
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;
 
     // Why the last request gave no token, as an English sentence. Empty when that isn't known.
     virtual std::string failure() const { return {}; }
-    // What is to be known about the last token, in the same way.
+    // What the signer should know about the last token, in the same way.
     virtual std::string warning() const { return {}; }
 
 protected:

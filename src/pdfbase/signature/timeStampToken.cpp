@@ -1,5 +1,6 @@
-// The part of a signature that concerns time stamps. A requester gets a nonce and the digest of the signature
-// value, fetches a token for them, and the token joins the signature as an attribute that is not signed.
+// These members of PDFEncryptionSignature concern time stamps. A requester gets a nonce and the digest of the
+// signature value, fetches a token for them, and the token joins the signature as an attribute that is not
+// signed.
 
 #include <algorithm>
 #include <fstream>
@@ -30,7 +31,7 @@ bool isSequence(std::string_view der) {
            der.front() == sequence && content - start + size == static_cast<long>(der.size());
 }
 
-// What an element of any tag consists of; null when it is none.
+// The elements that an element of any tag consists of; null when it is damaged.
 SequenceOwner elementsIn(std::string element) {
     if (element.empty()) {
         return nullptr;
@@ -40,7 +41,8 @@ SequenceOwner elementsIn(std::string element) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, static_cast<long>(element.size())));
 }
 
-// Elements that consist of others are kept as they are encoded; "" for the rest.
+// The encoding of an element that consists of others, which libcrypto keeps as it is; "" for any other
+// element.
 std::string encodingOf(const ASN1_TYPE* element) {
     const bool isEncoded = element && (element->type == V_ASN1_SEQUENCE || element->type == V_ASN1_SET ||
                                        element->type == V_ASN1_OTHER);
@@ -90,8 +92,8 @@ bool isTokenAttribute(const ASN1_TYPE* element) {
            OBJ_obj2nid(type->value.object) == NID_id_smime_aa_timeStampToken;
 }
 
-// The signature with this attribute in place of an older one of its kind; "" when it is none. Unsigned
-// attributes are the last part of a signer, the signers the last part of the signature.
+// The signature with this attribute in place of an older one of its kind; "" when `element` is no signature.
+// Unsigned attributes are the last part of a signer, the signers the last part of the signature.
 std::string withAttribute(const std::string& element, const std::string& attribute, int depth = 0) {
     constexpr int signers = 3, signer = 4, attributes = 5;
     const SequenceOwner parts = elementsIn(element);
@@ -161,7 +163,8 @@ int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& diges
     return !digest.empty();
 }
 
-// The signature stays as it is, byte by byte, but for the lengths around the token.
+// Puts the token into the signature, which stays as it is, byte by byte, but for the lengths around the
+// token.
 int PDFEncryptionSignature::embedToken(std::string_view token) {
     std::string stamped = isSequence(token) ? withAttribute(encoding_, tokenAttribute(token)) : std::string();
     if (stamped.empty()) {

@@ -123,8 +123,7 @@ std::optional<Box> findInk(const Scan& scan) {
     if (scan.width < 3 || scan.height < 3) {
         return std::nullopt;
     }
-    std::vector<std::uint8_t> dots(scan.width *
-                                   scan.height);  // first their classes, then whether they are ink
+    std::vector<std::uint8_t> dots(scan.width * scan.height);  // the class of each dot, later 1 for ink
     std::array<std::uint64_t, 8> counts{};
     for (std::size_t y = 0; y < scan.height; ++y) {
         const std::uint8_t* const row = scan.row(y);
