@@ -32,7 +32,7 @@ const unsigned char* bytes(const char* text) {
     return reinterpret_cast<const unsigned char*>(text);
 }
 
-// Fetched once for the process: an encrypted document needs a cipher for every object.
+// The algorithms are fetched once for the process: an encrypted document needs a cipher for every object.
 const EVP_CIPHER* algorithm(int mode, int keyLengthCode) {
     static const auto all = [] {
         quillmark::startCrypto();
@@ -81,7 +81,7 @@ struct AESCipher::State {
         return EVP_CipherInit_ex2(context.get(), nullptr, nullptr, bytes(from.data()), to == encrypt,
                                   nullptr) == 1;
     }
-    // Whole blocks that continue what was started.
+    // Takes whole blocks, and goes on where the last call ended.
     bool run(const char* input, int length, char* output) {
         int written = 0;
         return length == 0 || (EVP_CipherUpdate(context.get(), reinterpret_cast<unsigned char*>(output),
@@ -168,7 +168,7 @@ int AESCipher::encryptPadded(const char* input, int length, char* output) {
     }
     const int whole = length / blockSize * blockSize;
     if (whole > INT_MAX - blockSize) {
-        return corrupted;  // the result could not be told
+        return corrupted;  // the result would not fit into an int
     }
     const Block last = padded(input + whole, length - whole);
     if (!state_->start(state_->vector, encrypt) || !state_->run(input, whole, output) ||

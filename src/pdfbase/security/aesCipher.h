@@ -7,11 +7,15 @@
 namespace PDF_Base {
 
 // AES in ECB, CBC or one-bit cipher feedback mode. The results are numbers of bytes (encryptBlocks and
-// decryptBlocks: bits) or one of the negative codes. Input and output may be the same buffer.
+// decryptBlocks: bits) or one of the codes below. Input and output may be the same buffer.
 //
-// -1 mode not supported       -4 no key given                  -7 corrupted data: a length that is no
-// multiple -2 direction not 0 or 1     -5 not initialised                  of 16, or bad padding -3 bad
-// key-length code      -6 initialised for the other direction
+//   -1  the mode isn't supported
+//   -2  the direction is neither 0 nor 1
+//   -3  the key-length code is wrong
+//   -4  no key was given
+//   -5  init() hasn't succeeded
+//   -6  init() was called for the other direction
+//   -7  the data are damaged: their length is no multiple of 16, or the padding is wrong
 class PDFCORE_EXPORT AESCipher {
 public:
     AESCipher();
@@ -23,12 +27,12 @@ public:
     // 2 for 16, 24 or 32 bytes; vector: 16 bytes, or null for zeros. Returns 0 or a code.
     int init(int mode, int direction, const char* key, int keyLengthCode, const char* vector);
 
-    // Whole blocks, always beginning with the vector.
+    // These functions take whole blocks. Each call begins with the vector.
     int encryptBlocks(const char* input, int bits, char* output);
     int decryptBlocks(const char* input, int bits, char* output);
 
-    // A whole content with its padding, beginning with the vector. The encrypted content is 1 to 16 bytes
-    // longer.
+    // These functions take a whole content with its padding. Each call begins with the vector. The encrypted
+    // content is 1 to 16 bytes longer.
     int encryptPadded(const char* input, int length, char* output);
     int decryptPadded(const char* input, int length, char* output);
 

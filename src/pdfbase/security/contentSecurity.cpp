@@ -1,5 +1,5 @@
-// What an /Encrypt dictionary says, and how a new one comes about. The algorithms live in standardHandler,
-// publicKeyHandler and objectCipher.
+// Reads /Encrypt dictionaries and makes new ones. The algorithms live in standardHandler, publicKeyHandler
+// and objectCipher.
 
 #include "pdfbase/security/contentSecurity.h"
 
@@ -78,7 +78,8 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
     security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
 }
 
-// There are writers that take the bytes of a text as they are, and callers whose password is no text.
+// Tries the password's letters first, then its bytes as they are: some programs protect documents with these,
+// and some callers have a password that is no text.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     testBytes(security, entries, passwordBytes(password));
     if (security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER) {
@@ -98,7 +99,7 @@ void testKey(SourceSecurity& security, const std::vector<std::string>& envelopes
     }
 }
 
-// The one crypt filter of a dictionary that has them.
+// Puts the only crypt filter into the dictionary.
 void putFilter(PDFDictionary& encrypt, const char* name, PDFDictionary& filter, bool usesAes) {
     filter.setValue("/CFM", usesAes ? "/AESV2" : "/V2", true);
     const auto filters = makeObject<PDFDictionary>();
@@ -217,13 +218,14 @@ OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revisio
     OutputSecurity security;
     security.identifier = identifier;
     const auto filter = makeObject<PDFDictionary>();
-    filter->setValue("/Length", isForRecipients ? keyLength : keyLength / 8);  // as other readers want it
+    // Other readers want this length in bits for recipients, and in bytes for passwords.
+    filter->setValue("/Length", isForRecipients ? keyLength : keyLength / 8);
     if (isForRecipients) {
         std::map<int, std::vector<CryptoHandle>> recipients;  // by permissions
         for (const PdfCommon::Recipient& recipient : *protection.recipients) {
             recipients[recipient.permissions].push_back(recipient.certificate);
         }
-        // First, as it throws when there is nobody who could open the output.
+        // The envelopes come first, because sealing throws when there is nobody who could open the output.
         const SealedEnvelopes sealed = sealEnvelopes(recipients, encryptsMetadata);
         security.fileKey = sealed.fileKey.substr(0, static_cast<std::size_t>(keyLength / 8));
         const auto envelopes = makeObject<PDFObjectArray>();
@@ -245,7 +247,7 @@ OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revisio
                                 .fileIdentifier = security.identifier,
                                 .encryptMetadata = encryptsMetadata};
         const std::string user = protection.userPassword.substr(0, passwordLimit);
-        // An empty one would open the document to everybody; without one the user's counts.
+        // An empty owner password would open the document to everybody, so the user's counts in its place.
         const std::string owner = protection.ownerPassword.substr(0, passwordLimit);
         entries.owner = ownerEntry(entries, owner.empty() ? user : owner, user);
         security.fileKey = fileKey(entries, user);

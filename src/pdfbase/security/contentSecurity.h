@@ -14,20 +14,20 @@ class PDFDictionary;
 enum B_ENCRYPT_FILTER_TYPE {
     FILTER_STANDARD = 0,     // passwords
     FILTER_PUBLIC_KEY = 1,   // certificates
-    FILTER_UNSUPPORTED = 2,  // another handler, or a cipher that we don't know
+    FILTER_UNSUPPORTED = 2,  // another handler, or an unknown cipher
 };
 
 // How the strings and streams of one file are encrypted.
 struct PDFCORE_EXPORT ContentSecurity {
     std::string fileKey = {};
     std::string identifier = {};               // the first element of /ID, which is a part of the key
-    std::optional<CryptFilters> filters = {};  // none: not at all
+    std::optional<CryptFilters> filters = {};  // none: nothing is encrypted
 
-    // For a string of the object (no dictionary) or its stream.
+    // The method for the object's strings, or for its stream when that one's dictionary is given.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
 };
 
-// That of a file that was read, and all that is known of its protection. It never changes.
+// The security of a file that was read, and all that is known of its protection. It never changes.
 struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     B_ENCRYPT_FILTER_TYPE handler = FILTER_STANDARD;
     int revision = 0;
@@ -41,26 +41,26 @@ struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     bool hasOwnerPassword = false;
     std::string userPassword = {};  // as far as the given one tells
     std::string ownerPassword = {};
-    bool hasMatchingKey = false;  // of a recipient
+    bool hasMatchingKey = false;  // the given key is that of a recipient
 
-    // The plain bytes; none when they can't be a content of this document.
+    // The plain bytes; none when `bytes` can't be a content of this document.
     std::optional<std::string> decrypt(const IndirectObj& object, std::string_view bytes,
                                        const PDFDictionary* stream = nullptr) const;
 };
 
-// The dictionary's strings must be as stored in the file. `object` is its number.
+// Reads an /Encrypt dictionary, whose strings must be as stored in the file. `object` is its number.
 PDFCORE_EXPORT SourceSecurity readSecurity(const PDFDictionary& encrypt, const IndirectObj& object,
                                            std::string_view identifier, const DocumentKey& key);
 
-// That of a file to be written: none, that of its source, or a new one.
+// The security of a file that is to be written: none, that of its source, or a new one.
 struct PDFCORE_EXPORT OutputSecurity : ContentSecurity {
     // The bytes as they are to be written. For a stream give its dictionary as it will be written.
     std::string encrypt(const IndirectObj& object, std::string_view bytes,
                         const PDFDictionary* stream = nullptr) const;
 };
 
-// Fills the empty dictionary `encrypt`, which becomes this object. Revisions 2 and 3 of the handler for
-// passwords are RC4; AES and recipients need the fourth. Throws a Failure when there is nobody to encrypt
+// Fills the empty dictionary `encrypt`, which will be written as `object`. Revisions 2 and 3 of the handler
+// for passwords use RC4; AES and recipients need revision 4. Throws a Failure when there is nobody to encrypt
 // for.
 PDFCORE_EXPORT OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revision,
                                            std::string_view identifier, const IndirectObj& object,

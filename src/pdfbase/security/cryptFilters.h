@@ -12,8 +12,8 @@ namespace PDF_Base {
 class PDFDictionary;
 class PDFObject;
 
-// Which method applies to a string or a stream of a document. From /V 4 on a document names filters for its
-// strings and its streams, and a stream may choose another one for itself.
+// The methods by which the strings and streams of a document are encrypted. From /V 4 on a document names
+// filters for its strings and its streams, and a stream may choose another one for itself.
 struct CryptFilters {
     IndirectObj encryptObject;  // that of /Encrypt, whose own strings are plain; 0 0 when it has no number
     bool named = false;         // /V 4
@@ -22,12 +22,12 @@ struct CryptFilters {
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, with their slash
 
-    // For a stream with this dictionary, or for a string (null), of the object.
+    // The method for the object's stream with this dictionary, or for its strings when `stream` is null.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
 };
 
-// What /CF, /StmF and /StrF of a /V 4 dictionary say. No value when a filter uses an unknown method, or when
-// one is named that isn't there: its contents could not be read.
+// The filters that /CF, /StmF and /StrF of a /V 4 dictionary name. readNamedFilters() gives none when a
+// filter uses an unknown method, or when a missing filter is named: its contents could not be read.
 struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;

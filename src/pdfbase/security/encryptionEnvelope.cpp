@@ -31,7 +31,7 @@ const EVP_CIPHER* cipherNamed(std::string_view name) {
 }
 
 struct FreeStack {
-    void operator()(STACK_OF(X509) * stack) const { sk_X509_free(stack); }  // not the certificates
+    void operator()(STACK_OF(X509) * stack) const { sk_X509_free(stack); }  // the certificates stay
 };
 
 }  // namespace

@@ -23,11 +23,11 @@ public:
     [[nodiscard]] int writeDer(std::ostream& out);
 
     int readDer(std::istream& in);                             // always 1; a failed read leaves no object
-    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // what was read
+    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // whether the object that was read is for it
     [[nodiscard]] int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
     [[nodiscard]] int decrypt(std::ostream& out);
 
-    // The same with files.
+    // The next functions do the same with files.
     [[nodiscard]] int encryptFile(const char* path);
     [[nodiscard]] int writeDerFile(const char* path);
     [[nodiscard]] int readDerFile(const char* path);

@@ -19,13 +19,13 @@ enum B_EncryptType { ENCRYPT_NONE = 0, ENCRYPT_RC4 = 1, ENCRYPT_AES = 2 };
 PDFCORE_EXPORT std::string objectKey(std::string_view fileKey, unsigned number, unsigned generation,
                                      B_EncryptType method);
 
-// The bytes as they stand in the file. Throws std::runtime_error "AES encrypt wrong!" when that fails.
+// The bytes as they stand in the file. Throws a Failure when encrypting fails.
 PDFCORE_EXPORT std::string encryptContent(B_EncryptType method, std::string_view key, std::string_view bytes);
 
-// How many bytes that gives.
+// The length that a content of `length` bytes has when it is encrypted.
 PDFCORE_EXPORT std::int64_t encryptedLength(B_EncryptType method, std::int64_t length);
 
-// No value when the bytes cannot be a content that was encrypted in this way.
+// The plain bytes. No value when the bytes cannot be a content that was encrypted in this way.
 PDFCORE_EXPORT std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,
                                                          std::string_view bytes);
 

@@ -62,7 +62,7 @@ void PDFEncrypt::setDictionary(PDFDictionary* encrypt) {
     ownerPassword_ = source_.ownerPassword;
 }
 
-// Password and key are tried as soon as the dictionary is there.
+// Nothing is left to do here: setDictionary() has already tried the password and the key.
 void PDFEncrypt::calcPKIKeyState() {}
 int PDFEncrypt::calPassWordState() {
     return source_.filters ? source_.passwordState : PASSWORD_NONE_FITS;
@@ -138,7 +138,7 @@ std::optional<PdfCommon::Protection> PDFEncrypt::request() const {
     if (wantsPlainOutput()) {
         return protection;
     }
-    // With settings of its own the output has nothing of the source's.
+    // An output with settings of its own takes none from the source.
     const B_EncryptType cipher = settingsChanged_ || !source_.filters ? cipher_ : source_.cipher;
     protection.method = cipher == ENCRYPT_AES ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
     protection.encryptsMetadata = encryptMetadata_;

@@ -15,7 +15,7 @@ namespace PDF_Base {
 PDFCORE_EXPORT int recipientPermission(int p);
 
 // The security of one document, as callers see it: that of the file it was read from, and that which they
-// want for its outputs unless one of them is asked for another (see outputRequest.h). Passwords and
+// want for its outputs. A single output may be asked for another one (see outputRequest.h). Passwords and
 // certificates of the source are given before loading. The object number of the base class is that of the
 // /Encrypt object.
 class PDFCORE_EXPORT PDFEncrypt : public PDFIndirect {
@@ -29,7 +29,7 @@ public:
     // A null password keeps the earlier one; length 0 means up to the terminating zero. 32 bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
-    void setKey(const DocumentKey& key) { key_ = key; }  // with all of a password that is a long text
+    void setKey(const DocumentKey& key) { key_ = key; }  // keeps all of a long password
     const DocumentKey& key() const { return key_; }
 
     B_ENCRYPT_FILTER_TYPE getFilterType() const { return filterType_; }
@@ -38,7 +38,7 @@ public:
     bool hasUserPwd() const { return source_.hasUserPassword; }
     bool hasOwnerPwd() const { return source_.hasOwnerPassword; }
     int getAllowFlag() const { return permissions_; }
-    // The same as the bits of /P, also for a recipient. His second bit grants all.
+    // The rights in the bits of /P, also for a recipient. His second bit grants all rights.
     int grantedRights() const {
         const bool isForRecipient = filterType_ == FILTER_PUBLIC_KEY;
         const int rights = isForRecipient ? recipientPermission(permissions_) : permissions_;
@@ -51,7 +51,8 @@ public:
     int getSourceKeyLength() const { return source_.keyLength; }           // in bits
     const SourceSecurity& source() const { return source_; }
 
-    // The passwords found when opening, or set for the output. Not for texts with zeros: see the lengths.
+    // The passwords found when opening, or set for the output. They may contain zeros, so use the lengths,
+    // too.
     const char* getUserPwd() const { return userPassword_.c_str(); }
     const char* getOwnerPwd() const { return ownerPassword_.c_str(); }
     unsigned getUserPwdLen() const { return static_cast<unsigned>(userPassword_.size()); }
@@ -76,7 +77,7 @@ public:
     void setEncryptMode(B_EncryptType cipher);
     B_EncryptType getDestEncryptMode() const { return cipher_; }
     int getDestKeyLength() const { return keyLength_; }
-    // All that was asked for; nothing when the source's security stays.
+    // The protection that was asked for; nothing when the source's security stays.
     std::optional<PdfCommon::Protection> request() const;
 
     // --- for whoever reads and writes files without a PDFDocument. Reading: the base's object number,
@@ -102,7 +103,7 @@ public:
     // The identifier that goes into the new key: `storedIdentifier` unless that is empty. Else a new one is
     // made, and /Info gets its dates; a /CreationDate that is there stays.
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
-    // Fills an empty dictionary. Throws std::runtime_error when there is nobody to encrypt for.
+    // Fills an empty dictionary. Throws a Failure when there is nobody to encrypt for.
     void doEncryption(PDFDictionary& encrypt);
     // The number that the /Encrypt object has in this output, when it isn't that of the document.
     void setOutputObject(const IndirectObj& reference);
@@ -127,7 +128,7 @@ private:
     SourceSecurity source_;
     OutputSecurity output_;  // of the last doEncryption()
 
-    // At first those of the source, then what was set.
+    // The settings below are at first those of the source, then what was set.
     B_ENCRYPT_FILTER_TYPE filterType_ = FILTER_STANDARD;
     int revision_ = 0;
     int permissions_ = -1;

@@ -104,7 +104,7 @@ private:
         }
         if (byte == 0x80) {
             length.indefinite = true;
-            return (first & 0x20) != 0;  // only constructed elements can be
+            return (first & 0x20) != 0;  // only constructed elements can be of indefinite length
         }
         for (int count = byte & 0x7F; count > 0; --count) {
             if (length.value >> 55 != 0 || !takeByte(byte)) {

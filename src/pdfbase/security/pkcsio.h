@@ -35,15 +35,15 @@ public:
         return bytes.empty() ? nullptr : decoder(slot, &start, static_cast<long>(bytes.size()));
     }
 
-    // The whole stream, from its start wherever it stands.
+    // Reads the whole stream from its start, whatever its current position.
     [[nodiscard]] static bool readAll(std::istream& in, std::string& out);
     [[nodiscard]] static bool writeAll(std::ostream& out, const std::string& text);
 
-    // The number of base64 characters, or 0.
+    // Writes a PEM block. Returns the number of base64 characters, or 0.
     static int writePem(std::ostream& out, const char* name, const char* header, const unsigned char* data,
                         long length);
 
-    // The next PEM block; a blank line before it counts as the end of input. The caller frees the three
+    // Reads the next PEM block; a blank line before it counts as the end of input. The caller frees the three
     // buffers with OPENSSL_free. 1 or 0.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
@@ -62,7 +62,7 @@ private:
     static void releaseMemory(unsigned char* data);
 };
 
-// The base of what holds a PKCS#7 object.
+// The base of the classes that hold a PKCS#7 object.
 class PDFCORE_EXPORT PKCS7_IO : public PKCSIO {
 public:
     ~PKCS7_IO() override;

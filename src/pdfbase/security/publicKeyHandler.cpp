@@ -29,8 +29,8 @@ std::string fileKeyFrom(std::string_view seed, const std::vector<std::string>& e
     return {digest.data(), digest.size()};
 }
 
-// The first message that the key opens. Each attempt takes some milliseconds, and nobody is meant by many
-// envelopes.
+// The message in the first envelope that the key opens. The attempts are limited, because each takes some
+// milliseconds. No honest document has many envelopes for one recipient.
 std::optional<std::string> findMessage(const std::vector<std::string>& envelopes, CryptoHandle certificate,
                                        CryptoHandle privateKey) {
     int attemptsLeft = 100;

@@ -26,8 +26,8 @@ struct SealedEnvelopes {
     std::vector<std::string> envelopes;  // one for each permission word
     std::string fileKey;
 };
-// Throws std::runtime_error "encrypt message file fail" when there is no recipient, when a recipient has no
-// certificate, or when encrypting fails.
+// Throws a Failure when there is no recipient, when a recipient has no certificate or no RSA key, or when
+// encrypting fails.
 SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& recipients,
                               bool encryptMetadata);
 

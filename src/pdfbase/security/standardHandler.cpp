@@ -1,4 +1,4 @@
-// How the values hang together: /O holds the user password, encrypted with a key made from the owner
+// The values depend on each other: /O holds the user password, encrypted with a key made from the owner
 // password. The file key is made from the user password and /O. /U holds a known text, encrypted with the
 // file key, by which a password is recognised.
 
@@ -12,7 +12,7 @@
 namespace PDF_Base {
 namespace {
 
-// Fills up short passwords, and is the text that /U encrypts.
+// The text that fills up short passwords, and that /U holds encrypted.
 constexpr std::string_view padding(
     "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08"
     "\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A",
@@ -43,7 +43,7 @@ std::string cut(std::string text, std::size_t length) {
     return text;
 }
 
-// RC4 with the key, every byte of which is changed by the number of the round.
+// Encrypts or decrypts with RC4. The number of the round changes every byte of the key.
 void cryptRound(std::string_view key, int round, std::string& text) {
     std::string roundKey(key);
     for (char& c : roundKey) {

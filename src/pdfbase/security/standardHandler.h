@@ -25,9 +25,9 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// What counts of a password that somebody typed, a text in the narrow encoding: its letters in
-// PDFDocEncoding, as all readers take them. If one isn't in there, or this is no such text, the bytes as they
-// are.
+// The bytes that count of a password that somebody typed. They are its letters in PDFDocEncoding, as all
+// readers take them. If that lacks a letter, or if the password is no text in the narrow encoding, its bytes
+// count as they are.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // The file key that belongs to a user password, whether or not it is the document's.
@@ -37,7 +37,7 @@ PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_v
 PDFCORE_EXPORT std::optional<std::string> keyForUserPassword(const PasswordEntries& entries,
                                                              std::string_view userPassword);
 
-// What the owner password makes of /O. It was the owner password when the result is the user password.
+// Decrypts /O with a password. This was the owner password if the result is the user password.
 PDFCORE_EXPORT std::string userPasswordFromOwner(const PasswordEntries& entries,
                                                  std::string_view ownerPassword);
 
