@@ -17,7 +17,7 @@
 #include "platform/keystore/ownCertificates.h"
 #include "platform/timeAllowance.h"
 
-// What a CertificateEffort counts; for the library's own sources.
+// The counts of a CertificateEffort; for the library's own sources.
 namespace PDF_DigSign {
 
 using quillmark::TimeAllowance;

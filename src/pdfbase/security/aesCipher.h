@@ -27,12 +27,12 @@ public:
     // 2 for 16, 24 or 32 bytes; vector: 16 bytes, or null for zeros. Returns 0 or a code.
     int init(int mode, int direction, const char* key, int keyLengthCode, const char* vector);
 
-    // These functions take whole blocks. Each call begins with the vector.
+    // The next two functions take whole blocks. Each call begins with the vector.
     int encryptBlocks(const char* input, int bits, char* output);
     int decryptBlocks(const char* input, int bits, char* output);
 
-    // These functions take a whole content with its padding. Each call begins with the vector. The encrypted
-    // content is 1 to 16 bytes longer.
+    // The next two functions take a whole content with its padding. Each call begins with the vector. The
+    // encrypted content is 1 to 16 bytes longer.
     int encryptPadded(const char* input, int length, char* output);
     int decryptPadded(const char* input, int length, char* output);
 

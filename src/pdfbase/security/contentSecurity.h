@@ -39,7 +39,7 @@ struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     B_PassWordTypeOU passwordState = PASSWORD_NOT_TESTED;
     bool hasUserPassword = false;
     bool hasOwnerPassword = false;
-    std::string userPassword = {};  // as far as the given one tells
+    std::string userPassword = {};  // empty when the given password doesn't tell it
     std::string ownerPassword = {};
     bool hasMatchingKey = false;  // the given key is that of a recipient
 

@@ -17,7 +17,7 @@ struct OpenedEnvelope {
     int permissions = 0;
     std::string fileKey;
 };
-// None when no envelope opens with this certificate and its key.
+// Opens an envelope; none when no envelope opens with this certificate and its key.
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata);

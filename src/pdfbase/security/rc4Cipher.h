@@ -17,7 +17,8 @@ public:
 
     void setKey(const unsigned char* key, int keyLength);
 
-    // In place. Both return 0; the second works with its own key and leaves the object's stream alone.
+    // Both functions work in place and return 0. The second one has a key of its own and leaves the object's
+    // stream alone.
     int crypt(char* buffer, int length);
     int crypt(const unsigned char* key, int keyLength, char* buffer, int length) const;
 

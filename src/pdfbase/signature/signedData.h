@@ -25,7 +25,7 @@ enum class SignatureVerdict { VALID, INVALID, NOT_JUDGED };
 // How a signature refers to the content that it signs.
 enum class SignedContent {
     DETACHED,    // the content is elsewhere
-    DIGEST,      // its digest is inside; a detached signature will do, too
+    DIGEST,      // the content's digest is inside; a detached signature will do, too
     TIME_STAMP,  // the digest is inside, with the time, and an authority signed both
 };
 

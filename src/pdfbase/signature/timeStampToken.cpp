@@ -1,6 +1,6 @@
-// These members of PDFEncryptionSignature concern time stamps. A requester gets a nonce and the digest of the
-// signature value, fetches a token for them, and the token joins the signature as an attribute that is not
-// signed.
+// The members of PDFEncryptionSignature that concern time stamps. A requester gets a nonce and the digest of
+// the signature value, fetches a token for them, and the token joins the signature as an attribute that is
+// not signed.
 
 #include <algorithm>
 #include <fstream>
