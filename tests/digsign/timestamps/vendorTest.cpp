@@ -36,7 +36,7 @@ const PDFAmanoTimeStamp amano("stamps.example", "", "");
 
 }  // namespace
 
-// First in this file, since a loaded library stays.
+// This test comes first in the file, since a loaded library stays.
 TEST(VendorTimeStamps, NeedTheirLibraries) {
     ASSERT_FALSE(bindPfuLibrary() || bindAmanoLibrary());
     EXPECT_TRUE(stamp(pfu).empty() && stamp(amano).empty());
@@ -94,7 +94,7 @@ TEST(VendorTimeStamps, AmanoTokensAreMadeAndRead) {
     EXPECT_EQ(certificate, bytesOf("certificate"));
     EXPECT_EQ(getAmanoTokenCert(token, 1, certificate), -1);
 
-    // In a signature it stays what it is.
+    // In a signature the token stays as it is.
     PDF_Base::PDFEncryptionSignature signature;
     ASSERT_EQ(signature.setSigner(TestPki::signer().certificateHandle(), TestPki::signer().keyHandle()), 1);
     ASSERT_EQ(signature.signData("abc", 3, 1), 1);

@@ -90,7 +90,7 @@ TEST_F(CertificateChain, IsFoundInAnyOrder) {
 TEST_F(CertificateChain, NamesProveNothing) {
     const TestIdentity& root = TestPki::root();
     putInto("ROOT", root);
-    // Signed by a stranger who calls himself the root.
+    // A certificate that was signed by a stranger who calls himself the root.
     const TestIdentity impostor = issueCertificate({.subject = rootName, .extensions = {authority}});
     const TestIdentity forged = issueCertificate({.subject = {{"CN", "Forged"}}, .issuer = &impostor});
     EXPECT_EQ(judge(forged, {}), 0);
@@ -98,7 +98,7 @@ TEST_F(CertificateChain, NamesProveNothing) {
     EXPECT_EQ(judge(forged, {&impostor}), 1);
     EXPECT_EQ(judge(impostor, {}), 1);
 
-    // In front of the true one he hides nothing.
+    // The stranger's certificate doesn't hide the true issuer behind it.
     EXPECT_EQ(judge(TestPki::signer(), {&impostor, &TestPki::intermediate()}), 2);
     EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &root}));
 
@@ -115,7 +115,7 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     const TestIdentity byUser = issueCertificate({.subject = {{"CN", "By a user"}}, .issuer = &user});
     EXPECT_EQ(judge(byUser, {&user}), 0);
 
-    // Room for no authority below this one.
+    // An authority that may certify no other authority.
     const TestIdentity narrow =
         issueCertificate({.subject = {{"CN", "Narrow"}},
                           .issuer = &TestPki::root(),
@@ -140,7 +140,8 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(certified("a@example.com"), {&limited}), 2);
     EXPECT_EQ(judge(certified("a@example.org"), {&limited}), 0);
 
-    // Old roots don't say that they are authorities. Whoever got their name from them is none.
+    // Old roots don't say that they are authorities. But a certificate from such a root with the same name is
+    // no authority.
     const TestExtension signsCertificates = {"keyUsage", "keyCertSign"};
     const TestIdentity old =
         issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {signsCertificates}});
@@ -158,7 +159,7 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(own, {}), 2);
 }
 
-// Somebody who may certify the servers of his company makes a signer of any name, and a time of his choice.
+// An authority for the servers of a company tries to make a signer of any name, and a time stamp of any time.
 TEST_F(CertificateChain, AuthoritiesHaveLimits) {
     putInto("ROOT", TestPki::root());
     const TestExtension servers = {"extendedKeyUsage", "serverAuth,clientAuth"},
@@ -208,7 +209,7 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
         {"asks for a policy, another", {authority, policy, asksForPolicy}, {other}, 0},
         {"asks for a policy, this one", {authority, policy, asksForPolicy}, {policy}, 2},
         {"has a policy, another", {authority, policy}, {other}, 2},
-        // Nothing interrupts the comparison.
+        // Nothing interrupts the comparison of names, so huge ones are refused before it.
         {"asks for a policy, many", {authority, policies(200), asksForPolicy}, {policies(200)}, 2},
         {"asks for a policy, too many", {authority, policies(200), asksForPolicy}, {policies(3000)}, 0},
         {"forbids many names, a usual one", {authority, forbidsMany}, {address(100)}, 2},
@@ -225,7 +226,7 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
     }
 }
 
-// An authority that others have certified as well. Its own certificate leads nowhere.
+// An authority has a certificate of its own, which leads to no trusted root, and one from another authority.
 TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     putInto("ROOT", TestPki::root());
     const TestIdentity own = issueCertificate({.subject = {{"CN", "Bridge"}}, .extensions = {authority}});
@@ -246,7 +247,7 @@ TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     EXPECT_EQ(judge(user, {&own, &old}), 1);
 }
 
-// Another authority has certified the root for those who don't know it yet, and may take that back.
+// Another authority has certified the root for those who don't know it yet, and may revoke this certificate.
 TEST_F(CertificateChain, EndsAtTheFirstTrustedRoot) {
     putInto("ROOT", TestPki::root());
     const TestIdentity root = issueCertificate({.subject = {{"CN", "New"}}, .extensions = {authority}});
@@ -295,7 +296,7 @@ TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
 }
 
-// A single step with such numbers would take hours, and no limit of time interrupts it.
+// A single computation with such numbers would take hours, and no limit of time interrupts it.
 TEST_F(CertificateChain, HugeKeysKeepNobodyBusy) {
     putInto("ROOT", TestPki::root());
     const PDF_DigSign::CertificateEffort effort;
@@ -317,7 +318,7 @@ TEST_F(CertificateChain, HugeKeysKeepNobodyBusy) {
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);  // there is time left for it
 }
 
-// Only what strangers chose is counted.
+// Only the time for certificates that strangers chose is counted, not that for reading the user's stores.
 TEST_F(CertificateChain, IsFoundForManySignersBesideAFullStore) {
     putInto("ROOT", TestPki::root());
     for (int index = 0; index < 300; ++index) {
@@ -330,7 +331,7 @@ TEST_F(CertificateChain, IsFoundForManySignersBesideAFullStore) {
     }
 }
 
-// For what was signed before a root was renewed.
+// A certificate may have been used before its root was renewed.
 TEST_F(CertificateChain, EndsAtARootThatWasRenewed) {
     const char* const before = "20190601000000Z";
     const auto rootOf = [](const char* key, const char* since, const char* until = "") {

@@ -72,7 +72,7 @@ protected:
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
         EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
-        // So does whoever has written the file.
+        // The check after signing agrees, too.
         const std::size_t object = file.rfind('\n', file.rfind(" 0 obj", file.rfind("/Contents <"))) + 1;
         EXPECT_EQ(PDF_Base::isValidSignatureAt(input, static_cast<std::int64_t>(object)), isAccepted);
         return found;
@@ -200,7 +200,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
                               {{authority, {}, named}, {authority, {}, named}});
     };
     const Make token = [](const std::string& content) { return makeTimeStampToken(sha256(content)); };
-    // As long as can be: its end is marked by two zeros.
+    // A value of indefinite length, whose end is marked by two zeros.
     const Make indefinite = [&](const std::string& content) {
         const std::string der = by({{signer}})(content);
         return "\x30\x80" + der.substr(4) + std::string(2, '\0');
@@ -265,8 +265,8 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     const TestIdentity& signer = TestPki::signer();
     const TestIdentity twin = twinOf(signer.key.get());
     const std::string own = sign(plain), foreign = signedWith(by({{signer}}));
-    for (const auto& [file, verdict] :
-         {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {  // others needn't name theirs
+    // Our own signatures name the signer's certificate; those of other programs needn't.
+    for (const auto& [file, verdict] : {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {
         const std::size_t start = file.rfind("/Contents <") + 11, end = file.find('>', start);
         const std::string digits =
             hexDigits(withCertificate(PDF_Base::readHexText(file.substr(start, end - start), false), twin));
@@ -315,11 +315,11 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     }
 }
 
-// Nobody needs to know the private key of either.
+// A key can be computed so that a value fits which was there before. Nobody needs to know its private key.
 TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     for (const bool isLarger : {false, true}) {
         const std::string file = signedWith([&](const std::string& content) {
-            // With it, this value fits every text.
+            // With this key, the value fits every text.
             const TestIdentity other = twinOf(dsaKeyFrom(1, isLarger).get());
             return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
         });
@@ -405,7 +405,7 @@ TEST_F(Verdicts, OnEdwardsKeys) {
               WYN_VERIFY_INVALID);
 }
 
-// Nobody signs what stands in the hole, and some notes show the text of another object.
+// The contents of the hole aren't signed, and some notes show the text of another object.
 TEST_F(Verdicts, OnNotesThatShowTheValue) {
     const struct {
         const char* what;
@@ -493,7 +493,7 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
-// Long forms have thousands of them.
+// Long forms have thousands of fields.
 TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     std::string names;
     for (int number = 0; number < 5000; ++number) {
@@ -585,7 +585,7 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         signWhole(file);
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text;
     }
-    // Who signs such a file gets one without the header.
+    // Signing such a file makes one without the header.
     EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
     // The digest of the first one reads "&0&RPd`'<iH,Qnv^c>wF", which somebody may have signed as a text.
     for (const auto& [text, verdict] : {std::pair("725529657", PDF_Base::SignatureVerdict::INVALID),
@@ -634,7 +634,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Another range over as many bytes, as of a signature whose hole was elsewhere.
+    // A text in the signature states another range over as many bytes, as if the hole had been elsewhere.
     const auto withOtherRange = [](std::size_t difference) {
         SignedFile file;
         file.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
@@ -643,7 +643,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Behind the references, as far as the hole is long: there they lie in a file without it.
+    // Puts a text behind the references, at a distance of the hole's length: a file without the hole has its
+    // references there.
     const auto withSecondReferences = [](const std::string& text) {
         SignedFile file;
         file.addField();
@@ -684,7 +685,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // What follows the hole in its dictionary, where the range stands in front.
+    // A signature whose range stands in front of the hole, with other entries behind the hole.
     const auto withLastEntries = [](const std::string& last) {
         SignedFile file;
         file.addField("/X" + std::string(40, ' ') + detachedEntries);
@@ -820,7 +821,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(module.signatureVerify(twice, 1, nullptr, nullptr), modified);
     EXPECT_EQ(module.signatureVerify(twice, 2, nullptr, nullptr), invalid);
 
-    // Or delete both.
+    // An update may also delete both objects.
     SignedFile deleted;
     deleted.bytes = pages.build(PdfBuilder::XREF_STREAM);
     deleted.sign();
@@ -1122,7 +1123,8 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
 
-    // Neither is a signature, but libcrypto would need half a second to see it when keys are on such a curve.
+    // Neither value is a signature, but libcrypto would need half a second to find that out when a key is on
+    // such a curve.
     for (const auto& [endOfPrime, expected] :
          {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
         const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
@@ -1137,7 +1139,7 @@ TEST_F(Verdicts, OnEveryChangedByte) {
     file.sign();
     for (std::size_t at = 0; at < file.bytes.size(); ++at) {
         if (at == file.hole) {
-            at += holeSize - 1000;  // of the hole only the end, which stays empty
+            at += holeSize - 1000;  // only the end of the hole is changed, which stays empty
         }
         std::string changed = file.bytes;
         changed[at] ^= 1;
@@ -1166,7 +1168,7 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
 
-// Who lists the signatures reads the text of each.
+// Listing the signatures reads the text of each one.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     const HurriedClock clock(100);
     SignedFile file;
@@ -1193,7 +1195,7 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     }
 }
 
-// Each is compared with what stands around the hole.
+// Each value is compared with the bytes around the hole.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
     constexpr int count = 20;
@@ -1220,7 +1222,7 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
     }
 }
 
-// Each covers the whole file.
+// Each signature covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     const HurriedClock clock(25);
     constexpr int count = 100;
@@ -1237,7 +1239,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
                                           std::string(40, ' ') + ">>";
     }
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
-    // What stands in front of them all is read once.
+    // The bytes in front of all signatures are read once.
     for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
         PdfBuilder whole = builder;
         whole.objects[longText] = '(' + std::string(16'000'000, 'x') + ')';
