@@ -1,4 +1,4 @@
-// Pages of other documents enter the list as they are. Their objects are copied by each save.
+// Pages of other documents enter the page list as they are. Their objects are copied by each save.
 
 #include <algorithm>
 #include <istream>
@@ -51,7 +51,7 @@ bool isSameFile(PDFDocImpl& first, PDFDocImpl& second) {
     return keys[0] == keys[1] && !sourceDigest(first).empty() && sourceDigest(first) == sourceDigest(second);
 }
 
-// The first of the documents known so far that holds the same file.
+// The first known document that holds the same file as this one; the document itself when there is none.
 PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
     const auto [entry, isNew] = merge.sourceKeys.try_emplace(&document, &document);
     if (isNew) {
@@ -70,7 +70,7 @@ PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
 
 }  // namespace
 
-// The hash of symbol names in object files.
+// The hash by which ELF files find the names of symbols.
 int hashFileKey(std::string_view bytes) {
     std::uint32_t hash = 0;
     for (const char byte : bytes) {
@@ -119,7 +119,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
-        clone->remove("/StructParents");  // the structure names the first one
+        clone->remove("/StructParents");  // the structure tree names the first page
         CopiedFields& fields = merge.copiedFields[&from];
         const OwnAnnotations annotations =
             giveOwnAnnotations(*clone, *cloned, from, fields, referenceOf(*page));

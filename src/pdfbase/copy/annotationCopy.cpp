@@ -1,5 +1,5 @@
-// What belongs to the annotations of a page is copied with them: popups, replies, and the form fields that
-// show themselves there. References among all these lead to the copies.
+// Copies the annotations of a page with all that belongs to them: popups, replies, and the form fields that
+// are shown there. References between these objects lead to the copies.
 
 #include <algorithm>
 #include <map>
@@ -19,8 +19,8 @@ public:
     AnnotationCopies(PDFDocImpl& document, CopiedFields& fields, int time)
         : document_(document), fields_(fields), time_(time) {}
 
-    // False for one that the copy of the page doesn't need. One that the page holds directly is copied with
-    // the page.
+    // Copies an annotation; a signature becomes a picture. An annotation that the page holds directly is
+    // copied with the page. False when the copy of the page doesn't need the annotation.
     bool add(PDFSmartPtr<PDFObject>& annotation) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());
@@ -64,8 +64,8 @@ public:
     }
 
 private:
-    // The widget and the fields above it. Those that no form lists stay what they are: nobody could tell
-    // whose they are.
+    // Copies the widget and the fields above it, up to the one that the form lists. Without such a field
+    // nothing is copied, because nobody could tell which field the copies belong to.
     void addFields(const PDFIndirect* widget) {
         constexpr std::size_t deepestForm = 100;
         std::vector<IndirectObj> chain;
@@ -129,7 +129,8 @@ private:
         }
     }
 
-    // Thousands of objects may be nothing but references to a large one.
+    // Copies an annotation once, even when several objects are only references to it: thousands of them may
+    // lead to a large one.
     void copy(const IndirectObj& reference, PDFDictionary& original) {
         PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
         if (copy) {
@@ -150,7 +151,7 @@ private:
         if (annotation.getValueOf("/P")) {
             annotation.put("/P", page.clone(true));
         }
-        annotation.remove("/StructParent");  // the structure names the first one
+        annotation.remove("/StructParent");  // the structure tree names the original
     }
 
     PDFSmartPtr<PDFObject> copyNamedBy(PDFObject* value) const {
@@ -191,7 +192,7 @@ private:
     PDFDocImpl& document_;
     CopiedFields& fields_;
     const int time_;
-    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by what names the originals
+    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the references to the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
     OwnAnnotations result_;
 };

@@ -1,6 +1,6 @@
-// Files that are attached to a document belong to none of its pages. They come along with any of them, as
-// bookmarks do. Programs list files by their own names and find them by those in the name tree, so both
-// differ.
+// Files that are attached to a document belong to none of its pages. So all of them come along with any page,
+// as bookmarks do. Programs list attached files by their file names, but find them by their names in the name
+// tree. So both names of a file must differ from those of all others.
 
 #include <algorithm>
 #include <set>
@@ -14,7 +14,7 @@ namespace PDF_Base {
 
 namespace {
 
-// The second "invoice.xml" is "invoice (2).xml".
+// Adds a number to a file name: the second "invoice.xml" becomes "invoice (2).xml".
 template <class Text>
 Text numbered(Text name, int number) {
     using Character = typename Text::value_type;
@@ -26,7 +26,7 @@ Text numbered(Text name, int number) {
     return name;
 }
 
-// In the encoding that the name has.
+// Adds the number in the encoding that the name has. The number 1 isn't shown.
 PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
     return number == 1 ? makeObject<PDFString>(name.bytes())
            : name.isPDFUnicodeEncoding()
@@ -36,7 +36,7 @@ PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
 
 class FreeNames {
 public:
-    // 1 for a name that nobody has yet, else the number that makes it one.
+    // Takes a name. Returns 1 when the name is free, and otherwise the number that makes it free.
     int numberFor(const std::u16string& name) {
         int number = ++wanted_[name];
         while (number > 1 && !wanted_.try_emplace(numbered(name, number), 1).second) {
@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    std::map<std::u16string, int> wanted_;  // how often
+    std::map<std::u16string, int> wanted_;  // how often each name was asked for
 };
 
 const PDFString* fileName(PDFDictionary* file, PDFDocument* document) {
@@ -95,7 +95,7 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     take(document);
     const std::size_t own = attachments.named.size();
     for (PDFDocImpl* const source : sources) {
-        // The same file has the same attachments, however often it was opened.
+        // A file that was opened several times brings its attachments only once.
         if (std::find(sources.begin(), sources.end(), copier.equalDocument(*source)) != sources.end()) {
             continue;
         }
@@ -105,14 +105,14 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
         }
     }
     if (attachments.named.size() == own) {
-        attachments.named.clear();  // the tree stays as it is
+        attachments.named.clear();  // no file comes along, so the name tree stays as it is
     }
     return attachments;
 }
 
 void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
                       PlannedChanges& changes) {
-    // Thousands of names may stand for one large object.
+    // Each object is copied once, because thousands of names may stand for the same large one.
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> known;
     const auto placed = [&](const Attachments::File& file) {
         PDFObject* const object = followed(file.value.get(), file.source->owner);

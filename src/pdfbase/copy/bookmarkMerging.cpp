@@ -15,10 +15,10 @@ struct Item {
     PDFOutline* outline;
     std::size_t parent;  // 0 is the root
     PDFSmartPtr<PDFDictionary> copy = {};
-    int shown = 0;  // below it, when it is open
+    int shown = 0;  // the number of items that are visible below this one when it is open
 };
 
-// What either document wants left out stays out.
+// Which bookmarks are kept. When the two documents want different things, the stricter wish counts.
 int treatType(PDFDocImpl& document, PDFDocImpl& source) {
     return std::max(document.outline.editor.getTreatType(), source.outline.editor.getTreatType());
 }
@@ -31,7 +31,7 @@ bool leadsNowhere(const PDFOutline& item, PDFDocImpl& document, PDFDocImpl& sour
            document.outline.pageNumbers.find(document, page, &source) == 0;
 }
 
-// In the order of a reader, behind those that are there.
+// Appends the bookmarks of the source in the order in which a reader shows them.
 void appendItems(PDFDocImpl& document, PDFDocImpl& source, std::vector<Item>& items) {
     readOutlines(source);
     std::map<const PDFTreeNodeTD*, std::size_t> positions = {{nullptr, 0}};

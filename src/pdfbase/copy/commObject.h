@@ -5,16 +5,17 @@
 
 namespace PDF_Base {
 
-// An object of one document that another one takes over, with all that it needs: treat() gives it a number
-// there, and each save of the other document copies it. PDFDocument::putObject() does all of it in one call.
+// An object that another document takes over, with all that it needs: treat() gives the object a number
+// there, and each save of that document copies it. PDFDocument::putObject() does all of this in one call.
 class PDFCORE_EXPORT PDFCommObject {
 public:
     PDFCommObject() = default;
-    // `root` is a reference, which may end with the call, or the object itself.
+    // `root` is the object itself or a reference to it. A reference is copied and may be deleted after the
+    // call.
     PDFCommObject(PDFDocument* owner, PDFObject* root);
 
     PDFDocument* getOwner() const { return owner_; }
-    // The document that takes it. Without one nothing is copied.
+    // The document that takes the object over. Without one the object stays in its own document.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
     PDFObject* getObjInd() const { return root_.get(); }
@@ -23,12 +24,14 @@ public:
     PDFObject* getObject(const PDFName& key, bool resolve) const;
     void putObject(const PDFName& key, PDFObject* value) const;
 
-    // The number that it should get; one that is taken already doesn't count. False for no number at all.
+    // Asks for a number for the object. A number that is taken already is ignored. False for numbers that no
+    // object can have.
     bool setNewObjNo(int number, int generation);
-    // Makes the object one of the document that takes it. Numbers from `nextNumber` on are free there; then
-    // it says from where on they are. False when there is no such object.
+    // Gives the object a number in the document that takes it over. The caller says with `nextNumber` from
+    // where on numbers are free there, and gets back from where on they are free now. False when the object
+    // doesn't exist.
     [[nodiscard]] bool treat(long& nextNumber);
-    // What it is called there; null before treat().
+    // The reference to the object in the document that takes it over; null before treat().
     PDFSmartPtr<PDFIndirect> getNewObjNo() const;
 
 private:

@@ -17,16 +17,19 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// The form fields on pages that a document has more than once. The second copies of two pages share the
-// second copy of a field that stands on both, as the pages themselves share the field; third copies likewise.
+// The copies of form fields on pages that a document has more than once. When a field stands on two pages,
+// the second copies of both pages share the second copy of the field, their third copies share its third
+// copy, and so on.
 //
-// It also knows what the form lists: there may be ten thousands of fields, and as many pages that ask.
+// The class also remembers which fields the form lists, because there may be ten thousands of fields, and as
+// many pages that ask.
 class CopiedFields {
 public:
     struct Copy {
         PDFSmartPtr<PDFDictionary> original;
         PDFSmartPtr<PDFIndirect> reference;
-        // Where the original has the kids that were copied; behind the last one the next is looked for first.
+        // The places of the copied kids among the kids of the original. The search for the next kid begins at
+        // `next`.
         std::vector<std::size_t> taken;
         std::size_t next = 0;
     };
@@ -35,11 +38,11 @@ public:
     // Finds out what was added to the form since the last call.
     void readForm(PDFDocImpl& document);
     bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
-    // A copy of a listed field gets a name of its own.
+    // Gives the copy of a listed field a name of its own, and remembers the copy as listed.
     void list(PDFDocImpl& document, const PDFIndirect& copy);
 
-    std::map<IndirectObj, int> timesAgain;  // how often each page came once more
-    // Copies of another document's fields: its form stays as it is.
+    std::map<IndirectObj, int> timesAgain;  // how often each page was added again
+    // Copies that were made for another document. The form of their own document doesn't list them.
     std::vector<PDFSmartPtr<PDFIndirect>> unlisted;
     SignatureWidgets signatures;
 

@@ -8,7 +8,7 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// An object of some open document. One that has no number is told by its address.
+// Identifies an object of any open document: by its number, or by its address when it has none.
 struct CopyKey {
     IndirectObj reference;
     const PDFDocImpl* document = nullptr;
@@ -17,7 +17,7 @@ struct CopyKey {
     auto operator<=>(const CopyKey&) const = default;
 };
 
-// For a reference, or the object itself.
+// The key of an object. `value` is a reference to the object, or the object itself.
 inline CopyKey keyOf(PDFObject* value, const PDFDocImpl& document) {
     const auto* const reference = objectAs<PDFIndirect>(value);
     return reference ? CopyKey{reference->getReference(), &document, nullptr} : CopyKey{{}, &document, value};

@@ -8,8 +8,8 @@
 
 namespace PDF_Base {
 
-// What tells files apart without reading them through. Two documents with equal keys probably hold the same
-// file.
+// Properties that tell files apart without reading them whole. Two documents with equal keys probably hold
+// the same file.
 struct PDFCORE_EXPORT CFileKey {
     std::array<char, 4096> fileId{};  // both strings of /ID, then zeros
     int fileLength = 0;               // 0 for a document without a source

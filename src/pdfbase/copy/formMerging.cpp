@@ -20,7 +20,7 @@ PDFDictionary* formOf(PDFDocImpl& document) {
 
 namespace {
 
-// A merged page has a picture in the place of such a field.
+// Whether the value is a signed field. A merged page has a picture in the place of such a field.
 bool isSigned(PDFDocImpl& document, PDFObject* value) {
     auto* const field = followed<PDFDictionary>(value, document.owner);
     return field && hasSignatureDictionary(*document.owner, *field);
@@ -39,12 +39,13 @@ std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, 
     return references;
 }
 
-// An array of kids that is an object of its own: thousands of fields may name one array of thousands.
+// The reference to an array of kids that is an object of its own; null for other arrays. Such an array is
+// read only once, because thousands of fields may share one with thousands of kids.
 const PDFIndirect* sharedKids(PDFDictionary* field) {
     return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }
 
-// What differs in the copies of one document's fields.
+// Changes that the copies of one document's fields get.
 class FieldChanges {
 public:
     explicit FieldChanges(PDFDocImpl& document) : document_(document) {}
@@ -61,7 +62,7 @@ public:
         }
         objectAs<PDFDictionary>(object.get())->put(key, value);
     }
-    // A field that has others below it.
+    // Leaves out the signed fields that stand directly below a field.
     void leaveOutSignatures(const IndirectObj& reference) {
         auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         const auto* const shared = sharedKids(field);
@@ -91,7 +92,7 @@ private:
     std::set<IndirectObj> known_;  // arrays that were looked at
 };
 
-// Hands the fields and everything below them to `visit`, each once, until that gives true.
+// Calls `visit` once for each of the fields and of everything below them, until `visit` returns true.
 template <class Visitor>
 bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) {
     std::set<IndirectObj> known(open.begin(), open.end());
@@ -115,14 +116,15 @@ bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) 
     return false;
 }
 
-// Whether the field is there, or only what it shows: some widgets don't name the field that they belong to.
+// Whether the field or anything below it was copied. Its widgets may have been copied alone, because some
+// don't name the field that they belong to.
 bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
     return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
         return copier.has({reference, &source, nullptr});
     });
 }
 
-// "+" and ten digits, in the encoding of the name.
+// Adds "+" and ten digits to the name, in the encoding of the name.
 std::string numbered(std::string_view name, std::size_t number) {
     std::array<char, 24> ending;
     const int length = std::snprintf(ending.data(), ending.size(), "+%010zu", number);
@@ -155,14 +157,14 @@ void forEachName(std::string_view style, Visitor visit) {
     }
 }
 
-// Gives the fonts of each form names that no other form uses for another font. Else the texts of its fields
-// would be written anew with letters that this one may not have.
+// Gives the fonts of each form names that no other form uses for another font. Otherwise viewers would write
+// the texts of fields in a font of another form, which may lack their letters.
 class FontNames {
 public:
     explicit FontNames(PDFDocImpl& document) { reserve(document, {}); }
 
-    // The new names of those that must change. `used` are names in the descriptions of texts: a font that is
-    // missing must not be found in another form.
+    // Returns the new names of fonts whose names must change. `used` are the names in the descriptions of
+    // texts: a font that the form lacks must not be found in another form.
     SourceFontNames reserve(PDFDocImpl& document, const std::set<std::string>& used) {
         std::map<std::string, std::string> fonts;
         for (const std::string& name : used) {
@@ -189,7 +191,8 @@ public:
     }
 
 private:
-    // Fonts that are not in the file are told by their names.
+    // Standard fonts, which the file doesn't contain, are identified by their names. Each other font counts
+    // as different.
     std::string identityOf(PDFObject* font, PDFDocImpl& document) {
         auto* const dictionary = followed<PDFDictionary>(font, document.owner);
         const auto name = nameOf(dictionary, "/BaseFont", document.owner);
@@ -276,7 +279,8 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         for (PDFIndirect* const top : sourceFields(document, *source)) {
             const IndirectObj& reference = top->getReference();
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
-            // What a form says for all its fields would count for those of the other documents, too.
+            // What the form says for all its fields is written into each field, because the merged form has
+            // fields of other documents, too.
             for (const char* const key : {"/DA", "/Q"}) {
                 PDFObject* const value = entry(form, key, source->owner);
                 if (field && value && !field->getValueOf(key)) {
@@ -341,7 +345,7 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         if (!form) {
             continue;
         }
-        // How fields look that say nothing themselves.
+        // The form says how those fields look that say nothing themselves.
         PDFDictionary* const sourceForm = formOf(*source);
         const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {

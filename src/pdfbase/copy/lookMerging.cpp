@@ -1,4 +1,5 @@
-// How pages look is partly said for a whole document: which layers are hidden, and what device colours mean.
+// Merges what documents say about the look of all their pages: which layers are hidden, and what device
+// colours mean.
 
 #include <algorithm>
 
@@ -26,7 +27,8 @@ std::set<IndirectObj> referencesIn(PDFDictionary* holder, const char* key, PDFDo
 // The layers of one source that came along.
 class Layers {
 public:
-    // `known`: the numbers of those in the file. Sources that hold the same file share theirs.
+    // `known` holds the numbers of the layers that the output has already: sources that hold the same file
+    // share their layers.
     Layers(PDFDocImpl& source, ObjectCopier& copier, std::set<unsigned>& known) : source_(source) {
         auto* const properties = entry<PDFDictionary>(source.getCatalog(), "/OCProperties", source.owner);
         defaults_ = entry<PDFDictionary>(properties, "/D", source.owner);
@@ -88,7 +90,7 @@ private:
                     appendTo(*copy, part);
                 }
             }
-            // Headings alone head nothing.
+            // Strings are headings. An array that has nothing else is left out.
             const bool isEmpty =
                 std::all_of(copy->elements.begin(), copy->elements.end(),
                             [](const auto& element) { return objectAs<PDFString>(element.get()); });
@@ -111,7 +113,7 @@ private:
     std::set<IndirectObj> inlined_;  // each object once, so that a circle ends
 };
 
-// What tells the output intents of a document from others; empty when it has none.
+// A description that is equal for documents with the same output intents; empty when a document has none.
 std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
     std::vector<std::uint8_t> description;
     const auto* const intents =
@@ -127,7 +129,8 @@ std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
             PDFFilter filters;
             filters.read(profile->getParam());
             std::vector<std::uint8_t> decoded(profile->bytes().begin(), profile->bytes().end());
-            static_cast<void>(filters.decode(profile->bytes(), decoded));  // a damaged one stands for itself
+            // A damaged profile is compared as it is.
+            static_cast<void>(filters.decode(profile->bytes(), decoded));
             description.insert(description.end(), decoded.begin(), decoded.end());
         }
     }

@@ -1,5 +1,5 @@
-// The page tree gets the new pages as planned changes: a page between own ones goes to the node of the one
-// behind it, a page at the end to the root.
+// The page tree gets the new pages as planned changes: a page that stands in front of an own page goes to the
+// node of that page, a page at the end to the root.
 
 #include "pdfbase/copy/merging.h"
 
@@ -38,9 +38,9 @@ void countPage(PDFDictionary* node, PlannedChanges& changes) {
     }
 }
 
-// Pages of other documents, each in front of the same own page.
+// Pages of other documents that follow each other, and the own page behind them.
 struct Row {
-    PDFPage* behind;  // null for those at the end
+    PDFPage* behind;  // null when they stand at the end
     std::vector<PDFPage*> pages;
 };
 
@@ -124,7 +124,7 @@ void placeOwnPages(PDFDocImpl& document) {
             continue;
         }
         ++ownPages;
-        // Pages of the file have a number there. Some name no parent, although a node names them.
+        // Pages of the source file have a page number there. They aren't new, even when they name no parent.
         const bool isNew = page->getSourceFilePageNo() == 0 || page->getAddOwner() == document.owner;
         PDFDictionary* const dictionary = page->getPageDic();
         if (!isNew || !dictionary || dictionary->getValueOf("/Parent")) {
@@ -143,7 +143,7 @@ void placeOwnPages(PDFDocImpl& document) {
         appendTo(*kids, page->getPageIndObj()->clone(true));
         const auto* const count = numberIn(entry(&node, "/Count", document.owner));
         setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
-        page->keepInherited();  // before there is anything that it could inherit
+        page->keepInherited();  // before it has a parent to inherit other values from
         page->changeParent(root->clone(true).get());
     }
 }

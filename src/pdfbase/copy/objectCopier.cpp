@@ -29,12 +29,14 @@ bool isSurrounding(std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-// A table whose keys are free names, no words of the standard: a font "/D", the letter "D" of one.
+// Whether the key leads to a table whose keys are free names, not words of the standard: there "/D" may be a
+// font, or a letter of a font.
 bool isTableOfNames(std::string_view key) {
     return key == "/Resources" || key == "/CharProcs" || key == "/ColorSpace";
 }
 
-// What holds nothing but other objects is such a table, too: the fonts alone, the pictures of an annotation.
+// A dictionary that holds nothing but other objects counts as such a table, too: a list of fonts, or the
+// pictures of an annotation.
 bool isTableOfNames(const PDFDictionary& dictionary) {
     return std::all_of(dictionary.entries().begin(), dictionary.entries().end(), [](const auto& entry) {
         PDFObject* const value = entry.second.get();
@@ -43,8 +45,8 @@ bool isTableOfNames(const PDFDictionary& dictionary) {
     });
 }
 
-// The key under which a dictionary names a destination instead of stating it, and that destination. The table
-// of names stays behind.
+// The key under which a dictionary gives only the name of a destination, and the destination itself. Copies
+// need the destination, because the table of names isn't copied.
 std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictionary, PDFDocImpl& source) {
     const auto* const action = objectAs<PDFName>(dictionary.getValueOf("/S"));
     for (const char* key : {"/Dest", "/D"}) {
@@ -81,7 +83,8 @@ void forEachDictionary(PDFObject* object, Visitor visit) {
     }
 }
 
-// The object as it can stand in another file.
+// The object as it can stand in another file: without signatures, and with destinations in the place of their
+// names.
 PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
     bool isBound = false;
     forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
@@ -103,7 +106,8 @@ PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object,
     return copy;
 }
 
-// Whether something was changed that pages may share. New objects are reached through changed ones only.
+// Whether an object was changed that pages may share. New objects need no test, because only changed objects
+// lead to them.
 bool hasChangedObjects(PDFDocImpl& document) {
     const auto& entries = document.source.xrefEntries;
     return std::any_of(entries.begin(), entries.end(), [&](const auto& row) {
@@ -200,13 +204,14 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
-    // Thousands of objects may be nothing but references to a large one.
+    // An object is copied once, even when thousands of others are only references to it.
     const auto [first, isNew] = firstKeys_.try_emplace(object.get(), key);
     if (!isNew && !target_.merge.putCopyMap.contains(key)) {
         numbers_.emplace(key, numbers_.at(first->second));
         return;
     }
-    // What each of the two was given since has the same numbers, too.
+    // Only objects of the file are shared: those that were added to the two documents later may have equal
+    // numbers, too.
     const bool isShared = from.inResources && source.source.xrefEntries.contains(key.reference);
     PDFDocImpl* const equal = isShared ? equalDocument(source) : nullptr;
     if (!equal) {
@@ -244,12 +249,14 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
         const auto found = numbers_.find({reference.getReference(), document, nullptr});
         return found == numbers_.end() ? std::nullopt : std::optional(IndirectObj(found->second, 0));
     }
-    // A later edit may give the number of an object that was left out to another one.
+    // No reference leads to an object that is left out, because a later edit may give its number to another
+    // object.
     const auto replacement = plan_.replacements.find(reference.getReference());
     if (replacement != plan_.replacements.end()) {
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
-    // A number that the document never gave away may belong to what a save adds.
+    // No reference leads to a number that the document never gave away, because an object that the save adds
+    // may get it.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

@@ -12,24 +12,27 @@ namespace PDF_Base {
 class PDFDocImpl;
 struct SavePlan;
 
-// Takes objects of other documents, with all that they need, into the file that is being written. First
-// everything is added, then written; from then on each reference, in the copies as in the document's own
-// objects, is known to lead somewhere or nowhere. The other documents are only read. One copier serves one
-// save; the numbers of the copies stay with the document, so that every save uses the same.
+// Takes objects of other documents, with all that they need, into the file that is being written. Everything
+// is added before anything is written, so that the writer knows of each reference, in the copies and in the
+// document's own objects, whether it leads to an object. The other documents are only read. One copier serves
+// one save; the numbers of the copies stay with the document, so that every save uses the same numbers.
 class ObjectCopier : public ReferenceNumbers {
 public:
-    // What stays behind: other pages, always; and for single objects the entries that lead to their
-    // surroundings.
+    // How much is copied with an object. For PAGE, other parts of page trees stay behind; for SINGLE_OBJECT,
+    // the entries that lead to the surroundings of the object, such as /Parent.
     enum Reach { PAGE, SINGLE_OBJECT };
 
     ObjectCopier(PDFDocImpl& target, const SavePlan& plan)
         : target_(target), plan_(plan), current_(&target) {}
 
-    // Both documents hold the same file: resources are copied once, unless somebody changed them.
+    // Says that both documents hold the same file. Its resources are then copied only once, unless one of the
+    // documents was changed.
     void shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument);
-    // The document given with this one; null when there is none, or either was changed.
+    // The `equalDocument` that shareResources() got for this document; null when there is none, or one of
+    // them was changed.
     PDFDocImpl* equalDocument(const PDFDocImpl& document) const;
-    // What is written in the place of an object that is added later. Null: it counts as missing.
+    // Sets what is written in the place of an object that is added later. With null, that object counts as
+    // missing.
     void replace(const CopyKey& original, PDFObject* replacement);
 
     // The reference that the copy has in the target; null when there is no such object. `root` is a reference
@@ -40,8 +43,8 @@ public:
     // The numbers of the copies, in the order in which they were added.
     std::vector<unsigned> copiedNumbers() const;
     bool isCopied(const IndirectObj& reference) const { return copyOf(reference) != nullptr; }
-    // The copy with this number, null when there is none. numberOf() from then on answers for references that
-    // stand in it, or in the target's own objects.
+    // The copy with this number; null when there is none. From then on numberOf() answers for references that
+    // stand in this copy, or without one in the target's own objects.
     PDFObject* select(const IndirectObj& reference);
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 
@@ -65,7 +68,7 @@ private:
 
     PDFDocImpl& target_;
     const SavePlan& plan_;
-    PDFDocImpl* current_;                  // in whose object references stand that name no document
+    PDFDocImpl* current_;                  // the document of references that name none
     std::map<CopyKey, unsigned> numbers_;  // of everything in `copies_`
     std::map<const PDFObject*, CopyKey> firstKeys_;
     std::vector<Copy> copies_;

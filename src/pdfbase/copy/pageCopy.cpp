@@ -11,7 +11,7 @@ namespace PDF_Base {
 
 namespace {
 
-// As it stands in the page or in the nearest node above that has it; null when none has.
+// The entry as it stands in the page or in the nearest node above that has it; null when none has.
 PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* owner) {
     constexpr int deepestTree = 1000;  // a circle ends there, too
     for (int level = 0; node && level < deepestTree; ++level) {
@@ -50,7 +50,7 @@ bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target)
     return page && target.outline.pageNumbers.find(target, page->getReference(), &source) == 0;
 }
 
-// Null when all of them stay as they are.
+// The annotations that a copy of their page gets; null when all of them stay as they are.
 PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, PDFDocument& owner,
                                             PDFDocImpl& target, const SignatureWidgets& signatures,
                                             ObjectCopier& copier) {
@@ -78,7 +78,8 @@ PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, P
     return isChanged ? kept : nullptr;
 }
 
-// Thousands of pages may inherit a large value. For other documents it is an object.
+// An inherited value for the copy of a page. A large value becomes an object that the copies share, because
+// thousands of pages may inherit it.
 PDFSmartPtr<PDFObject> sharedValue(PDFObject& value, PDFDocImpl& source) {
     const auto [known, isNew] = source.merge.inheritedValues.try_emplace(&value);
     if (isNew && textLength(value) > longestRepeated) {
@@ -104,7 +105,7 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited) {
         }
     }
     if (!copy->getValueOf("/Resources")) {
-        copy->put("/Resources", new PDFDictionary);  // those of the new parent are not meant
+        copy->put("/Resources", new PDFDictionary);  // so that none are inherited from the new parent
     }
     const auto view = makeObject<PDFPage>(page.getOwner(), copy.get(), 0, 0);
     view->repairPage();

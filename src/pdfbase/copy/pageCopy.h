@@ -13,16 +13,18 @@ class PDFDocImpl;
 class PDFPage;
 class SignatureWidgets;
 
-// A copy of the page's dictionary with everything that it inherits; null when there is none.
-// `sharesInherited`: for a copy that nobody will change, large values aren't repeated.
+// A copy of the page's dictionary with everything that it inherits; null when there is none. With
+// `sharesInherited`, copies share large inherited values; this is for copies that nobody will change.
 PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = false);
 
-// A page that comes once more: who deletes or changes a note there leaves the first one alone. `copy` is a
-// dictionary that nobody else has, `reference` names it. All objects are new ones of the source.
+// The objects that giveOwnAnnotations() has made. All of them belong to the source.
 struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
-    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // among them, those that the form must list
+    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // those of `objects` that the form must list
 };
+// Copies the annotations of a page that a document gets once more, so that whoever changes a note on one of
+// the pages leaves the other alone. `copy` is the dictionary of the new page and `reference` names it;
+// `original` names the first page.
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);
 

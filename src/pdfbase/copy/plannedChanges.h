@@ -7,17 +7,18 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Changes that one save makes in objects of the document: copies of them are changed, and written in their
-// place. The document itself stays as it is, so no later save finds them made already.
+// Changes that one save makes in objects of the document: copies of these objects are changed, and written in
+// the place of the originals. The document itself stays as it is, so a later save doesn't find the changes
+// made already.
 class PlannedChanges {
 public:
     PlannedChanges(PDFDocImpl& document, SavePlan& plan) : document_(document), plan_(plan) {}
 
     PDFDictionary& catalog() { return *entry(*plan_.trailer, "/Root"); }
-    // Null when there is no such dictionary in the output.
+    // The dictionary as the save will write it; null when there is none.
     PDFDictionary* dictionary(const IndirectObj& reference);
-    // The entry of a dictionary that is a copy already. The first is null when there is none, the others
-    // make an empty one.
+    // An entry of a dictionary that is a copy already. entry() returns null when there is none, the other two
+    // functions make an empty one.
     PDFDictionary* entry(PDFDictionary& holder, const char* key);
     PDFDictionary& neededEntry(PDFDictionary& holder, const char* key);
     PDFObjectArray& array(PDFDictionary& holder, const char* key);

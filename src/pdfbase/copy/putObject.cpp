@@ -1,5 +1,5 @@
-// The object gets a number here at once, and its container a reference to it. What else it needs is found
-// when the document is saved.
+// An object of another document gets a number in this one at once, and its new container a reference to it.
+// The other objects that it needs are found when the document is saved.
 
 #include <algorithm>
 
@@ -52,7 +52,7 @@ bool PDFCommObject::treat(long& nextNumber) {
         const auto [number, isNew] = target.merge.putCopyMap.try_emplace(
             keyOf(root_.get(), *owner_->getDocImpl()), std::max(next, wantedNumber_));
         next = std::max(next, number->second + 1);
-        // An earlier save may have given the number, for a page that needed the object.
+        // The object may have its number from an earlier save, which copied a page that needs the object.
         if (target.source.objectMap.emplace(IndirectObj(number->second, 0), object).second &&
             addOwner_ != owner_) {
             target.merge.putCopyList.push_back(*this);
@@ -78,7 +78,7 @@ bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from
     if (!target || !from || !value) {
         return false;
     }
-    PDFCommObject object(from, value);  // shares it from now on
+    PDFCommObject object(from, value);  // keeps `value` alive
     constexpr int longestChain = 100;
     for (int steps = 0; steps < longestChain && target && target->isA(OBJ_INDIRECT); ++steps) {
         target = parseIndirectObj(static_cast<PDFIndirect*>(target)->getReference());

@@ -21,7 +21,7 @@ void SignatureWidgets::readForm(PDFDocImpl& document) {
 void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field) {
     struct Part {
         IndirectObj reference;
-        bool isSigned;  // it, or a field above it
+        bool isSigned;  // the field itself or one above it
     };
     std::vector<Part> open = {{field, false}};
     while (!open.empty()) {
@@ -35,7 +35,7 @@ void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field)
         if (isSigned) {
             found_.insert(part.reference);
         }
-        // Thousands of fields may name one array of thousands.
+        // A shared array is read only once, because thousands of fields may name one with thousands of kids.
         const auto* const shared = objectAs<PDFIndirect>(dictionary->getValueOf("/Kids"));
         if (shared && !visited_.insert(shared->getReference()).second) {
             continue;
@@ -82,8 +82,8 @@ PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocu
         }
     }
     putName(*picture, "/Subtype", "/Stamp");
-    // Some readers hide "invisible" stamps, and one hides locked ones. "Read only" also keeps a picture in
-    // place.
+    // Some readers hide stamps with the flag "invisible", and one hides those with "locked". "Read only"
+    // keeps a picture in its place, too.
     enum Flags : std::int64_t { INVISIBLE = 1, READ_ONLY = 64, LOCKED = 128 };
     const std::int64_t flags = integerOf(&annotation, "/F", &document).value_or(0);
     picture->setValue("/F", static_cast<long>((flags & ~(INVISIBLE | LOCKED)) | READ_ONLY));

@@ -19,7 +19,8 @@ public:
     void readForm(PDFDocImpl& document);
     void readField(PDFDocImpl& document, const IndirectObj& field);  // and all below it
 
-    // For an annotation as it stands in the page. The form need not list its field.
+    // Whether an annotation shows a signature. `annotation` is given as it stands in the page; its field may
+    // be missing in the form.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
 
 private:
@@ -27,9 +28,9 @@ private:
     std::set<IndirectObj> found_;
 };
 
-// What stays of such an annotation on a page of another file, where the signature ends: its picture, as a
-// stamp. As a field that waits for a signature some readers would draw their own sign over it. Null when
-// there is nothing to see.
+// The picture of a signature as a stamp, for a copy of its page in another file, where the signature isn't
+// valid. An unsigned field with this picture wouldn't do, because some readers draw a sign of their own over
+// it. Null when there is nothing to see.
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -1,4 +1,5 @@
-// Articles: beads on pages that the file doesn't have are left out, and those that stay are linked anew.
+// Articles consist of parts that stand on pages. Parts on pages that the file doesn't have are left out, and
+// the others are linked anew.
 
 #include <algorithm>
 
