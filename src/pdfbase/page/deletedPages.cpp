@@ -1,6 +1,6 @@
-// Deleted pages go with their contents and annotations, with the fields that nobody sees any more, and with
-// what the structure of the document says of them, such as texts for the blind. Everything else that only
-// they needed is found when the objects are written.
+// With a deleted page, a save leaves out its contents and annotations, the fields that nobody sees any more,
+// and what the structure of the document says of the page, such as texts for the blind. Other objects that
+// only the page needed are found when the objects are written.
 
 #include <set>
 
@@ -26,14 +26,14 @@ void forEachElement(PDFObject* value, Visitor visit) {
     }
 }
 
-// Takes nodes out of a tree whose nodes name the one above them. Nodes that then have nothing below them go,
-// too.
+// Takes nodes out of a tree in which each node names the one above it. Nodes that then have nothing below
+// them are taken out, too.
 class TreePruning {
 public:
     TreePruning(PDFDocImpl& document, SavePlan& plan, const char* parentKey, const char* kidsKey)
         : document_(document), changes_(document, plan), parentKey_(parentKey), kidsKey_(kidsKey) {}
 
-    // Notes how many kids of a node are gone that are no nodes themselves.
+    // Notes how many kids of a node are gone, not counting kids that are nodes themselves.
     void countLost(const IndirectObj& node, std::size_t kids) { lostKids_[node] = kids; }
 
     void leaveOut(const Objects& nodes) {
@@ -98,7 +98,7 @@ private:
 };
 
 struct PageObjects {
-    Objects contents;  // and the page itself
+    Objects contents;  // also the page itself
     Objects annotations;
 };
 
@@ -145,7 +145,7 @@ PDFObject* findNumber(PDFDictionary* node, std::int64_t number, PDFDocument* doc
     return nullptr;
 }
 
-// Leaves out the elements of the structure that tell of the contents of deleted pages only.
+// Leaves out the elements of the structure that describe nothing but contents of deleted pages.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);

@@ -8,8 +8,9 @@ namespace PDF_Base {
 
 class PDFAnnotation;
 
-// A position in the annotation list of a page that knows where its walk ends. It stays usable as long as its
-// annotation is listed: before erasing one, move on. A subclass may pass over entries.
+// A position in a page's list of annotations, together with the end of the walk. The position stays usable as
+// long as its annotation is listed, so move on before you erase the annotation. A subclass may pass over
+// entries.
 class PDFCORE_EXPORT FilterIterator {
 public:
     using Position = std::list<PDFAnnotation*>::iterator;
@@ -42,11 +43,11 @@ public:
         increment();
         return before;
     }
-    // Only the current entries count.
+    // Compares the current positions only.
     bool operator==(const FilterIterator& other) const { return currentPos == other.currentPos; }
 
 private:
-    virtual void satisfy_predicate();  // called after each step; here every entry will do
+    virtual void satisfy_predicate();  // called after each step; may pass over entries
     virtual void increment();
 
     Position currentPos{};

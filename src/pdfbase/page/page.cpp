@@ -1,4 +1,5 @@
-// Every question goes to the page's dictionary, and for what pages inherit from there to the nodes above it.
+// All answers come from the page's dictionary, and for entries that pages inherit also from the nodes above
+// it.
 
 #include "pdfbase/page/page.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 constexpr std::size_t boxNumbers = 4;
 
-// Four, or none when the box isn't usable.
+// The four numbers of a box; none when the box isn't usable.
 std::vector<float> boxIn(PDFObject* value, PDFDocument* document) {
     const auto numbers = numbersIn(value, document);
     return numbers && numbers->size() == boxNumbers ? *numbers : std::vector<float>();
@@ -118,7 +119,6 @@ PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
     return nullptr;
 }
 
-// Where one of the four elements is no number, those before it are given all the same.
 bool PDFPage::getBox(PAGE_BOX_NAME box, PDFRect& rectangle) {
     PDFObject* const value = readBox(box);
     std::vector<float> numbers = boxIn(value, owner_);

@@ -13,7 +13,8 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// The numbers of a page box in their order; nobody puts the corners right.
+// The four numbers of a page box in the order of the file. `left` may be greater than `right`, and `bottom`
+// greater than `top`.
 struct RectTD {
     float left = 0;
     float bottom = 0;
@@ -21,9 +22,9 @@ struct RectTD {
     float top = 0;
 };
 
-// One page of a document: it finds the page's dictionary when needed and answers what the library asks of a
-// page. Its own entries stay empty. Getters may copy an inherited value into the page's dictionary, which
-// doesn't count as a change.
+// One page of a document. The object finds the page's dictionary when it is needed; the entries of the object
+// itself stay empty. Getters may copy an inherited value into the page's dictionary, which doesn't count as a
+// change.
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {
@@ -35,24 +36,25 @@ public:
     };
 
     PDFPage() = default;
-    // A blank one in A4, a new object of the document. It is in no page list yet.
+    // Makes a blank page in A4 as a new object of the document. The page is in no page list yet.
     explicit PDFPage(PDFDocument* document);
     // `pageObject` is a reference to the page's dictionary or the dictionary itself.
     PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage);
     ~PDFPage() override;
 
     PDFDocument* getOwner() const { return owner_; }
-    // The document that the page is added to, when that is another one.
+    // The document that the page was added to by PDFDocument::addPage(); null for other pages.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
-    // Under which document resources are shared when the page is copied.
+    // For an added page: the first known document that holds the same file as the page's own document.
     PDFDocImpl* getEqualDoc() const { return equalDoc_; }
     void setEqualDoc(PDFDocImpl* document) { equalDoc_ = document; }
     int getSourceFilePageNo() const { return sourceFilePageNo_; }
     int getDestFilePageNo() const { return destFilePageNo_; }
     void setDestFilePageNo(int number) { destFilePageNo_ = number; }
     PDFObject* getPageIndObj() const { return pageObject_.get(); }
-    // What others can name the page by. One that its node holds directly becomes an object for it.
+    // A reference by which others can name the page. A page that its node holds directly is made an object
+    // first.
     PDFIndirect* needReference();
 
     PDFDictionary* getPageDic();  // null when the page object is no dictionary
@@ -60,17 +62,18 @@ public:
     void putObject(const PDFName& key, PDFObject* value);
 
     PDFObject* readBox(PAGE_BOX_NAME box);  // null when there is none
-    // False for anything but four numbers; those before the fault are in `rectangle` then.
+    // False when the box isn't four numbers; `rectangle` then has those that stand before the fault.
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
-    // What the reader sees of the page, turned by its rotation. True also without any box: 0 x 0.
+    // The size of what the reader sees, turned by the page's rotation. Always true: a page without any box is
+    // 0 x 0.
     bool getPageSize(float& width, float& height);
-    // The crop box, else the media box; not turned.
+    // The corners of the crop box, or of the media box when there is no usable crop box; not turned.
     bool getPageRect(float& left, float& bottom, float& right, float& top);
     bool getPageRect(RectTD& rectangle);
 
-    void getPageInfo();  // copies all that is inherited into the page's dictionary
+    void getPageInfo();  // copies inherited boxes and resources into the page's dictionary
 
     // Whether the page has both boxes and resources; found out once.
     bool isGood();
@@ -84,11 +87,12 @@ public:
     PDFDictionary* getParent(PDFDictionary* node);  // the node above in the page tree
     PDFDictionary* getOwnerParent();
     void changeParent(PDFObject* parent);
-    // From 1, among the kids of the node above; the number of kids when the page is not there. Without such a
-    // node it is what was set.
+    // The position of the page among the kids of the node above, counted from 1; the number of kids when the
+    // page isn't among them. Without a node above, the position that was set.
     int getPagesIndex();
     void setPagesIndex(const int& index) { pagesIndex_ = index; }
-    // What the page is called in the document that it is in, or was added to; null until that one was saved.
+    // The reference to the page in the document that it is in, or that it was added to; null for an added
+    // page until that document was saved.
     PDFSmartPtr<PDFIndirect> getNewObjNo();
 
     // Stores in the page itself what the nodes above say about its looks: for a page that gets another
@@ -98,22 +102,23 @@ public:
     // --- annotations (pageAnnotations.cpp)
 
     PDFObject* getAnnots();
-    // True when the page's dictionary holds the value directly.
+    // The value of /Annots, and whether the page's dictionary holds it directly.
     std::pair<PDFObject*, bool> getMacroAnnots();
     void addAnnots(PDFObject* annotations);
     void removeAnnots();
-    // Puts it behind the others in the array, which it returns. For annotations that the list below doesn't
-    // hold.
+    // Puts the annotation behind the others in /Annots, and returns this array. Only for annotations that the
+    // list below doesn't hold.
     PDFSmartPtr<PDFObjectArray> appendAnnots(PDFIndirect* annotation);
 
-    // The list of notes, stamps, links and attached files. Before walking it call initAnnotation(); false
-    // when the page has none.
+    // The list of notes, stamps, links and attached files. Call initAnnotation() before you walk through the
+    // list; false when the page has no annotations.
     bool initAnnotation();
     FilterIterator beginAnnotations();
     FilterIterator endAnnotation();
-    // The page then owns the annotation, which must come from `new`.
+    // Adds an annotation that was made with `new`; the page owns it from then on.
     std::pair<FilterIterator, bool> insertAnnotation(PDFAnnotation& annotation);
-    // Both also erase the popups. Other annotations stay.
+    // Erase one annotation of the list, or all of them, together with their popups. Annotations that aren't
+    // listed stay.
     bool eraseAnnotation(FilterIterator position);
     bool eraseAnnotation();
     FilterIterator findNextAnnotation(FilterIterator position);
@@ -121,27 +126,27 @@ public:
     // --- contents (pageContents.cpp)
 
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
-    bool addPDFContent(PDFIndirect* stream);    // behind what is there; always true
-    void putContentFirst(PDFIndirect* stream);  // what is there paints over it
+    bool addPDFContent(PDFIndirect* stream);    // behind the other contents; always true
+    void putContentFirst(PDFIndirect* stream);  // the other contents paint over it
     // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
     // False without contents; a Failure when they can't be bracketed.
     bool savePageContentState();
 
     // --- rotation and size (pageResizing.cpp)
 
-    // Turns the page to this angle, or by it.
+    // Turns the page to this angle, or by this angle when `relative` is true.
     void setPDFRotation(const int& value, bool relative);
-    // Gives the page this size, as its reader sees it, with everything on it and what leads to places on it.
-    // False means that nothing changed.
+    // Gives the page this size, as its reader sees it. Scales everything on the page, and the destinations
+    // that lead to places on it. False means that nothing changed.
     bool setPageSize(const float& width, const float& height);
-    // Its steps, with the factors of both directions.
+    // The steps of setPageSize(), with the factors of both directions.
     bool changeAllAnnotationSize(float horizontal, float vertical);
     bool changeDestPageLink(PDFAnnotation* link, float horizontal, float vertical);
     bool changeDestPageOutlines(float horizontal, float vertical);
 
 private:
-    // These would be about its own entries, of which it has none: ask getPageDic(), getObject() and
-    // putObject().
+    // Functions of the base class that would use the entries of this object, which has none. Use
+    // getPageDic(), getObject() and putObject() instead.
     using PDFDictionary::clear;
     using PDFDictionary::entries;
     using PDFDictionary::getMacroParsedValueOf;
@@ -181,7 +186,7 @@ private:
     bool initialised_ = false;
     enum { NOT_BUILT = 0, BUILT = 1, WITHOUT_ARRAY = 2 } annotationState_ = NOT_BUILT;
     std::list<PDFAnnotation*> annotations_;  // owned
-    bool isNamedTwice_ = false;              // some annotation, in /Annots
+    bool isNamedTwice_ = false;              // /Annots names some annotation twice
 };
 
 }  // namespace PDF_Base

@@ -1,5 +1,5 @@
-// The list is made from /Annots when somebody first asks for it. From then on inserting and erasing change
-// both; whatever the list doesn't hold, form fields above all, stays in /Annots.
+// The list of annotations is made from /Annots when somebody first asks for it. From then on inserting and
+// erasing change both. Annotations that the list doesn't hold, such as form fields, are in /Annots only.
 
 #include <algorithm>
 #include <iterator>
@@ -23,8 +23,9 @@ bool isListed(const PDFDictionary& annotation) {
                                   [subtype](const char* known) { return *subtype == known; });
 }
 
-// The popup of a note, null when it has none. A damaged file may name anything here, even its catalog or
-// another note; a reference to nothing may go.
+// The popup of a note, which is erased with the note; null when there is none. A damaged file may name any
+// other object here, even its catalog or another note: that one must stay. A reference to a missing object
+// may be erased.
 PDFIndirect* popupOf(PDFDictionary& annotation, PDFDocument* document) {
     auto* const reference = objectAs<PDFIndirect>(annotation.getValueOf("/Popup"));
     PDFObject* const popup = reference ? reference->parse(document) : nullptr;
@@ -128,7 +129,7 @@ std::pair<FilterIterator, bool> PDFPage::insertAnnotation(PDFAnnotation& annotat
     return {FilterIterator(std::prev(annotations_.end()), annotations_.end()), true};
 }
 
-// Compares positions only, so any iterator may be asked for.
+// Finds a position in the list. Positions are only compared, so the iterator may be one of any list.
 FilterIterator::Position PDFPage::findListed(const FilterIterator& position) {
     auto it = annotations_.begin();
     while (it != annotations_.end() && it != position.current()) {
@@ -156,7 +157,8 @@ bool PDFPage::eraseAnnotation() {
     return true;
 }
 
-// The dictionaries stay objects of the document, but empty ones.
+// Erases annotations from the list and from `array`. Their dictionaries stay objects of the document, but are
+// emptied.
 void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
                           FilterIterator::Position last) {
     std::set<IndirectObj> references;
@@ -179,7 +181,8 @@ void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
     }
     annotations_.erase(first, last);
 
-    // Whoever deletes one after the other begins at the front: the rest of a long array needs no look then.
+    // The search ends when all wanted elements are found. Whoever deletes all annotations one by one begins
+    // with the first, and the rest of a long array isn't read each time.
     std::size_t wanted = references.size() + directOnes.size();
     auto& elements = array.elements;
     std::size_t kept = 0;

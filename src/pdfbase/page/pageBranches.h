@@ -10,16 +10,16 @@
 
 namespace PDF_Base {
 
-// What the /Kids of a node of the page tree names: a page, or another node with pages below it.
+// An element of /Kids in a node of the page tree: a page, or another node with pages below it.
 struct TreeKid {
     IndirectObj reference;
     long pageCount = 1;
 };
 
-// Makes new nodes between a node and its kids when these are many, and gives the kids that the node has then.
-// Readers that fetch a document piece by piece look at every page in front of the one that they want, but go
-// past a node whose number of pages they know.
-// `add` takes a new node into the file, `setParent` changes the /Parent of a kid that gets another one.
+// Makes new nodes between a node and its kids when there are many kids, and returns the kids that the node
+// has then. Readers that fetch a document piece by piece look at every page in front of the one that they
+// want, but skip a whole node, because it tells how many pages it has. `add` takes a new node into the file,
+// `setParent` changes the /Parent of a kid that gets another one.
 std::vector<TreeKid> PDFCORE_EXPORT
 withBranches(const IndirectObj& node, std::vector<TreeKid> kids,
              const std::function<IndirectObj(PDFDictionary& added)>& add,

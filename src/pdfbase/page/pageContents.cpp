@@ -1,5 +1,5 @@
-// What a page shows is one stream, or an array of streams that are read as one. Several pages may share such
-// an array, so a page takes a copy of its own before it changes it.
+// The contents of a page are one stream, or an array of streams that are read as one. Several pages may share
+// such an array, so a page makes a copy of its own before it changes the array.
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/stream.h"

@@ -10,26 +10,26 @@ namespace PDF_Base {
 class PDFPage;
 
 // Translates between a page's own coordinates and those that its reader sees: the page turned by its
-// rotation, with the lower left corner of its visible area at the origin. Both use the same unit. It is a
-// plain value: later changes of the page don't reach it.
+// rotation, with the lower left corner of its visible area at the origin. Both use the same unit. Later
+// changes of the page don't change this object.
 class PDFCORE_EXPORT PageGeometry {
 public:
-    PageGeometry() = default;  // both sides are the same
-    // Null, or a page without any usable box, gives the same as no page.
+    PageGeometry() = default;  // both kinds of coordinates are the same
+    // With null, or a page without any usable box, both kinds of coordinates are the same.
     explicit PageGeometry(PDFPage* page);
 
     PointAnnot toPage(const PointAnnot& reader) const;
     PointAnnot toReader(const PointAnnot& page) const;
 
-    // The numbers for a "cm" operator, which makes contents in coordinates of the one side land on the other.
+    // The numbers for a "cm" operator that translates contents from the one kind of coordinates to the other.
     using Matrix = std::array<double, 6>;
     const Matrix& toPageMatrix() const { return matrix_; }
     Matrix toReaderMatrix() const;
 
     enum Placement {
         TURNING,  // the rectangle lies on the page and turns with it
-        // The upper left corner lies on the page; what hangs from it keeps its width and height, since the
-        // viewer shows it upright.
+        // Only the upper left corner turns with the page. The rectangle keeps its width and height, since
+        // viewers show its contents upright.
         UPRIGHT,
     };
     RectangleAnnot toPage(const RectangleAnnot& reader, Placement placement) const;
@@ -38,7 +38,7 @@ public:
     // The size of the visible area as the reader sees it; 0 x 0 when the page has none.
     double width() const { return width_; }
     double height() const { return height_; }
-    // Clockwise: 0, 90, 180 or 270.
+    // The rotation of the page in degrees, clockwise: 0, 90, 180 or 270.
     int rotation() const { return rotation_; }
 
 private:

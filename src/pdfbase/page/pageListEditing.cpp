@@ -1,8 +1,8 @@
 // The file's page tree and the document's page list change together. An edit first finds the places of its
 // pages in the tree and looks at everything it will need; when something is missing, nothing has changed yet.
 //
-// Pages of other documents are in the list only. Each save puts them between the own ones, so the tree has to
-// follow the order of the own pages, and the other documents stay as they are.
+// Pages of other documents are in the list only. Each save puts them between the own pages, so the tree has
+// to follow the order of the own pages, and the other documents stay as they are.
 
 #include <algorithm>
 #include <optional>
@@ -16,7 +16,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Where a page stands in the tree.
+// The place of a page in the tree.
 struct Place {
     PDFPage* page = nullptr;
     PDFDictionary* parent = nullptr;
@@ -25,7 +25,8 @@ struct Place {
     std::vector<PDFDictionary*> nodes;  // the parent and all above it
 };
 
-// Empty when one of them doesn't say how many pages it has.
+// The node above a page and all nodes above that one. Empty when one of them doesn't say how many pages it
+// has.
 std::vector<PDFDictionary*> nodesFrom(PDFPage& page, PDFDictionary* parent) {
     std::vector<PDFDictionary*> nodes;
     for (PDFDictionary* node = parent; node && std::find(nodes.begin(), nodes.end(), node) == nodes.end();
@@ -42,7 +43,8 @@ bool isOwn(PDFDocImpl& document, int number) {
     return document.getPage(number)->getOwner() == document.owner;
 }
 
-// The first own page on the way from one number to another, which is not looked at; 0 when there is none.
+// The number of the first own page from `from` on, in the direction of `to`. The page at `to` isn't looked
+// at. 0 when there is none.
 int firstOwn(PDFDocImpl& document, int from, int to) {
     for (int number = from; number != to; number += from < to ? 1 : -1) {
         if (isOwn(document, number)) {
@@ -52,7 +54,7 @@ int firstOwn(PDFDocImpl& document, int from, int to) {
     return 0;
 }
 
-// For an own page.
+// Finds an own page in the tree; nothing when the tree is damaged there.
 std::optional<Place> findPlace(PDFDocImpl& document, int number) {
     Place place;
     place.page = document.getPage(number);
@@ -100,7 +102,7 @@ PDFSmartPtr<PDFObject> parentOf(const Place& place) {
     return place.page->getObject("/Parent", false)->clone(true);
 }
 
-// Brings the tree in step with a page that goes to another number of the list.
+// Moves a page in the tree when it gets another number in the page list.
 bool moveInTree(PDFDocImpl& document, int from, int to) {
     const int passed = isOwn(document, from) ? firstOwn(document, to, from) : 0;
     if (passed == 0) {
@@ -266,7 +268,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         changeCounts(*place, 1);
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
-    placeOwnPages(*this);  // the first own one
+    placeOwnPages(*this);  // the first own page has no neighbour that would tell its place
     outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

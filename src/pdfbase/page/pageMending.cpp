@@ -17,7 +17,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Not in each page of the new tree.
+// Makes large inherited values objects, so that they aren't repeated in each page of the new tree.
 void shareInherited(PDFDocImpl& document) {
     std::set<PDFDictionary*> seen;
     for (const auto& page : document.pages.pageList) {
@@ -33,7 +33,8 @@ void shareInherited(PDFDocImpl& document) {
     }
 }
 
-// Whether an entry of what pages hold isn't shown, but leads to other pages or does something.
+// Whether an entry, of a page or of an object on it, shows nothing: it leads to other pages, or does
+// something.
 bool leadsElsewhere(std::string_view key) {
     constexpr std::array<std::string_view, 9> keys = {"/A", "/AA",     "/B",         "/Dest", "/IRT",
                                                       "/P", "/Parent", "/PieceInfo", "/Popup"};
@@ -98,7 +99,7 @@ bool pagesLackObjects(PDFDocImpl& document) try {
         }
     }
     return false;
-} catch (const Failure&) {  // what can't be read is as good as lost
+} catch (const Failure&) {  // an object that can't be read counts as missing
     return true;
 }
 

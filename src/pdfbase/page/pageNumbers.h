@@ -9,12 +9,13 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Tells which number a page has in a document, by its reference: what destinations and fields need. Whoever
-// changes the page list, or gives a page a reference, calls forget().
+// Finds the number that a page has in a document by the reference to the page, for destinations and fields.
+// Whoever changes the page list, or gives a page a reference, calls forget().
 class PageNumbers {
 public:
-    // `owner` is the document that the reference belongs to. The first place counts; 0 when there is none.
-    // Generations don't matter.
+    // The number of the page, or its first number when the document has the page more than once; 0 when it
+    // isn't there. `owner` is the document that the reference belongs to. The generation of the reference is
+    // ignored.
     int find(PDFDocImpl& document, const IndirectObj& page, const PDFDocImpl* owner);
     void forget() { isKnown_ = false; }
 

@@ -1,5 +1,6 @@
 // A page changes its size together with everything that is placed in its coordinates: contents, annotations,
-// and the destinations of links and bookmarks all over the document. A destination may serve many of these.
+// and the destinations of links and bookmarks all over the document. Several links and bookmarks may share a
+// destination.
 
 #include <array>
 #include <charconv>
@@ -53,7 +54,7 @@ std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
     return points;
 }
 
-// The places of an annotation. What holds anything but numbers stays as it is.
+// Scales the places of an annotation. An entry that holds anything but numbers stays as it is.
 void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors& factors) {
     for (const char* const key : {"/Rect", "/QuadPoints", "/L", "/Vertices", "/CL"}) {
         if (const auto points = numbersOf(&annotation, key, document)) {
@@ -186,8 +187,8 @@ bool PDFPage::changeDestPageOutlines(float horizontal, float vertical) {
     return owner_ != nullptr;
 }
 
-// Patterns are laid out from the corner of the page, whatever the contents do before. Other pages may share
-// them.
+// Scales the patterns of the page. They are laid out from the corner of the page, so the scale of the
+// contents doesn't reach them. Other pages may share the patterns, so this page gets copies.
 void PDFPage::scalePatterns(float horizontal, float vertical) {
     PDFDictionary* const resources = getResource();
     auto* const patterns = entry<PDFDictionary>(resources, "/Pattern", owner_);
@@ -248,7 +249,7 @@ bool PDFPage::setPageSize(const float& width, const float& height) {
         PDFObjectArray& contents = *ownContentArray();
         std::string matrix = sixDecimals(horizontal) + " 0 0 " + sixDecimals(vertical) + " 0 0 cm\n";
         for (int i = savedStatesOf(contents, owner_).unsaved; i > 0; --i) {
-            matrix += "q\n";  // or restoring it would end the scale
+            matrix += "q\n";  // otherwise a "Q" without its "q" would end the scale
         }
         insertInto(contents, 0, newContent(matrix).get());
         scalePatterns(horizontal, vertical);

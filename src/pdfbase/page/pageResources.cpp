@@ -42,7 +42,7 @@ PDFName PageResources::add(PDFDictionary& category, const PDFName& wanted, PDFIn
     }
     PDFName name = translateName(wanted);
     while (category.getValueOf(name) != nullptr) {
-        name = translateName(wanted);  // somebody else who works on these resources has taken it
+        name = translateName(wanted);  // another object that works on these resources has taken the name
     }
     category.put(name, reference);
     referenceNames_.emplace(reference->getReference(), name.text());

@@ -10,8 +10,8 @@
 namespace PDF_Base {
 
 // Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources, and
-// keeps it. Several may work on the same dictionaries at a time: none takes a name that another has given
-// away.
+// keeps it. Several objects of this class may work on the same dictionaries at a time: none takes a name that
+// another one has given away.
 class PDFCORE_EXPORT PageResources {
 public:
     explicit PageResources(PDFDocument* document);  // with new, empty resources, as for a page without any

@@ -22,7 +22,7 @@ class Words {
 public:
     explicit Words(std::string_view contents) : contents_(contents) {}
 
-    // Empty at the end.
+    // The next word; empty at the end.
     std::string_view next() {
         while (at_ < contents_.size()) {
             const int c = current();
@@ -45,7 +45,8 @@ public:
         return {};
     }
 
-    // Behind "ID": to "EI". The data may hold these letters, too, but hardly between white space and text.
+    // Passes over the data of a picture, from "ID" to "EI". The data may hold these letters, too, but hardly
+    // between white space and text.
     void skipPicture() {
         while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
             const int before = byteAt(at_ - 1);
@@ -153,7 +154,7 @@ SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) 
         contents += '\n';
     }
     const SavedStates states = savedStatesIn(contents);
-    constexpr int most = 10000;  // viewers keep each in memory
+    constexpr int most = 10000;  // viewers keep each state in memory
     if (states.unsaved > most || states.unrestored > most) {
         throw Failure(Failure::UNSUPPORTED, "The page's contents leave too many graphics states unbalanced");
     }

@@ -10,15 +10,16 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// How far contents are from restoring each graphics state that they save. Viewers put up with either.
+// Counts the graphics states that contents don't save and restore in pairs. Viewers accept both faults.
 struct SavedStates {
     int unsaved = 0;     // restored without having been saved
-    int unrestored = 0;  // saved and left so
+    int unrestored = 0;  // saved and never restored
 };
 
 SavedStates savedStatesIn(std::string_view contents);
-// The states after all streams of a page together. Streams that can't be unpacked show nothing, and count for
-// nothing. Throws a Failure when there is more than any honest page has.
+// The states after all streams of a page together. Streams that can't be unpacked show nothing and aren't
+// counted. Throws a Failure when the contents are larger, or have more such states, than those of any honest
+// page.
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document);
 
 }  // namespace PDF_Base
