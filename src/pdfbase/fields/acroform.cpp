@@ -1,4 +1,5 @@
-// Typed access to the keys of a field's dictionary, and to what the field takes over from the one above.
+// Typed access to the keys of a field's dictionary, and to the values that the field takes over from the
+// field above.
 
 #include "pdfbase/fields/acroform.h"
 
@@ -20,7 +21,7 @@ struct TypeName {
     PL_AcroFormType type;
     std::string_view name;
 };
-// Reading takes the first one of a name.
+// When a name is read, the first type that has it counts.
 constexpr TypeName typeNames[] = {
     {FIELD_TEXT, "/Tx"},          {FIELD_BUTTON, "/Btn"}, {PL_AcroFormType(3), "/Btn"},
     {PL_AcroFormType(4), "/Btn"}, {FIELD_CHOICE, "/Ch"},  {PL_AcroFormType(6), "/Ch"},
@@ -258,7 +259,7 @@ void PDFAcroform::setValue(const PDFName& key, PDFObject* value, bool modified) 
     dictionary_->setValue(key, value, modified);
 }
 
-// Composed when first asked for, then kept: a caller may hold the string.
+// The full name is made at the first call and then kept, because callers may hold the string.
 PDFObject* PDFAcroform::fullName() {
     if (above_.state != 2 && above_.fullName) {
         above_.fullName = nameBelow(above_.fullName, ownName(document_, *dictionary_));

@@ -14,13 +14,13 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The kind of a form field. /FT tells less than this: reading gives 2 for every button and 5 for every
-// choice.
+// The kind of a form field. /FT doesn't tell all kinds apart: reading gives 2 for every button and 5 for
+// every choice.
 enum PL_AcroFormType : std::int32_t {
     FIELD_UNKNOWN = 0,
     FIELD_TEXT = 1,
     FIELD_BUTTON = 2,  // 3 and 4 are buttons, too
-    FIELD_CHOICE = 5,  // and so is 6
+    FIELD_CHOICE = 5,  // 6 is a choice, too
     FIELD_SIGNATURE = 7,
 };
 
@@ -33,17 +33,17 @@ enum PL_HighlightMode : std::int32_t {
 };
 
 // A handle on one dictionary of a document's form: a field, its widget (mostly both in one), or the signature
-// that a field holds. Copies share the dictionary. What it hands out as a plain pointer belongs to the
-// document.
+// that a field holds. Copies share the dictionary. Objects that are handed out as plain pointers belong to
+// the document.
 //
-// Keys are given with their slash. Setters mark the dictionary as modified; they keep the objects they are
-// given, which therefore must be counted ones, not local variables. Getters leave their arguments as they are
-// when there is no such entry or when it is of another kind.
+// Keys are given with their slash. Setters mark the dictionary as modified. They keep the objects that they
+// get, so these must live on the heap with their reference count, not in local variables. Getters leave their
+// arguments as they are when there is no such entry or when it is of another kind.
 class PDFCORE_EXPORT PDFAcroform {
 public:
-    // What a field takes over from the one directly above it.
+    // The values that a field takes over from the field directly above it.
     struct KidsContent {
-        int state = 0;  // 1 assigned; 2 fullName is the field's own, else it is that of the field above
+        int state = 0;  // 0 not set; 1 set, with `fullName` of the field above; 2 with that of this field
         PDFSmartPtr<PDFObject> value;
         PDFSmartPtr<PDFString> fullName;
         PDFSmartPtr<PDFObject> alternateName;
@@ -51,9 +51,9 @@ public:
         PL_AcroFormType fieldType = FIELD_UNKNOWN;
     };
 
-    explicit PDFAcroform(PDFDocument* document = nullptr);  // with a new dictionary, as for a null one
+    explicit PDFAcroform(PDFDocument* document = nullptr);  // makes a new dictionary, as a null one does
     PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document);
-    // Copies take over nothing from the field above.
+    // A copy doesn't have the values that the original took over from the field above.
     PDFAcroform(const PDFAcroform& other);
     PDFAcroform& operator=(const PDFAcroform& other);
     virtual ~PDFAcroform();
@@ -72,11 +72,12 @@ public:
     void setAcroformIndirect(PDFIndirect* reference) { reference_ = reference; }
     PDFIndirect* getAcroformIndirect() const { return reference_.get(); }
 
-    // The page of the widget, in memory. Its number counts from 1; 0 when the document has no such page.
+    // The page of the widget, which these functions neither read from the dictionary nor write into it. Its
+    // number counts from 1, and is 0 when the document has no such page.
     void setPageIndirect(PDFIndirect* page);
     PDFIndirect* getPageIndirect() const { return page_.get(); }
     int getPageNo() const { return pageNumber_; }
-    // Take the page from /P, and put it there.
+    // getParent() reads the page from /P, setParent() writes it there.
     void getParent();
     void setParent();
 
@@ -88,11 +89,11 @@ public:
     void setH(const PL_HighlightMode& mode);
     bool getH(PL_HighlightMode& mode) const;
 
-    void setFlag(const char* key, unsigned value);  // does nothing for 0: setContents(key, nullptr) removes
+    void setFlag(const char* key, unsigned value);  // 0 changes nothing: setContents(key, nullptr) removes
     bool getFlag(const char* key, unsigned& value) const;
-    // Components from 0 to 1; others write nothing.
+    // The components go from 0 to 1; with others nothing is written.
     void setColor(const char* key, float red, float green, float blue);
-    // These two give what they find up to the first entry that is no number, and then false.
+    // getColor() and getRect() read up to the first element that is no number, and then return false.
     bool getColor(const char* key, float& red, float& green, float& blue) const;
     bool getRect(float& x1, float& y1, float& x2, float& y2) const;
     void setRect(float x1, float y1, float x2, float y2);
@@ -104,7 +105,7 @@ public:
     void setAction(const PDFDictionary& action);  // becomes an object of the document
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
     void setV(const PDFIndirect& value);
-    // Null when there is no dictionary. Without a document these do nothing.
+    // The getters give null when there is no such entry. Without a document they do nothing.
     void getMK(PDFDictionary*& dictionary) const;
     void getAP(PDFDictionary*& dictionary) const;
     void getBS(PDFDictionary*& dictionary) const;
@@ -114,16 +115,17 @@ public:
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);
-    // References are followed. /T is the full name, as in "Order.Customer". The field above wins over this
-    // one for /V, /DV and /TU.
+    // The value of a key, with references followed. For /T it is the full name, as in "Order.Customer". For
+    // /V, /DV and /TU a value of the field above counts more than one of this field.
     PDFObject* getContents(const char* key);
 
     enum class SignatureState { NONE, UNUSABLE, PRESENT };
     // The signature that a signature field holds, with its strings as the file has them or decrypted.
     SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
 
-    // Whether the field's signature is one over the document's source; true also when it holds none. Throws a
-    // std::exception when the signature doesn't fit what was signed. See SignatureContext::verify().
+    // Whether the field's signature is one over the document's source; true also when the field holds no
+    // signature. Throws a std::exception when the signature doesn't fit what was signed. See
+    // SignatureContext::verify().
     [[nodiscard]] bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
 
     static std::string parseAcroformType(const PL_AcroFormType& type);
@@ -146,7 +148,7 @@ private:
     PDFSmartPtr<PDFIndirect> reference_;
     PDFSmartPtr<PDFDictionary> dictionary_;
     KidsContent above_;
-    PDFAcroform* firstWidget_ = nullptr;  // null for itself
+    PDFAcroform* firstWidget_ = nullptr;  // null when this is the first one
 
     friend struct DocumentSignature;
 };

@@ -22,11 +22,11 @@ namespace PDF_Base {
 
 namespace {
 
-// Thousands of fields may share a long name that the file has once. Beyond what any form needs, fields have
-// none.
+// Limits the memory for names, because thousands of fields may share a long name that the file has only once.
+// When more is used than any form needs, all further fields have empty names.
 class NameBudget {
 public:
-    // For a name that is made of these two.
+    // Pays for a name that is made of these two; false when the budget is used up.
     bool take(const PDFString* above, const PDFString* own) {
         left_ -= std::int64_t{above ? above->getLenth() : 0} + (own ? own->getLenth() : 0);
         return left_ >= 0;
@@ -36,7 +36,8 @@ private:
     std::int64_t left_ = std::int64_t{1} << 26;
 };
 
-// What a field passes on to those directly below it; of the levels above it only the name.
+// The values that a field passes on to the fields directly below it. Only the name also has parts of the
+// levels above.
 PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& field,
                                    const PDFAcroform::KidsContent& above, NameBudget& names) {
     PDFAcroform::KidsContent content;
@@ -61,7 +62,7 @@ void eraseAll(PDFObjectArray& array) {
     eraseFrom(array, 0, array.elements.size());
 }
 
-// Whether there were any.
+// Erases the elements that are one of the references. True when there were any.
 bool eraseReferences(PDFObjectArray& array, const std::set<IndirectObj>& references) {
     const std::size_t before = array.elements.size();
     for (std::size_t i = before; i-- > 0;) {
@@ -139,7 +140,7 @@ void PDFAcroformList::init() {
             field->above_.fullName = makeObject<PDFString>();
             field->above_.state = 2;
         }
-        // Its kind may stand further above, or in another object.
+        // The type of a signed field may stand further above, or in another object.
         if (field->getAcroformType() == FIELD_UNKNOWN &&
             entry(followed<PDFDictionary>(field->getContents("/V"), document_), "/ByteRange", document_)) {
             field->above_.fieldType = FIELD_SIGNATURE;
@@ -172,7 +173,8 @@ void PDFAcroformList::init() {
     if (!document_ || !mayHoldSignatures(*document_)) {
         return;
     }
-    // Some programs sign in a field that they forget to put into the form. People see it on its page.
+    // Some programs sign in a field that they forget to put into the form. People still see the signature on
+    // its page.
     visitAnnotations(*document_, [&](PDFPage&, PDFObject* element) {
         auto* const reference = objectAs<PDFIndirect>(element);
         const PDFSmartPtr<PDFDictionary> field(followed(reference, document_));
@@ -276,7 +278,7 @@ void PDFAcroformList::removeFromForm(const std::set<IndirectObj>& references) {
             return;
         }
         holderOf(level)->setModified(true);
-        if (above && level.fields->elements.empty()) {  // others would still show its signature
+        if (above && level.fields->elements.empty()) {  // readers would show its signature
             eraseFrom(*above->fields, --above->next);
             holderOf(*above)->setModified(true);
         }

@@ -8,10 +8,11 @@
 
 namespace PDF_Base {
 
-// The fields of a document's form that have no others below them, in the order of the form, and behind them
-// those that hold a signature and stand on a page only. One with several widgets is listed with each. Adds
-// and removes fields together with their places in the form and on the pages. The list owns the PDFAcroform
-// objects: they live until the field is erased or the list ends or is assigned to.
+// The fields of a document's form that have no other fields below them, in the order of the form. Behind them
+// stand the signed fields that are on a page, but not in the form. A field with several widgets is listed
+// once for each. The list adds and removes fields together with their places in the form and on the pages. It
+// owns the PDFAcroform objects: they live until the field is erased, or until the list is destroyed or
+// assigned to.
 class PDFCORE_EXPORT PDFAcroformList {
 public:
     using iterator = std::list<PDFAcroform*>::iterator;
@@ -28,17 +29,17 @@ public:
     // Appends the fields of the document; a second call appends them again.
     void init();
 
-    // A new field, still empty, in the form and among the page's annotations. One for a page that doesn't
-    // exist is in the form only. Null without a document.
+    // Adds a new, empty field to the form and to the page's annotations. If the page doesn't exist, the field
+    // is in the form only. Null without a document.
     PDFAcroform* insert(int page);
-    // Takes the field out of the form and off its page, and deletes it; a signature goes with all its
-    // widgets. False when it isn't in the list or its page isn't known; nothing has changed then.
+    // Removes the field from the form and from its page, and deletes it; a signature is removed with all its
+    // widgets. False, with nothing changed, when the field isn't in the list or its page isn't known.
     bool erase(PDFAcroform& field);
     // Removes all fields and every annotation of every page. False when a page cannot be read.
     bool erase();
 
-    // All fields for a page below 1, else those of this page. begin() collects them: call it first, and end()
-    // with the same page.
+    // The fields of a page, or all fields when `page` is below 1. begin() collects them: call it first, and
+    // end() with the same page.
     iterator begin(int page);
     iterator end(int page);
     const_iterator begin(int page) const;

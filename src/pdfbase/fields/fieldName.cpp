@@ -6,8 +6,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Deep trees would otherwise hold names that grow with the square of the depth. Parts beyond this are left
-// out.
+// The most characters that a full name has; further parts are left out. Without this limit, the names in a
+// deep tree would take memory that grows with the square of the depth.
 constexpr std::size_t longestName = 2048;
 
 }  // namespace

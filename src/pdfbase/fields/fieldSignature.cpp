@@ -11,8 +11,8 @@ namespace PDF_Base {
 
 namespace {
 
-// A reference to an object that the file doesn't have stands for null; one that is there but cannot be read
-// is something else.
+// Whether the file doesn't have the object, so that the reference stands for null. An object that is there,
+// but can't be read, isn't missing.
 bool isMissing(PDFDocument& document, const PDFIndirect& reference) {
     const XRefEntries& entries = document.getDocImpl()->source.xrefEntries;
     const auto found = entries.find(reference.getReference());

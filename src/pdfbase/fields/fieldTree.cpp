@@ -11,7 +11,7 @@ namespace PDF_Base {
 void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor) {
     std::unordered_set<unsigned> visited;               // object numbers
     std::unordered_set<const PDFObjectArray*> entered;  // several fields may share one array
-    std::vector<FieldLevel> levels;                     // from the form down to where we are
+    std::vector<FieldLevel> levels;                     // from the form down to the current array
     const auto visit = [&](PDFIndirect& reference, PDFDictionary& field) {
         levels.back().isTakenOver = true;
         if (visitor.field) {

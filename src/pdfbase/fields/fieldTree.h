@@ -14,16 +14,16 @@ struct FieldLevel {
     PDFSmartPtr<PDFIndirect> reference;  // to the holder
     PDFSmartPtr<PDFDictionary> holder;   // of the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
-    PDFAcroform::KidsContent content = {};  // what the fields take over; for whoever wants to fill it
+    PDFAcroform::KidsContent content = {};  // what the fields take over; only `enter` fills it, if needed
     std::size_t next = 0;
-    bool isTakenOver = false;  // by a field directly below
+    bool isTakenOver = false;  // a field directly below takes over the holder's signature
 };
 
 struct FieldVisitor {
-    // Called before the fields of an array; `above` is null for the topmost.
+    // Called before the fields of an array; `above` is null for the topmost array.
     std::function<void(FieldLevel& level, FieldLevel* above)> enter;
-    // Called for each field that has none below it, and for one with a signature that none directly below it
-    // takes over.
+    // Called for each field that has no fields below it, and for each signed field whose signature isn't
+    // taken over by a field directly below it.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 

@@ -8,8 +8,8 @@ class PDFDictionary;
 class PDFDocument;
 class PDFObject;
 
-// The /V of a field as it stands there. Null when there is none or it stands for null: a field below then has
-// its own.
+// The /V of a field as it stands in the dictionary. Null when there is none, or when it stands for null: a
+// field below then has a value of its own.
 PDFObject* valueOf(PDFDocument* document, const PDFDictionary& field);
 
 }  // namespace PDF_Base

@@ -6,7 +6,7 @@
 
 namespace PDF_Base {
 
-// The entry of the field, or of the nearest one above it that has it; null when none has.
+// The entry of the field, or of the nearest field above that has such an entry; null when there is none.
 template <class T>
 T* inheritedEntry(PDFDictionary* field, const PDFName& key, PDFDocument* document) {
     constexpr int deepestTree = 100;  // a circle ends there, too

@@ -23,14 +23,14 @@ bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field) {
             value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", &document) == "/Sig");
 }
 
-// No signature can be packed away, and looking for the word is quick.
+// The /ByteRange of a signature is never in compressed data, and searching the file for this word is quick.
 bool mayHoldSignatures(PDFDocument& document) {
     return document.getIstream() && !rangesIn(document).empty();
 }
 
 void visitAnnotations(PDFDocument& document,
                       const std::function<bool(PDFPage& page, PDFObject* element)>& visit) {
-    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> visited;  // they stay alive
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> visited;  // kept alive, so that addresses stay unique
     for (int number = 1; number <= document.getPageNum(); ++number) {
         PDFPage* const page = document.getPage(number);
         const PDFSmartPtr<PDFObjectArray> annotations(page ? page->getAnnots() : nullptr);
@@ -48,12 +48,13 @@ void visitAnnotations(PDFDocument& document,
 std::vector<std::string> signaturesIn(PDFDocument& document) {
     std::vector<std::string> found;
     std::vector<PDFSmartPtr<PDFObject>> fields;  // still to be looked at, or references to them
-    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> entered;  // they stay alive
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> entered;  // kept alive, so that addresses stay unique
     std::unordered_set<unsigned> visited;                        // object numbers
     const auto enter = [&](PDFDictionary* holder, const char* key) {
         const PDFSmartPtr<PDFObjectArray> array(entry<PDFObjectArray>(holder, key, &document));
         if (array && entered.emplace(array.get(), array).second) {
-            fields.insert(fields.end(), array->elements.rbegin(), array->elements.rend());  // read forwards
+            // The last field is taken first, so the elements are added in reverse order.
+            fields.insert(fields.end(), array->elements.rbegin(), array->elements.rend());
         }
     };
     enter(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document), "/Fields");

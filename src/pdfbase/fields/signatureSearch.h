@@ -17,21 +17,23 @@ class PDFPage;
 bool hasByteRange(PDFDocument& document, PDFDictionary& field);
 
 // Whether the field itself has the dictionary of a signature as its value, also one that names no signed
-// bytes. A signature covers the bytes of its own file: in any other file, and in a copy of its field, it
-// would only tell that these have changed.
+// bytes. Other files, and copies of the field, must not have this value: a signature covers the bytes of its
+// own file, so there it would only say that these have changed.
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
-// False when nobody can find one: asking first saves reading ten thousands of links.
+// False when the document can't hold any signature. Ask before searching its pages: this saves reading ten
+// thousands of links.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
-// Gives what the pages' /Annots name, as it stands there: mostly references. An array that several pages
-// share is that of the first. False from `visit` ends it.
+// Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that
+// several pages share counts as that of the first. The walk ends when `visit` returns false.
 PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
                                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
 
 // The /Contents, as the file has them, of every signature that the form or a page names anywhere: also above
-// or below the fields that PDFAcroformList finds, where another reader may show it. Empty for a signature
-// without them. Whoever calls a document valid compares these with the signatures that he has checked.
+// or below the fields that PDFAcroformList finds, where other readers may show signatures. A signature
+// without /Contents gives an empty string. Whoever calls a document valid compares these with the signatures
+// that he has checked.
 PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base
