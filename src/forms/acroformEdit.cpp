@@ -1,5 +1,5 @@
 // Opening reads the document and lists its fields. Field objects are made when somebody asks for a field, and
-// live as long as it.
+// live as long as the field.
 
 #include "forms/acroformEdit.h"
 
@@ -57,7 +57,8 @@ CPDFAcroformEdit::CPDFAcroformEdit(std::shared_ptr<OpenedDocument> document, PDF
 
 CPDFAcroformEdit::~CPDFAcroformEdit() = default;
 
-// A widget need not name its page; then the page names the widget. The document itself stays as it is.
+// Finds the pages of widgets that don't name their page: such a page names its widgets. The document itself
+// isn't changed.
 void CPDFAcroformEdit::findMissingPages() {
     std::unordered_map<unsigned, PDFAcroform*> homeless;  // by object number
     std::for_each(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {
@@ -111,7 +112,7 @@ CBaseField* CPDFAcroformEdit::findNextAcroform() {
     return fieldFor(next);
 }
 
-// The list's own look-up by name misses those that the file has in PDFDocEncoding.
+// Compares all names, because the look-up of the field list misses names that the file has in PDFDocEncoding.
 bool CPDFAcroformEdit::findTcontents(const PDFString& name) const {
     const std::u16string text = name.text();
     return std::any_of(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {

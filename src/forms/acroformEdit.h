@@ -20,19 +20,20 @@ namespace PDF_Acroform {
 enum PDFSTATE : std::int32_t {
     FORM_OPEN = 1000,
     FORM_NOT_READABLE = 1001,
-    FORM_NEEDS_PASSWORD = 1003,  // there was none, or the wrong one
-    FORM_NEEDS_KEY = 1004,       // encrypted for certificates; the same
+    FORM_NEEDS_PASSWORD = 1003,  // no password was given, or a wrong one
+    FORM_NEEDS_KEY = 1004,       // no key was given, or a wrong one
 };
 
 // A PDF document whose form is read and changed, above all to sign it: createNewAcroform() or
 // findSignature(), then CSigField::setSigKey() and the like, PDFAcroformOutput() and, over the bytes written,
-// getSignaturePos() and PDFSignatureOutput(). One signature an open document: sign the next field on the
-// output of the first.
+// getSignaturePos() and PDFSignatureOutput(). An open document gets one signature: open its output to sign
+// the next field.
 //
-// Owns the document and every field that it hands out. The source must stay open and unchanged meanwhile.
+// The object owns the document and all fields that it hands out. The source must stay open and unchanged as
+// long as the object lives.
 class PDFFORMS_EXPORT CPDFAcroformEdit {
 public:
-    // Anything but FORM_OPEN leaves an object that is good for nothing. The password may be null.
+    // Open a document. With any state but FORM_OPEN the object can't be used. The password may be null.
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned length);
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                      CryptoHandle certificate);
@@ -43,8 +44,9 @@ public:
 
     PDF_Base::PDFDocument* getDoc() const { return document_; }
 
-    // The security of the source, and the one for the next outputs, which replaces any earlier request. An
-    // update (see PDFAcroformOutput) can only keep the security of its source.
+    // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the one for the
+    // next outputs, and replace any earlier request. An update (see PDFAcroformOutput) can only keep the
+    // security of its source.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
     void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
@@ -58,24 +60,26 @@ public:
 
     // Null when there is no such page.
     CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
-    // Ends the field object. False, with nothing changed, for a field that is on no page. `page` has
-    // no effect.
+    // Deletes the field and its object. False, with nothing changed, for a field that is on no page. `page`
+    // has no effect.
     bool deleteAcroform(CBaseField* field, int page);
     void addTAcroform(PDF_Base::PDFAcroform* field) { fields_.InsertTcontentsSet(field); }
 
     bool hasMDPSig() const { return document_->hasMDPSig(); }
 
-    // Can be repeated. Throws a std::exception when the output is not complete.
+    // Writes the document: whole, or as an update behind the source. Can be called again. Throws a
+    // std::exception when the output is not complete.
     void PDFAcroformOutput(std::ostream& output, bool incremental);
-    // The whole document, arranged in another way.
+    // Writes the whole document in this arrangement.
     void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);
-    // Where the last output has this object; -1 when it hasn't.
+    // The offset of this object in the last output; -1 when the object isn't there.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
-    // completes the frame for a signature that is made elsewhere. Throws a std::exception, and leaves the
-    // output as it was, when that fails; a PDF_Base::Failure of the kind TIME_STAMP when the time stamp did.
-    // One of the kind UNSUPPORTED tells that the signature was made, but isn't valid in this document, which
-    // is damaged or holds another one: a whole output with compressed streams mends that.
+    // completes the frame for a signature that is made elsewhere. When signing fails, it throws a
+    // std::exception and leaves the output as it was; when only the time stamp fails, this is a
+    // PDF_Base::Failure of the kind TIME_STAMP. A Failure of the kind UNSUPPORTED means that the signature
+    // was made, but isn't valid in this document, because it is damaged or contains another document: a whole
+    // output with compressed streams mends that.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);
@@ -88,10 +92,10 @@ private:
     void write(std::ostream& output, PDF_Base::OutputRequest request);
 
     std::shared_ptr<PDF_Base::OpenedDocument> opened_;
-    PDF_Base::PDFDocument* document_;  // of that
+    PDF_Base::PDFDocument* document_;  // the document of `opened_`
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
-    std::vector<PDF_Base::PDFAcroform*> walk_;  // what findNextAcroform() still has to give, last first
+    std::vector<PDF_Base::PDFAcroform*> walk_;         // left for findNextAcroform(), in reverse order
     std::optional<PdfCommon::Protection> protection_;  // for the next outputs
 };
 

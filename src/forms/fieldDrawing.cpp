@@ -1,4 +1,5 @@
-// All values are read before the first one is drawn: a form that keeps some old looks must keep its request.
+// All values are read before the first one is drawn: a form loses its request for drawing only if all fields
+// can be drawn.
 
 #include "forms/fieldDrawing.h"
 
@@ -33,7 +34,8 @@ struct Family {
     int weight;
 };
 
-// An installed one that looks like the font of the form. The standard fonts have twins that can be embedded.
+// An installed font family that looks like the font of the form. For the standard fonts there are families
+// with the same look that can be embedded.
 Family familyLike(PDFDictionary* font, PDFDocument& document) {
     constexpr long fixedWidth = 1, serifs = 2;
     std::string name = nameOf(font, "/BaseFont", &document).value_or("/Helvetica").substr(1);
@@ -60,8 +62,8 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 
 // --- the widget
 
-// What a look draws before the text that it marks, such as a border that is written nowhere else. Empty when
-// that is nothing.
+// The part of a field's look that is drawn before the text, such as a border that no other entry describes.
+// Empty when this part shows nothing.
 std::string beforeText(const std::string& look) {
     constexpr std::size_t longest = 1 << 12;  // thousands of fields may share it
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
@@ -84,7 +86,8 @@ std::string beforeText(const std::string& look) {
     return isSeen && savedStates == 0 ? frame : std::string();
 }
 
-// The same as a form of its own; null when there is none that fits.
+// The part of the old look that is drawn before the text, as a form XObject of its own. Null when there is
+// none, or when it doesn't fit the widget.
 PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place, PDFDocument& document) {
     constexpr std::size_t longestLook = 1 << 16;
     auto* const look = entry<PDFStream>(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
@@ -108,7 +111,7 @@ PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place,
     return makeObject<PDFStream>(parameters.get(), drawing.data(), static_cast<long>(drawing.size()));
 }
 
-// The reference to a new look.
+// Draws a new look and returns the reference to it.
 PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFStream* oldFrame, const ShownValue& value,
                               TextFonts& fonts, PDFDocument& document) {
     const auto look = makeObject<PDFStream>(makeObject<PDFDictionary>().get());
@@ -136,7 +139,7 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, PDFDoc
     }
     if (value.kind == ShownValue::MARK && !value.isChosen[0] && frame.background.type == COLOR_NONE &&
         frame.borderColor.type == COLOR_NONE) {
-        return;  // nothing is seen of it
+        return;  // the widget shows nothing
     }
     const auto looks = makeObject<PDFDictionary>();
     if (value.kind == ShownValue::MARK) {
@@ -160,7 +163,8 @@ PDFDictionary* formOf(PDFDocument& document) {
     return entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
 }
 
-// Some widgets don't name the field that has them, and with it their value.
+// Writes the missing /Parent into fields and widgets that don't name the field above them, because that field
+// may have their value.
 void findFieldsAbove(PDFDocument& document) {
     const auto nameField = [](PDFDictionary& part, const FieldLevel& level) {
         if (level.reference && !part.getValueOf("/Parent")) {
@@ -180,7 +184,7 @@ void findFieldsAbove(PDFDocument& document) {
     }
 }
 
-// Opening one takes longer than writing a value with it.
+// Keeps the fonts open, because opening a font takes longer than writing a value with it.
 class FormFonts {
 public:
     explicit FormFonts(PDFDocument& document) : document_(document) {}
@@ -210,7 +214,7 @@ struct Drawing {
     }
 };
 
-// Nothing when there is a value that can't be written.
+// The drawings of all fields; nothing when there is a value that can't be written.
 std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts) {
     std::vector<Drawing> drawings;
     std::set<const PDFDictionary*> visited;  // a widget may be listed twice

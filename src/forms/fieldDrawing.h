@@ -10,12 +10,13 @@ class PDFDocument;
 
 namespace PDF_Acroform {
 
-// Some forms ask viewers to draw all their fields anew (/NeedAppearances). Viewers then also draw signatures
-// anew, which shows none of them.
+// Whether the form asks viewers to draw all its fields anew (/NeedAppearances). Viewers then also draw
+// signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// Draws the text and choice fields of such a form from their values, and takes its request away. Buttons keep
-// the looks that they have. So does all of a document with a value for which no font is installed.
+// Draws the text and choice fields of such a form from their values, and removes the request. Buttons keep
+// the looks that they have. If one of the values can't be written, for example because no installed font has
+// its letters, no field is drawn.
 PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

@@ -1,4 +1,4 @@
-// The properties of a field that every kind has, as entries of the widget's and the field's dictionaries.
+// The properties that all kinds of fields have, as entries of the widget's and the field's dictionaries.
 
 #include "forms/formField.h"
 
@@ -23,7 +23,8 @@ namespace {
 
 constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
 
-// Thousands of fields may share a list that is longer than any of these is in earnest.
+// The longest list of numbers that is read. Real lists are shorter, and thousands of fields may share a huge
+// one.
 constexpr std::size_t mostNumbers = 256;
 
 std::vector<float> fewNumbers(PDFDictionary* dictionary, const char* key, PDFDocument* document) {
@@ -54,7 +55,7 @@ bool readInteger(PDFObject* object, int& value) {
     return number != nullptr;
 }
 
-// 0 is what a missing entry means.
+// Removes the entry for 0, because a missing entry means 0.
 void putInteger(PDFDictionary& dictionary, const char* key, int value) {
     if (value == 0) {
         dictionary.remove(key);
@@ -135,8 +136,8 @@ bool CBaseField::getFflag(int& flags) const {
     return readInteger(field_->getContents("/F"), flags);
 }
 
-// Archives refuse fields that people don't see, on the screen or on paper. Only those that were hidden before
-// stay so.
+// Archives (PDF/A) refuse fields that people don't see on the screen or on paper. So only fields that were
+// hidden before stay hidden there.
 void CBaseField::setFflag(int flags) {
     constexpr int hidden = 2, print = 4, noView = 32;
     int present = 0;

@@ -18,13 +18,14 @@ class PDFPage;
 
 namespace PDF_Acroform {
 
-// What a certified document still permits. In a file /P is 1 for nothing, 2 for filling in and signing, 3 for
-// annotations as well; 0 stands for a document that isn't certified, and a file may hold any other integer.
-// CSigField::setPermission() counts from 0.
+// The changes that a certified document still permits. In a file /P is 1 for nothing, 2 for filling in and
+// signing, 3 for annotations as well; 0 stands for a document that isn't certified, and a file may hold any
+// other integer. CSigField::setPermission() counts from 0.
 enum PL_VerifyDocPerm : std::int32_t {};
 
-// A field of an open document's form together with its widget. Belongs to the CPDFAcroformEdit that handed it
-// out. Getters give false, and leave their argument, when the document doesn't say.
+// A field of an open document's form together with its widget. The object belongs to the CPDFAcroformEdit
+// that handed it out. Getters return false, and leave their argument as it is, when the document doesn't have
+// the property.
 class PDFFORMS_EXPORT CBaseField {
 public:
     explicit CBaseField(PDF_Base::PDFAcroform* field) : field_(field) {}
@@ -40,18 +41,18 @@ public:
 
     PDF_Base::PDFAcroform* getacroform() const { return field_; }
 
-    // The full name, as in "Order.Customer". A field in a hierarchy keeps its place there: of a new name that
+    // The full name, as in "Order.Customer". A field in a hierarchy keeps its place there: when a new name
     // begins with that of the field above, only the rest is stored.
     bool getTcontents(PDF_Base::PDFString& name) const;
     void setTcontents(const PDF_Base::PDFString& name);
 
-    // Any two opposite corners. The flag has no effect.
+    // The place of the field, as any two opposite corners. The flag has no effect.
     bool getRectangle(PDF_Base::PL_RectangleTD& rectangle) const;
     void setRectangle(const PDF_Base::PL_RectangleTD& rectangle, bool flag);
 
-    bool getFflag(int& flags) const;  // of the annotation
+    bool getFflag(int& flags) const;  // /F, the flags of the annotation
     void setFflag(int flags);
-    bool getFfflag(int& flags) const;  // of the field
+    bool getFfflag(int& flags) const;  // /Ff, the flags of the field
     void setFfflag(int flags);
 
     // Background and border. Colours are always read as RGB; COLOR_NONE removes them.
@@ -62,8 +63,8 @@ public:
     bool getBorder(PDF_Base::PL_BorderTD& border) const;
     void setBorder(const PDF_Base::PL_BorderTD& border);
 
-    // Size (0: as fits) and colour are kept in the document; its entry names Helvetica, for the whole form.
-    // buildAppearance() uses the family and weight given last.
+    // The font of the text. The document keeps its size (0: as large as fits) and colour, but always names
+    // Helvetica. buildAppearance() uses the family and weight that setFont() got last.
     bool getFont(PDF_Base::PL_uFontTD& font) const;
     void setFont(const PDF_Base::PL_uFontTD& font);
 
@@ -73,7 +74,8 @@ public:
 protected:
     static constexpr int invisible = 1;  // the flag of annotations that some viewers take for "hidden"
 
-    // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above a mere widget.
+    // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above when the widget has
+    // no /T.
     PDF_Base::PDFDictionary& fieldDictionary() const;
     // The dictionary below this key of the widget, ready to be changed: one that the widget may share with
     // others is copied first.
@@ -96,7 +98,7 @@ enum PL_SignatureCfgGraphic : std::int32_t {
     GRAPHIC_PDF_PAGE = 3,
 };
 
-// What the text in a visible signature tells; the sum goes to CSigField::setSigCfgTextGraphic().
+// The parts of the text in a visible signature; their sum goes to CSigField::setSigCfgTextGraphic().
 enum SignatureTextBits : int {
     TEXT_NAME = 1,
     TEXT_DATE = 2,
@@ -107,32 +109,33 @@ enum SignatureTextBits : int {
     TEXT_PEN = 64,  // a pen nib behind the text
 };
 
-// What the page doesn't show of a signature.
+// The faults of a visible signature: what the page doesn't show of it.
 struct AppearanceFlaws {
-    bool isTextCut = false;  // it doesn't fit
+    bool isTextCut = false;  // the text doesn't fit
     bool lacksCharacters = false;
     bool isOutsidePage = false;  // at least in part
 };
 
-// A signature field and the signature that is being prepared for it. setSigKey() begins the signature; the
-// setters behind it throw std::logic_error before. Empty texts are left out.
+// A signature field and the signature that is being prepared for it. setSigKey() begins the signature. Before
+// this call, the setters from setSignatureSize() to setPermission() throw std::logic_error. Empty texts are
+// left out.
 class PDFFORMS_EXPORT CSigField : public CBaseField {
 public:
     explicit CSigField(PDF_Base::PDFAcroform* field);
     ~CSigField() override;
 
-    // Without a signature it shows background and border only. Text and graphic stand upright for the reader
-    // of a turned page, unless another rotation is set. Throws a Failure of the kind PICTURE when the image
-    // or page to show is missing.
+    // Before setSigKey(), the field shows background and border only. Text and graphic stand upright for the
+    // reader of a turned page, unless another rotation is set. Throws a Failure of the kind PICTURE when the
+    // image or page to show is missing.
     void buildAppearance() override;
-    const AppearanceFlaws& flaws() const { return flaws_; }  // of the last appearance
+    const AppearanceFlaws& flaws() const { return flaws_; }  // the faults of the last appearance
     int getKind() const override;
 
     // Puts a signature dictionary into the field, with room for the signature itself. Certificate and build
     // properties (a dictionary in PDF syntax) may be missing; names are given with their slash.
     void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
                    const char* filter, const char* subFilter);
-    // Makes the room larger where a signature of so many bytes needs it.
+    // Makes the room larger if a signature of so many bytes needs it.
     void setSignatureSize(std::size_t bytes);
     void setMCreateDate(const PDF_Base::B_DateDic& date);
     void setLocation(const PDF_Base::PDFString& location);
@@ -142,8 +145,9 @@ public:
     // The flag has no effect.
     void setPermission(PL_VerifyDocPerm permission, bool flag);
 
-    // What GRAPHIC_IMAGE and GRAPHIC_PDF_PAGE show; an empty path and null mean none. Throw a
-    // PICTURE failure for what cannot be read. The page's document must stay open until the last output.
+    // The picture file for GRAPHIC_IMAGE and the page for GRAPHIC_PDF_PAGE; an empty path and null mean none.
+    // Both functions throw a Failure of the kind PICTURE when the file or the page can't be read. The page's
+    // document must stay open until the last output.
     void setImage(const char* path);
     void setImportPdf(PDF_Base::PDFPage* page);
     void setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphic);
@@ -164,7 +168,7 @@ private:
 
     AppearanceFlaws flaws_;
 
-    // For the appearance.
+    // Texts, pictures and settings for the appearance.
     std::u16string name_, date_, reason_, location_, issuer_;
     std::string imagePath_;
     std::unique_ptr<PDF_Base::Mark> image_;

@@ -19,7 +19,7 @@ bool isDigit(char16_t c) {
     return c >= u'0' && c <= u'9';
 }
 
-// Of digits with a point or comma at most.
+// Reads a number of digits, with at most a minus in front and one point or comma.
 std::optional<Number> readNumber(std::u16string_view text) {
     const bool isNegative = text.starts_with(u'-');
     text.remove_prefix(isNegative ? 1 : 0);
@@ -31,7 +31,7 @@ std::optional<Number> readNumber(std::u16string_view text) {
     return isNumber ? std::optional(std::move(number)) : std::nullopt;
 }
 
-// To so many decimals, half a unit upwards.
+// Rounds to so many decimals; half a unit is rounded up.
 void round(Number& number, std::size_t decimals) {
     const bool goesUp = number.decimals.size() > decimals && number.decimals[decimals] >= u'5';
     number.decimals.resize(decimals, u'0');
@@ -48,7 +48,8 @@ void round(Number& number, std::size_t decimals) {
     number.whole = digits.substr(first, point - first);
 }
 
-// "AF...(1, "EUR", true);" gives 1, EUR and true; nothing unless that is all of the script.
+// The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
+// Nothing for all other scripts.
 std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));
@@ -85,14 +86,16 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
     return arguments;
 }
 
-// The places of decimals that are asked for; nothing for more than anybody wants.
+// An argument that is a number of one or two digits, such as the number of decimals; nothing for anything
+// else.
 std::optional<std::size_t> smallNumber(std::u16string_view digits) {
     const bool isSmall = !digits.empty() && digits.size() <= 2 && std::ranges::all_of(digits, isDigit);
     return isSmall ? std::optional<std::size_t>(std::stoul(std::string(digits.begin(), digits.end())))
                    : std::nullopt;
 }
 
-// By the style of the functions: 1,234.56 or 1234.56 or 1.234,56 or 1234,56 or 1'234.56
+// The number in one of the five styles of the functions: 1,234.56 or 1234.56 or 1.234,56 or 1234,56 or
+// 1'234.56
 std::u16string written(const Number& number, std::size_t style) {
     constexpr std::u16string_view separators[] = {u",", u"", u".", u"", u"'"};
     std::u16string text;

@@ -1,4 +1,4 @@
-// Between the callers' description of a document's security and that of the document library.
+// Translates between the callers' description of a document's security and that of the document library.
 
 #include <algorithm>
 #include <cstring>

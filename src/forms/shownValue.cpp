@@ -33,7 +33,7 @@ PDFObject* lookOf(PDFDictionary& widget, PDFDocument& document) {
     return entry(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
 }
 
-// A button has one for each state.
+// Whether the widget has a look. A button has one for each state.
 bool hasLook(PDFDictionary& widget, PDFDocument& document) {
     PDFObject* const look = lookOf(widget, document);
     const auto* const states = objectAs<PDFDictionary>(look);
@@ -43,7 +43,8 @@ bool hasLook(PDFDictionary& widget, PDFDocument& document) {
             }));
 }
 
-// One for a text; several for a list of which people have chosen more.
+// The texts in a field's value: one for a text field, several for a list in which people have chosen several
+// rows.
 std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     std::vector<std::u16string> texts;
     if (const auto* const string = objectAs<PDFString>(value)) {
@@ -61,7 +62,7 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     return texts;
 }
 
-// Blanks that lines keep at their ends.
+// Makes the blanks before `end` firm ones, which lines keep at their beginning and end.
 UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     UnicodeString result = text;
     for (std::int32_t i = 0; i < end; ++i) {
@@ -72,7 +73,7 @@ UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     return result;
 }
 
-// Empty lines and indents stay.
+// Divides a text into paragraphs. Empty lines and indents stay.
 std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
     std::vector<UnicodeString> paragraphs;
     for (std::size_t begin = 0; begin <= text.size();) {
@@ -100,7 +101,7 @@ std::string contentOf(const PDFStream& stream, std::size_t limit) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Entries of a widget, of the fields above it, and those that the form has for all.
+// Reads entries of a widget, of the fields above it, or of the form, which has them for all fields.
 class ValueReader::Field {
 public:
     Field(PDFDictionary& widget, PDFDictionary* form, PDFDocument& document)
@@ -126,13 +127,13 @@ public:
         }
         return textsIn(value, document_);
     }
-    // What the form's script makes of the value.
+    // The value as the field's script formats it.
     std::u16string formatted(const std::u16string& value) const {
         auto* const action = entry<PDFDictionary>(get<PDFDictionary>("/AA"), "/F", &document_);
         return formattedValue(value, textOf(action, "/JS", &document_).value_or(u""));
     }
     PDFDictionary& widget() const { return widget_; }
-    // With the resources of the widget's look, of the field, or of the form.
+    // The font that has this name in the resources of the widget's look, of the field, or of the form.
     PDFDictionary* font(const std::string& name) const {
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         for (PDFDictionary* const resources :
@@ -213,7 +214,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         return false;
     }
     for (std::size_t row = 0; options && row < options->elements.size(); ++row) {
-        // The value, and behind it the text for people where that is another.
+        // An option is its value, or an array of the value and the text that people see.
         const std::vector<std::u16string> option =
             textsIn(followed(options->elements[row].get(), &document_), document_);
         const std::u16string optionText = option.empty() ? std::u16string() : option.back();

@@ -20,26 +20,27 @@ class PDFStream;
 
 namespace PDF_Acroform {
 
-// What the widget of a field is to show of its value. Texts are such as shownText() gives.
+// The value of a field as its widget is to show it. All texts have gone through shownText().
 struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
     Kind kind = LINE;
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // of each row, or of the button
-    std::size_t firstRow = 0;               // that is seen; the others are scrolled away
-    std::size_t cells = 0;                  // of a comb, one for each character
-    char16_t mark = 0;                      // of a button that is chosen; a character of ZapfDingbats
-    std::string chosenState;                // the name of the button's look with it
+    std::size_t firstRow = 0;               // the first row that is seen; those above are scrolled away
+    std::size_t cells = 0;                  // the cells of a comb, one for each character
+    char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
+    std::string chosenState;                // the name of the button's look with the mark
     int alignment = 0;                      // as in /Q: left, centred, right
     TextStyle style;
     PDF_Base::PDFDictionary* font = nullptr;  // the one that the style names; null when the form lacks it
 };
 
-// Whether it is a text or choice, or a button that viewers draw because it has no look.
+// Whether the widget belongs to a text or choice field, or to a button that viewers draw because it has no
+// look.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
-// Decoded; empty when it can't be, or when it is longer.
+// The decoded contents of a stream; empty when they can't be decoded, or are longer than `limit`.
 std::string contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
 
 // Reads the values of one document.

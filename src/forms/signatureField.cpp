@@ -27,15 +27,17 @@ using namespace PDF_Base;
 
 namespace {
 
-// Without what would end or turn the name where somebody reads it. Certificates of strangers may hold books,
-// for which every installed font would be searched.
+// The name without characters that would end it or turn its direction where somebody reads it. Its length is
+// limited, because a stranger's certificate may hold a whole book, for which every installed font would be
+// searched.
 std::u16string toText(const icu::UnicodeString& name) {
     constexpr std::int32_t longestName = 1000;
     return quillmark::printableText(
         {name.getBuffer(), static_cast<std::size_t>(name.getChar32Limit(longestName))});
 }
 
-// As hexadecimal digits, in which the key /Contents cannot appear: the filler takes the first one it finds.
+// Writes the text as hexadecimal digits, in which the key /Contents can't appear: the signature goes behind
+// the first such key that is found.
 void putText(PDFDictionary& dictionary, const char* key, const std::u16string& text) {
     if (text.empty()) {
         dictionary.remove(key);

@@ -31,7 +31,7 @@ void CPDFAcroformEdit::announceSignature() {
             begun.push_back(field);
         }
     }
-    // A change of fields that somebody has signed would spoil his signature.
+    // Drawing fields that somebody has signed would make his signature invalid.
     if (std::ranges::any_of(begun, isSeen) && asksForDrawing(*document_) &&
         signaturesIn(*document_).empty()) {
         drawFields(*document_);
@@ -65,7 +65,8 @@ std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {
 void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                                           CryptoHandle certificate, const TimeStamp* timeStamp,
                                           const CryptoHandle* chain, unsigned count, int digestKind) {
-    // The filler takes a file without a place for the signature as it is, and nobody would notice.
+    // Without a key, signByteRange() accepts a file that has no room for the signature, and nobody would
+    // notice.
     if (!hasPlaceholder(output, offset)) {
         throw Failure(Failure::SIGNATURE, "signature placeholder not found");
     }

@@ -20,14 +20,14 @@ using PDF_Base::inOrderOfPage;
 namespace {
 
 constexpr float sizeStep = 0.25F;
-// Below this part of the size with broken words nobody wants them whole.
+// Words are kept whole only if the text is at least this part of the size that it has with broken words.
 constexpr float unbrokenShare = 0.6F;
 
 bool isBlank(char16_t unit) {
     return unit == u' ';
 }
 
-// What stays together until it is wider than a line: a word with the blanks behind it.
+// A part of a paragraph that is divided only when it is wider than a line: a word with the blanks behind it.
 struct Piece {
     int begin, end;
     int wordWidth;  // without the blanks
@@ -99,7 +99,7 @@ bool isCharacterStart(const UnicodeString& text, int at) {
     return text.getChar32Start(at) == at && (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0;
 }
 
-// The end of what fits into the width from `begin` on; at least one character.
+// The end of the text from `begin` on that fits into the width; at least one character.
 int fittingPart(const Paragraph& paragraph, int begin, int end, int width) {
     int part = begin;
     int used = 0;
@@ -126,7 +126,8 @@ struct Wrapped {
     bool hasPartedWords = false;  // at places where a line may end
 };
 
-// A word that may be parted, as at a hyphen, begins a line of its own rather than that if it is to be kept.
+// Divides the paragraphs into lines. With `keepsWords`, a word that may be parted, as at a hyphen, rather
+// begins a new line.
 Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines, bool keepsWords) {
     Wrapped result;
     const auto addLine = [&](const Paragraph& paragraph, int begin, int end) {
@@ -182,7 +183,7 @@ Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mo
     return result;
 }
 
-// How many lines can be seen whole; one is always shown.
+// The number of lines that can be seen whole; at least 1, because one line is always shown.
 std::size_t wholeLines(float height, const TextBlock& block) {
     const float room = height / block.size - block.ascent() - TextBlock::descent;
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);

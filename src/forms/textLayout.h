@@ -22,7 +22,7 @@ struct TextBlock {
     bool isCut = false;   // doesn't fit
 
     float height() const;
-    // From the top of the block to the first base line, in units of the size like all below.
+    // From the top of the block to the first base line, in units of the font size like the numbers below.
     float ascent() const { return isTall ? 0.9F : 0.76F; }
 
     static constexpr float lineDistance = 1.18F;
@@ -31,13 +31,14 @@ struct TextBlock {
 
 struct FontSizes {
     float smallest, largest;
-    // Words stay whole at the price of smaller text. Only those that can be parted at any letter, as in
-    // Japanese, are parted rather than become much smaller. False: that goes for all long words.
+    // True: words stay whole, even if the text gets smaller. Only words that can be parted at any letter, as
+    // in Japanese, are parted rather than become much smaller. False: all long words are parted rather than
+    // become much smaller.
     bool keepsWords;
 };
 
-// Wraps the paragraphs in the largest size at which they fit; in the smallest one when they never do, and
-// then the block is higher than the place.
+// Wraps the paragraphs in the largest size at which they fit. When they never fit, the block has the smallest
+// size and lacks the lines at the end.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 

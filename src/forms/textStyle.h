@@ -19,17 +19,17 @@ struct ColorOperator {
 };
 inline constexpr std::array<ColorOperator, 3> colorOperators = {{{"g", 1}, {"rg", 3}, {"k", 4}}};
 
-// Always RGB; COLOR_NONE when the number of components says nothing.
+// The colour in RGB; COLOR_NONE when no colour has so many components.
 PDF_Base::PL_ColorTD rgb(std::span<const float> components);
 
-// What "/Helv 12 Tf 0 0 1 rg" says, the default appearance of a field's text.
+// The default appearance of a field's text, which a file has as "/Helv 12 Tf 0 0 1 rg".
 struct TextStyle {
     std::string font;  // its name in the form's resources, with the slash
-    float size = 0;    // 0: as fits
+    float size = 0;    // 0: as large as fits
     PDF_Base::PL_ColorTD color;
 };
 
-// Nothing for a text that is longer than any of these is in earnest.
+// Reads a default appearance; nothing for a text that is longer than any real one.
 std::optional<TextStyle> readTextStyle(std::string_view text);
 
 }  // namespace PDF_Acroform

@@ -16,7 +16,7 @@ using icu::UnicodeString;
 namespace {
 
 constexpr float smallestText = 4, usualText = 12;
-constexpr float halfOfCapitals = 0.35F;  // of the size: fields in a row have one base line
+constexpr float halfOfCapitals = 0.35F;  // part of the size: fields in a row have one base line
 
 // The size that was asked for, or a smaller one in which the text can be seen whole.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
@@ -66,7 +66,8 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     canvas.endText();
 }
 
-// From the row on that people have scrolled to, unless none of those that they chose would be seen.
+// Draws the list from the row on that people have scrolled to. If none of the chosen rows would be seen then,
+// the list begins with the first of them.
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
     TextStyle style = value.style;
@@ -101,7 +102,7 @@ void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     canvas.restoreState();
 }
 
-// Drawn, since not every machine has a font with them.
+// Draws the mark with lines, since not every machine has a font with such marks.
 void drawMark(PDFContentByte& canvas, const Box& box, const ShownValue& value) {
     const float half = std::min(box.width(), box.height()) / 2;
     const float x = (box.left + box.right) / 2, y = (box.bottom + box.top) / 2;
@@ -170,7 +171,7 @@ void drawValue(PDFContentByte& canvas, const Box& inner, const ShownValue& value
         drawText(canvas, value.style.color, fonts, box, text, box.top - std::min(free, text.size / 8),
                  alignment);
     } else if (value.texts.front().isEmpty()) {
-        // Nobody has filled it in.
+        // Nobody has filled in the field.
     } else if (value.kind == ShownValue::COMB) {
         drawComb(canvas, inner, value, fonts);
     } else {

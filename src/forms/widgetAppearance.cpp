@@ -17,7 +17,7 @@ using namespace PDF_Base;
 
 namespace {
 
-constexpr float largestSide = 20000;  // beyond it nothing is laid out
+constexpr float largestSide = 20000;  // longer sides are cut to this
 
 void addRectangle(PDFContentByte& canvas, const Box& box) {
     canvas.rectangle(box.left, box.bottom, box.width(), box.height());
@@ -49,11 +49,11 @@ std::vector<float> usableDashes(const std::vector<float>& dashes) {
     return isUsable ? dashes : std::vector<float>{3};
 }
 
-// Gives the box inside the border.
+// Draws the border and returns the box inside it.
 Box drawBorder(PDFContentByte& canvas, const WidgetFrame& frame, const Box& box) {
     const PL_BorderSubtype style = frame.border.subtype;
     const bool isRaised = style == BORDER_BEVELED;
-    const bool hasEdges = isRaised || style == BORDER_INSET;                        // as wide again
+    const bool hasEdges = isRaised || style == BORDER_INSET;                        // as wide as the border
     const float widest = std::min(box.width(), box.height()) / (hasEdges ? 8 : 4);  // leaves place inside
     const float width = std::min(frame.border.width, widest);
     const PL_ColorTD& color = frame.borderColor;
@@ -86,8 +86,7 @@ Box drawBorder(PDFContentByte& canvas, const WidgetFrame& frame, const Box& box)
 
 // --- contents
 
-// A pen nib with its tip in the lower left, between -0.5 and 0.5 before it is placed. The slit and the hole
-// at its end stay open.
+// Draws a pen nib with its tip in the lower left. The slit, and the hole at the end of the slit, stay open.
 void drawPen(PDFContentByte& canvas, const Box& box) {
     const float size = 0.9F * std::min(box.width(), box.height());
     constexpr float turn = 0.7071F;
@@ -113,7 +112,8 @@ void drawPen(PDFContentByte& canvas, const Box& box) {
     canvas.restoreState();
 }
 
-// Text that doesn't fit in the size that was asked for becomes smaller rather than end early.
+// The sizes that a text may have: if it doesn't fit in the size that was asked for, it becomes smaller rather
+// than end early.
 FontSizes sizes(float asked, float largest, bool keepsWords) {
     constexpr float smallest = 4;
     const float size = asked > 0 ? std::clamp(asked, 1.0F, 1000.0F) : largest;
@@ -146,7 +146,7 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
         flaws.isTextCut |= block.isCut;
         flaws.lacksCharacters |=
             !std::all_of(texts.begin(), texts.end(), [&](const auto& text) { return fonts.haveAll(text); });
-        // Centred when it fits, else cut at the end.
+        // The text is centred when it fits, otherwise its end is cut.
         const float top = place.top - std::max(0.0F, place.height() - block.height()) / 2;
         drawText(canvas, appearance.textColor, fonts, place, block, top, Alignment::LEFT);
     };

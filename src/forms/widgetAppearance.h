@@ -29,12 +29,12 @@ struct Box {
     Box inset(float by) const { return {left + by, bottom + by, right - by, top - by}; }
 };
 
-// What is behind and around the contents of any widget.
+// The background and border of a widget, behind and around its contents.
 struct WidgetFrame {
     float width = 0, height = 0;  // of the widget on its page
     int rotation = 0;             // counter-clockwise; anything but quarter turns counts as none
 
-    PDF_Base::PL_ColorTD background;  // COLOR_NONE or RGB, like the others
+    PDF_Base::PL_ColorTD background;  // COLOR_NONE or RGB, like all colours here
     PDF_Base::PL_ColorTD borderColor;
     PDF_Base::PL_BorderTD border;
 };
@@ -51,20 +51,20 @@ enum class Alignment { LEFT, CENTRED, RIGHT };
 void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& color, TextFonts& fonts,
               const Box& box, const TextBlock& text, float top, Alignment alignment);
 
-// What a visible signature shows, from the back to the front. Texts are such as shownText() gives.
+// The contents of a visible signature, from the back to the front. All texts have gone through shownText().
 struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
     PDF_Base::Mark* graphic = nullptr;      // in the left half; alone it has all the place
-    icu::UnicodeString name;                // large in place of the graphic
-    std::vector<icu::UnicodeString> lines;  // in the right half, or alone as well
+    icu::UnicodeString name;                // shown large when there is no graphic
+    std::vector<icu::UnicodeString> lines;  // in the right half; alone they have all the place
     std::u16string fontFamily;              // empty: the usual one
     int fontWeight = 400;
-    float fontSize = 0;  // 0: as fits
+    float fontSize = 0;  // 0: as large as fits
     PDF_Base::PL_ColorTD textColor;
 };
 
-// The same for a signature. Fonts and graphic become objects of the document. Tells what is wrong with the
-// texts.
+// Makes the form XObject for a signature. Fonts and graphic become objects of the document. Returns the
+// faults of the texts.
 AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
                                PDF_Base::PDFDocument& document);
 
