@@ -16,7 +16,7 @@ bool isFileUri(const std::string& path) {
     return path.starts_with("file:");
 }
 
-// A file whose name looks like a URI is taken when it exists.
+// The URI of an input. When a file exists whose name looks like another URI, the file is taken.
 LxUri inputUri(const std::string& path) {
     const LxUri file = LxUri::fromPath(path);
     const LxUri uri(icu::UnicodeString::fromUTF8(path));
@@ -70,7 +70,8 @@ CallerPath::CallerPath(const char16_t* path)
 InputDocument::InputDocument(std::istream& stream) {
     stream.clear();
     if (stream.seekg(0)) {
-        // A copy of a large document would cost more than all the rest.
+        // The caller's stream is read directly: copying a large document would take longer than all other
+        // work.
         stream_ = std::make_unique<std::istream>(stream.rdbuf());
     } else {
         stream.clear();
@@ -120,7 +121,7 @@ std::string callerText(const PasswordBytes& password) {
                  : std::string();
 }
 
-// A file that can't be made is a failure only when there is a document for it.
+// If the file can't be made, this is a failure only when there is a document to write into it.
 OutputDocument::OutputDocument(const CallerPath& path)
     : uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));

@@ -1,7 +1,7 @@
 #pragma once
 
-// What every operation on a document has in common: it opens an input that the caller named in one of several
-// ways, works, and hands out the result only when all went well. An exported member is then one line:
+// The frame of every operation on a document: it opens an input that the caller named in one of several ways,
+// works, and hands out the result only when all went well. An exported member is then one line:
 //
 //     void QmToolkit::changeInformation(const char* input, const char* password, const char* output,
 //                                       const QmFileInfo& settings) {
@@ -24,15 +24,15 @@ namespace QMPlexaCP {
 
 // --- failures
 
-// Does nothing for 0.
+// Throws the QmToolException with this code; does nothing for 0.
 void throwError(int code);
-// As a sentence.
+// The text of an exception, as a sentence.
 std::string reasonOf(const std::exception& error);
 
-// The code of a step, for failures that have none of their own.
+// The codes of steps, for failures that have no code of their own.
 namespace failures {
 // Exported members
-inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing those of a document
+inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing a document's settings
 inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // all signature operations
 inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
 inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // the document held open for changes
@@ -50,10 +50,10 @@ inline constexpr QM_ERROR_CODE optimizeSigned = QM_ERROR_SIGN_OPTIMIZE;
 inline constexpr QM_ERROR_CODE signature = QM_ERROR_SIGNATURE;
 }  // namespace failures
 
-// The exception at hand, as the one that may leave this library.
+// Throws the current exception again as a QmToolException, the only one that may leave this library.
 [[noreturn]] void throwAsToolException(QM_ERROR_CODE step);
 
-// Lets only a QmToolException out.
+// Does a step, and turns every exception of it into a QmToolException.
 template <typename Step>
 decltype(auto) withFailures(QM_ERROR_CODE code, Step&& step) {
     try {
@@ -109,7 +109,8 @@ public:
     explicit OutputDocument(std::ostream& stream) : document_(stream) {}
 
     std::iostream& stream() { return document_->stream(); }
-    // Throws 1003 when the document did not arrive, or can't any more.
+    // Hands the document to the caller. Throws 1003 when it did not arrive; throwIfLost() does so when it
+    // can't arrive any more.
     void handOut();
     void throwIfLost() const;
 
@@ -121,7 +122,7 @@ private:
 
 // --- operations
 
-// `work(InputDocument&, const std::string& password)`
+// Opens the input for `work(InputDocument&, const std::string& password)`.
 template <typename Input, typename Password, typename Work>
 void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Work&& work) {
     withFailures(code, [&] {
@@ -130,7 +131,7 @@ void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Wo
     });
 }
 
-// `work(std::iostream& result)`
+// Hands out what `work(std::iostream& result)` has written.
 template <typename Output, typename Work>
 void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
     withFailures(code, [&] {
@@ -145,7 +146,8 @@ void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
     });
 }
 
-// `work(InputDocument&, const std::string& password, std::iostream& result)`
+// Opens the input for `work(InputDocument&, const std::string& password, std::iostream& result)`, and hands
+// out what it has written.
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password, Output& output,
                      Work&& work) {

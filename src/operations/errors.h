@@ -69,7 +69,7 @@ public:
     ~QmToolException();
 
     QM_ERROR_CODE getErrorCode() const;
-    // What exactly stood in the way, as an English sentence; empty when the code says it all.
+    // The exact reason of the failure, as an English sentence; empty when the code says it all.
     std::string getReason() const;
     std::string getErrorMessage() const;
     std::u16string getErrorMessageW() const;

@@ -25,7 +25,7 @@ Character* copyToBuffer(std::type_identity_t<std::basic_string_view<Character>> 
     return buffer;
 }
 
-// The same, but an empty text leaves the buffer as it is.
+// Like copyToBuffer(), but an empty text leaves the buffer as it is.
 inline char* copyUnlessEmpty(std::string_view text, char* buffer, int size) {
     return text.empty() ? buffer : copyToBuffer(text, buffer, size);
 }

@@ -27,23 +27,23 @@ struct MergeState;
 
 enum WATERMARK_IMAGE_TYPE : std::int32_t;
 
-// What outputSignDigsign() puts into the signature field. The dummy signatures leave the signature's room
-// empty, for one that is made elsewhere.
+// The kind of signature that outputSignDigsign() puts into the field. Dummy signatures leave their room
+// empty, for a signature that is made elsewhere.
 enum DUMMY_SIGN_TYPE : std::int32_t {
     SIGN_REAL = -1,
-    SIGN_DUMMY = 0,  // of the description's /SubFilter
+    SIGN_DUMMY = 0,  // with the description's /SubFilter
     SIGN_DUMMY_PKCS7_SHA1 = 1,
     SIGN_DUMMY_CADES = 2,
     SIGN_DUMMY_TIME_STAMP = 3,
 };
 
 // The operations on PDF documents. Each reads its input, and writes its output only when all of it went well;
-// whatever fails is a QmToolException. Input and output are named by path (UTF-8, also a URI) or given as
-// streams, passwords are narrow or UTF-16 texts, or bytes.
+// every failure is thrown as a QmToolException. Input and output are named by path (UTF-8, also a URI) or
+// given as streams, passwords are narrow or UTF-16 texts, or bytes.
 //
-// The members for signatures are a conversation: inputDigsign() opens a document, the others work on it. Its
-// stream must stay open and unchanged until the last output. A copied toolkit starts without a document, but
-// with the inputs for merging. One toolkit serves one thread.
+// The members for signatures belong together: inputDigsign() opens a document, the others work on it. The
+// document's stream must stay open and unchanged until the last output. A copied toolkit starts without a
+// document, but with the inputs for merging. One toolkit serves one thread.
 class QMPLEXACP_EXPORT QmToolkit {
 public:
     QmToolkit();
@@ -51,7 +51,8 @@ public:
     QmToolkit& operator=(const QmToolkit&);
     ~QmToolkit();
 
-    // --- settings: a quick look, all of them, and a copy of the document with other settings
+    // --- settings: getFileInfoSimple() reads a few of them quickly, getFileInfo() reads all, and
+    // changeInformation() writes the document with other settings
 
     void getFileInfoSimple(const char* path, const char* password, QmFileInfo& info);
     void getFileInfoSimple(const char16_t* path, const char16_t* password, QmFileInfo& info);
@@ -75,9 +76,9 @@ public:
     void getFileInfoSub(std::istream& input, const std::string& password, int length, QmFileInfo& info);
 
     // Writes the whole document anew, which ends the validity of its signatures. A new QmFileInfo asks for no
-    // title, author and other information, and for no protection: here and wherever a document is written
-    // anew, both go. setDocInfo(false) and setEncryption(false) keep what the document has. What else the
-    // settings don't say stays as it is.
+    // title, author and other information, and for no protection: so both are removed, here and wherever a
+    // document is written anew. setDocInfo(false) and setEncryption(false) keep what the document has.
+    // Everything else that the settings don't mention stays as it is.
     void changeInformation(const char* input, const char* password, const char* output,
                            const QmFileInfo& settings);
     void changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
@@ -187,22 +188,25 @@ public:
     void inputDigsign(const char* path, const QmCertInfo& certificate);
     void inputDigsign(std::istream& input, const QmCertInfo& certificate);
     void inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate);
-    // What the certificate that opened the document may change.
+    // The changes that are permitted with the certificate that opened the document.
     DOC_EDIT_TYPE getCertDocEdit();
-    // What getFileInfo() tells, of the open document.
+    // Reads the settings of the open document, as getFileInfo() does.
     void getDigsignFileInfo(QmFileInfo& info) const;
-    // Puts a picture onto pages of the open document, for the next outputs. A failure may leave some marked.
+    // Puts a picture onto pages of the open document, for the next outputs. A failure may leave some pages
+    // marked.
     void markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info);
 
     // --- signature fields. The numbers count them in the order of the form, from 1.
 
-    // The first field (of a page, or of page 0 for all) and those after it; false when there is none.
+    // The first signature field (of a page, or of all pages for 0) and the next ones; false when there is
+    // none.
     bool enumDigsign(int page, QmDigsignInfo& info);
     bool nextDigsign(QmDigsignInfo& info);
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
     int getDigsign(QmDigsignInfo& info, int number);  // the number, or 0
-    // How many there are, with those that the above cannot read; and whether one of these holds a signature.
+    // The number of signature fields, including those that can't be read; and whether there is a signature
+    // that can't be read.
     int getFieldCount() const;
     bool hasUnreadableSignature() const;
     // Makes a field; the description then stands for it, and gets a name if it had none.
@@ -219,9 +223,9 @@ public:
     int getDocVerByFieldNum(int number);
     bool getDocVerPdf(int revision, std::ostream& output) const;
 
-    // --- output, as often as wanted; `recipients` may be null. The first two write the document as it is
-    // now, the others also complete the field that `info` stands for. One signature an open document: sign
-    // the next field on the output of the first.
+    // --- output, as often as wanted; `recipients` may be null. outputDigsign() writes the document as it is
+    // now, outputSignDigsign() also signs the field that `info` stands for. An open document gets one
+    // signature: open its output to sign the next field.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
@@ -229,14 +233,14 @@ public:
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
-    // What the page doesn't show of the signature that was made last, and what the open document lacks, as
-    // getWarning() tells it; mostly empty.
+    // Tells what the page doesn't show of the last signature, and what the open document lacks, in sentences
+    // like those of getWarning(); mostly empty.
     std::string getSignatureWarning() const;
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
     // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The
-    // owner's password is needed, whatever the permissions. Signatures end: their pictures stay, their fields
-    // don't. The files attached to a document come along with any of its pages.
+    // owner's password is needed, whatever the permissions. Signatures are lost: their pictures stay, their
+    // fields don't. The files attached to a document come along with any of its pages.
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
@@ -251,7 +255,7 @@ public:
     void appendMergeFile(const char16_t* path, const unsigned char* password, int length,
                          const char16_t* pages);
     void appendMergeFile(std::istream& input, const unsigned char* password, int length, const char* pages);
-    // More pages of an earlier input; the first one has number 1.
+    // Adds more pages of an earlier input; the first input has number 1.
     void appendMergeFile(int input, const char* pages);
     void appendMergeFile(int input, const char16_t* pages);
     void appendMergeFile(int input, const std::string& pages);
@@ -265,8 +269,8 @@ public:
 
     // --- bookmarks and annotations: hold a document open, list and change them, write it as often as wanted.
     // Its stream must stay open until closeOutline() or the next inputOutline(). Without a document these
-    // throw 160, changes and outputs without the owner's password 3002. False means that nothing was changed.
-    // Each output is a whole new file, so the document's signatures end.
+    // members throw 160; without the owner's password, changes and outputs throw 3002. False means that
+    // nothing was changed. Each output is a whole new file, so the document's signatures are lost.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);
@@ -287,36 +291,36 @@ public:
     void closeOutline();
 
     int getOutlineMaxpage() const;
-    // As the page is shown: turned and cropped.
+    // The size of the page as it is shown: turned and cropped.
     void getOutlinePaperSize(int page, float& width, float& height) const;
     int getOutlineRotate(int page) const;  // 0, 90, 180 or 270
 
-    // Each bookmark has an index that stays with it, whatever else changes. enumOutline() gives the first one
-    // below this index, at the top level for 0, and nextOutline() its neighbours. Enumerations nest: go down
-    // with enumOutline() from one that has children; nextOutline() tells the end there once, then goes on
-    // above.
+    // Each bookmark has an index that stays with it, whatever else changes. enumOutline() gives the first
+    // bookmark below the one with this index, or at the top level for 0, and nextOutline() those that follow
+    // it. Enumerations nest: call enumOutline() for a bookmark that has children; behind the last child,
+    // nextOutline() returns false once, and then goes on at the level above.
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
-    int getOutlineMaxIndex() const;  // what the next new one gets
-    // These give the description its bookmark's index. Last below the description's parent; 0 asks for a new
-    // index.
+    int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
+    // The members that make a bookmark write its index into the description. addOutline() puts it behind all
+    // others below the description's parent, with this index; 0 asks for a new one.
     bool addOutline(const QmOutlineInfo& info);
     bool addOutline(int index, const QmOutlineInfo& info);
-    bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that one
-    bool appendOutline(int index, const QmOutlineInfo& info);  // behind it
+    bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that bookmark
+    bool appendOutline(int index, const QmOutlineInfo& info);  // behind that bookmark
     bool modifyOutline(const QmOutlineInfo& info);
-    bool deleteOutline(int index);  // with all below it; 0 deletes all
+    bool deleteOutline(int index);  // with all bookmarks below it; 0 deletes all
 
     // The links, notes, stamps and attached files of a page.
     bool enumAnnot(int page, QmAnnotInfo& info);
     bool nextAnnot(QmAnnotInfo& info);
-    // The description then stands for the annotation.
+    // Makes an annotation; the description then stands for it.
     bool createAnnot(int page, const QmAnnotInfo& info);
-    bool modifyAnnot(int page, const QmAnnotInfo& info);  // perhaps into another type
+    bool modifyAnnot(int page, const QmAnnotInfo& info);  // may also change its type
     bool deleteAnnot(int page, const QmAnnotInfo& info);
     bool deleteAllAnnots(int page);  // 0: of all pages
 
-    // An entry of the caller's own for the /Encrypt dictionary, when the output is protected: one text or an
+    // Adds an entry of the caller to the /Encrypt dictionary, when the output is protected: one text or an
     // array. False for no values, and for the names that the protection itself uses.
     bool addEncryptDictionaryData(const std::string& name, QmStringObject& values);
     bool addEncryptDictionaryData(const std::string& name, QmStreamObject& values);
@@ -327,8 +331,8 @@ public:
     void outputTopPagePreviewData(const char*, const char*, const char*, int);  // no effect
 
     // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
-    // when one can't be made; then there is no output. The output is a whole new file, so signatures end. The
-    // owner's password is needed, whatever the permissions.
+    // when one can't be made; then there is no output. The output is a whole new file, so signatures are
+    // lost. The owner's password is needed, whatever the permissions.
 
     void editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
                  const QmFileInfo& settings);

@@ -21,12 +21,13 @@ struct qm_CertInfo;
 
 enum CERT_KEY_TYPE : std::int32_t { KEY_RSA_1024 = 0, KEY_RSA_2048 = 1, KEY_RSA_4096 = 2 };
 enum CERT_KEY_USAGE_TYPE : std::int32_t { USAGE_SIGN = 0, USAGE_ENCRYPT = 1, USAGE_SIGN_AND_ENCRYPT = 2 };
-// What the last revocation check relied on.
+// The source of the answer that the last revocation check relied on.
 enum DIGSIGN_CERTVALID_TYPE : std::int32_t { CERTVALID_CRL = 1, CERTVALID_OCSP = 2, CERTVALID_NONE = 3 };
 enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHAIN_TRUSTED = 2 };
 
-// A certificate, with its private key when that is known, and what its owner may do with a document that is
-// encrypted for it. Copies share certificate and key; what is loaded into one later leaves the others alone.
+// A certificate, with its private key when that is known, and the permissions of its owner in a document that
+// is encrypted for it. Copies share certificate and key; loading another certificate into one copy doesn't
+// change the others.
 //
 // Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. Text getters are empty
 // without a certificate. Buffers take at most size - 1 bytes and a zero, and stay as they are for an empty
@@ -56,8 +57,8 @@ public:
     bool inputCertFile(const char* path, bool der);
     bool outputCertFile(std::ostream& output, bool der) const;
     bool outputCertFile(const char* path, bool der) const;
-    // A new key with a certificate signed by itself, valid from now on. The alternative name is as in
-    // "email:someone@example.com".
+    // Makes a new key, and a certificate for it that is signed with this key and valid from now on. The
+    // alternative name is as in "email:someone@example.com".
     bool generate(long serial, long validDays, const QmCertNames& subject, const std::string& subjectAltName,
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
     bool generate(long serial, long validDays, const QmCertNames& subject, const char* subjectAltName,
@@ -67,7 +68,8 @@ public:
     // be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp, bit 2: lists of the
     // cache don't count, but newer ones replace them; `ocspFlags` 1: no nonce.
 
-    // Within its dates and, when asked, not revoked. `issuer` and `otherCerts` may be null.
+    // Whether the certificate is within its dates and, when asked, not revoked. `issuer` and `otherCerts` may
+    // be null.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;
@@ -90,7 +92,7 @@ public:
     std::string getPublicKey() const;
     std::string getOcspUrl() const;
     std::string getHashAlgorithm() const;  // always empty
-    std::string getHash() const;           // SHA-1, hexadecimal: by it a store finds the certificate
+    std::string getHash() const;           // SHA-1, hexadecimal; stores find the certificate by it
     char* getVersion(char* buffer, int size) const;
     char* getSerialNumber(char* buffer, int size) const;
     char* getSignAlgorithm(char* buffer, int size) const;
@@ -108,7 +110,7 @@ public:
     CERT_KEY_USAGE_TYPE getKeyUsage() const;
     QmCertStrings getCrlDistPoint() const;
 
-    // In the dialog that the application brings; nothing happens without one.
+    // Shows the certificate in the dialog that the application provides; nothing happens without one.
     void showDialog(void* parentWindow) const;
 
     // --- permissions as a recipient of an encrypted document; all are granted at first

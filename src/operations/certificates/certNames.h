@@ -32,12 +32,13 @@ public:
 
     void clear();
 
-    // Empty or null when there is none. Buffers take at most size - 1 bytes and a zero.
+    // The first value of a type; empty or null when there is none. Buffers take at most size - 1 bytes and a
+    // zero.
     std::string getName(CERT_NAME_TYPE type) const;
     char* getName(CERT_NAME_TYPE type, char* buffer, int size) const;
     std::string getNameByOID(const std::string& oid) const;
     char* getNameByOID(const char* oid, char* buffer, int size) const;
-    // Directories put groups before the person: "CN=Users, CN=John Doe".
+    // The last value of a type. Directories put groups in front of the person: "CN=Users, CN=John Doe".
     std::string getLastName(CERT_NAME_TYPE type) const;
 
     // Adds a value; an empty one is left out.
@@ -46,7 +47,7 @@ public:
     void setNameByOID(const std::string& oid, const std::string& value);
     void setNameByOID(const char* oid, const char* value);
 
-    // "CN=Test, O=Example"
+    // All values as one text, such as "CN=Test, O=Example".
     std::string getAllNames() const;
     char* getAllNames(char* buffer, int size) const;  // leaves the buffer alone when there are none
 

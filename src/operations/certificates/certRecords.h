@@ -1,6 +1,6 @@
 #pragma once
 
-// What the certificate values hold; for the library's own sources.
+// The records behind the certificate classes; for the library's own sources.
 
 #include <string>
 #include <utility>
@@ -15,7 +15,8 @@ struct qm_CertNames {
     std::vector<std::pair<std::string, std::string>> attributes;  // OID or kind, and value
 };
 
-// Loading goes into a new PDFCert that then takes this one's place: copies of it are aliases.
+// Copies of a PDFCert share its contents. So loading fills a new PDFCert, which then takes the place of
+// `certificate`.
 struct qm_CertInfo {
     PDF_DigSign::PDFCert certificate;
     DOC_PRINT_TYPE print = PRINT_ALL;

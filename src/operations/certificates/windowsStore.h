@@ -15,8 +15,8 @@ namespace QMPlexaCP {
 
 enum CERT_STORE_TYPE : std::int32_t { STORE_PERSONAL = 0, STORE_ADDRESS_BOOK = 1, STORE_ROOTS = 2 };
 
-// The user's certificate stores. Certificates of the personal store can sign, when it has their key. What
-// isn't found is an empty certificate or list; null texts count as empty.
+// The user's certificate stores. Certificates of the personal store can sign, when it has their key. When
+// nothing is found, the result is an empty certificate or list. Null texts count as empty.
 class QMPLEXACP_EXPORT QmWindowsStore {
 public:
     QmWindowsStore();
@@ -24,19 +24,20 @@ public:
     QmWindowsStore& operator=(const QmWindowsStore&) = delete;
     ~QmWindowsStore();
 
-    // Those whose subject contains the name; all for an empty one.
+    // The certificates whose subject contains the name; all certificates for an empty name.
     QmCertInfos selectCertByName(const char* name, CERT_STORE_TYPE store) const;
     QmCertInfos selectCertByName(const std::string& name, CERT_STORE_TYPE store) const;
-    // By QmCertInfo::getHash().
+    // The certificate that has this QmCertInfo::getHash().
     QmCertInfo selectCertByHash(const char* hash, CERT_STORE_TYPE store) const;
     QmCertInfo selectCertByHash(const std::string& hash, CERT_STORE_TYPE store) const;
-    // The user chooses, in the dialog that the application brings. `flags` names the columns to hide.
+    // Lets the user choose a certificate, in the dialog that the application provides. `flags` names the
+    // columns to hide.
     QmCertInfo selectDialog(const char* title, const char* prompt, int flags, void* parentWindow,
                             CERT_STORE_TYPE store) const;
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
                             void* parentWindow, CERT_STORE_TYPE store) const;
 
-    // Into the personal store, and out of it.
+    // Take a certificate with its key into the personal store, and delete one there.
     QmCertInfo importP12File(std::istream& input, const char* password) const;
     QmCertInfo importP12File(const char* path, const char* password) const;
     bool deleteCert(QmCertInfo& certificate);

@@ -111,7 +111,7 @@ bool qm_AnnotInfo::read(PDF_Base::CAnnotsOperation& from) {
             isRead = from.getMarkUpData(found.markUp) && from.getStampData(found.stamp);
             break;
         case PdfCommon::ANNOT_FILE_ATTACHMENT:
-            from.getFAttachData(found.file);  // one without a file can still be listed, and deleted
+            from.getFAttachData(found.file);  // annotations without a file can be listed, too
             isRead = from.getMarkUpData(found.markUp);
             break;
         default:
@@ -252,7 +252,7 @@ void QmAnnotInfo::setCommFlag(int flags) {
     getAnnotInfo()->base.flags = static_cast<std::uint32_t>(flags);
 }
 
-// The records have the solid border first and none last.
+// The records of the libraries below begin with the solid border and end with "no border".
 BORDER_STYLE_TYPE QmAnnotInfo::getCommBorderStyle() const {
     const std::int32_t style = getAnnotInfo()->base.borderStyle;
     if (style == PdfCommon::BORDER_STYLE_NONE) {
@@ -352,7 +352,7 @@ template <typename Output>
 int writeContent(const qm_AnnotInfo& record, Output& output) {
     const PdfCommon::AnnotFAttach& file = record.file;
     if (!file.contentStream) {
-        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // none, or a damaged one
+        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // no file, or a damaged one
     }
     try {
         OutputDocument target(output);

@@ -25,8 +25,8 @@ enum LINK_ANNOT_TYPE : std::int32_t {
 };
 
 // One link, note, stamp or attached file on a page. A plain value; QmToolkit fills it from a document, and
-// makes annotations of it. One that was read or written also stands for that annotation, as long as the
-// document is open.
+// makes annotations of it. A description that was read or written also stands for its annotation, as long as
+// the document is open.
 //
 // Places are those that the page's reader sees: in points from the lower left corner of the page as it is
 // shown.
@@ -42,7 +42,7 @@ public:
     ANNOT_TYPE getAnnotType() const;
     void setAnnotType(ANNOT_TYPE type);
 
-    // --- what all have
+    // --- what all annotations have
 
     std::string getCommContents() const { return narrow(CONTENTS); }
     std::u16string getCommContentsW() const { return wide(CONTENTS); }
@@ -61,7 +61,7 @@ public:
     void setCommRect(float left, float top, float right, float bottom);
     void getCommColor(float& red, float& green, float& blue) const;  // from 0 to 1
     void setCommColor(float red, float green, float blue);
-    void getCommDate(QmDateInfo& date) const;  // of the last change
+    void getCommDate(QmDateInfo& date) const;  // the date of the last change
     void setCommDate(const QmDateInfo& date);
     // The sum of 2 (hidden), 4 (printed), 32 (not on the screen) and others of the PDF standard; 4 at first.
     int getCommFlag() const;
@@ -98,11 +98,12 @@ public:
     void setMarkUpSubjW(const std::u16string& text) { put(SUBJECT, text); }
     void setMarkUpSubjW(const char16_t* text) { put(SUBJECT, orEmpty(text)); }
 
-    void getMarkUpDate(QmDateInfo& date) const;  // of creation
+    void getMarkUpDate(QmDateInfo& date) const;  // the date of creation
     void setMarkUpDate(const QmDateInfo& date);
     float getMarkUpCA() const;  // the opacity, from 0 to 1
     void setMarkUpCA(float opacity);
-    // The window with the text; false when none is given. One without width or height isn't written.
+    // The place of the window with the text; false when there is none. A window without width or height isn't
+    // written.
     bool getPopUpRect(float& left, float& top, float& right, float& bottom) const;
     void setPopUpRect(float left, float top, float right, float bottom);
     bool getPopUpOpen() const;
@@ -176,16 +177,17 @@ public:
         put(ATTACHED_FILE, orEmpty(text), code);
     }
 
-    // Takes the content from there when the annotation is written. 0; a path without a file throws 1005. The
-    // last part of a path becomes the name of the file, unless it has one. A file without any name is called
-    // "attachment".
+    // Names the file to attach; it is read when the annotation is written. Always returns 0. Throws 1005 for
+    // a path without a file. The last part of a path becomes the name of the file, unless it has one. A file
+    // without any name is called "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);
     int readAttachedFileW(const char16_t* path);
-    int readAttachedFile(std::istream& input);  // which must stay open until then
-    // Writes what the document holds. 0, also when that is nothing: then no file is made. 161 when the
-    // content is damaged or the output fails; an old file is then as it was.
+    int readAttachedFile(std::istream& input);  // the stream must stay open until then
+    // Writes the attached file that the document holds. Returns 0, also when the document holds none: then no
+    // file is made. Returns 161 when the content is damaged or the output fails; an old file is then as it
+    // was.
     [[nodiscard]] int writeAttachedFile(const std::string& path) const;
     [[nodiscard]] int writeAttachedFile(const char* path) const;
     [[nodiscard]] int writeAttachedFileW(const std::u16string& path) const;
@@ -194,7 +196,7 @@ public:
 
     // --- links
 
-    LINK_ANNOT_TYPE getLinkType() const;  // 0 also for what the others don't cover, such as scripts
+    LINK_ANNOT_TYPE getLinkType() const;  // 0 also for links of other kinds, such as scripts
     void setLinkType(LINK_ANNOT_TYPE type);
     LINK_HIGHLIGHT_MODE_TYPE getLinkHighlight() const;
     void setLinkHighlight(LINK_HIGHLIGHT_MODE_TYPE mode);

@@ -30,7 +30,7 @@ enum EDIT_ITEM_TYPE : std::int32_t {
     EDIT_DELETE_ANNOT = 303,
     EDIT_DELETE_ALL_ANNOTS = 304,
 };
-// Clockwise. Multiples of 90 are degrees.
+// Rotations, clockwise. Multiples of 90 count as degrees.
 enum PAGE_ROTATE_TYPE : std::int32_t {
     PAGE_ROTATE_NONE = 0,
     PAGE_ROTATE_QUARTER = 1,
@@ -39,7 +39,7 @@ enum PAGE_ROTATE_TYPE : std::int32_t {
 };
 enum VALUE_TYPE : std::int32_t {
     VALUE_ABSOLUTE = 0,
-    VALUE_RELATIVE = 1,  // on top of the present one
+    VALUE_RELATIVE = 1,  // added to the present value
 };
 
 // begin() and end() are valid until the next change.
@@ -81,7 +81,7 @@ public:
 
 class QMPLEXACP_EXPORT QmStreamObject : public QmCollection<qm_Pdffile> {
 public:
-    void push(std::istream& stream);  // which must stay open as long as the collection is used
+    void push(std::istream& stream);  // the stream must stay open as long as the collection is used
 };
 
 }  // namespace QMPlexaCP

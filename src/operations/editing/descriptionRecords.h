@@ -1,7 +1,7 @@
 #pragma once
 
-// What descriptions of bookmarks and annotations hold: the records of the libraries below. For the
-// library's own sources.
+// The records behind the descriptions of bookmarks and annotations, made of those of the libraries below. For
+// the library's own sources.
 
 #include <memory>
 #include <string>
@@ -21,14 +21,15 @@ struct qm_LinkInfo {
     using Text = QmLinkInfo::Text;
     using enum QmLinkInfo::Text;
 
-    // A text as it is stored: one of the two. Neither for what the description doesn't have.
+    // The place where a text is stored: `narrow` or `wide`. Both are null for a text that the description
+    // doesn't have.
     struct Place {
         enum Rule { AS_IT_IS, PDF_PATH, NAME_OF_PATH };
 
         std::string* narrow = nullptr;
         std::u16string* wide = nullptr;
         Rule rule = AS_IT_IS;
-        PdfCommon::OLFileSpecTD* file = nullptr;  // where the name has to be marked as given, with this bit
+        PdfCommon::OLFileSpecTD* file = nullptr;  // has `bit` in its mask when the name is given
         std::uint32_t bit = 0;
     };
     static Place nameIn(PdfCommon::OLFileSpecTD& file, FILE_SYSTEM_CODE_TYPE code, Place::Rule rule);
@@ -36,14 +37,15 @@ struct qm_LinkInfo {
     virtual ~qm_LinkInfo() = default;
     virtual Place find(Text which, FILE_SYSTEM_CODE_TYPE code);
     void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code);
-    // For a setter: the description now has a target of one of our kinds.
+    // The target for a setter to fill. If it was of a kind that we don't know, it becomes a place in this
+    // document.
     PdfCommon::LinkTarget& ownTarget();
-    // What is written: the file is the one of the present kind.
+    // The target as it is written, with the file that belongs to its kind.
     PdfCommon::LinkTarget written() const;
     void take(const PdfCommon::LinkTarget& read);
 
     PdfCommon::LinkTarget target;
-    PdfCommon::OLFileSpecTD fileToLaunch;  // that in `target` is the linked one
+    PdfCommon::OLFileSpecTD fileToLaunch;  // the file of a link to a PDF is in `target`
 
 protected:
     qm_LinkInfo();
@@ -54,21 +56,23 @@ struct qm_OutlineInfo : qm_LinkInfo {
     PdfCommon::OutlineTD toRecord() const;
     void take(const PdfCommon::OutlineTD& record);
 
-    PdfCommon::OutlineTD item;  // but for its target
+    PdfCommon::OutlineTD item;  // everything but the target
 };
 
 struct qm_AnnotInfo : qm_LinkInfo {
     qm_AnnotInfo();
 
     Place find(Text which, FILE_SYSTEM_CODE_TYPE code) override;
-    // Each false when there is no annotation of the four kinds. What was read replaces everything.
+    // False when there is no annotation of one of the four kinds. Reading replaces everything in the record.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
-    // The file gets the name that it has there, unless the caller says another one.
+    // Names the file to attach. It keeps the name that it has in the path, unless the caller gives another
+    // one.
     void attach(const CallerPath& path);
 
-    // The annotation that this stands for, if any: the open document's, and how another editor of the same
-    // file finds it. One without a number is the `position`-th on its page, from 1.
+    // The annotation that the description stands for, if any: `operation` leads to it in the open document,
+    // and by the other members another editor of the same file finds it. An annotation without an object
+    // number has only its `position` on the page, from 1.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;
@@ -80,10 +84,10 @@ struct qm_AnnotInfo : qm_LinkInfo {
     PdfCommon::TextAnnot note;
     PdfCommon::StampAnnot stamp;
     PdfCommon::AnnotFAttach file;
-    std::shared_ptr<InputDocument> content;  // to attach
-    std::string nameOfContent;               // that its path has given
+    std::shared_ptr<InputDocument> content;  // the file to attach
+    std::string nameOfContent;               // the name that its path has given
     PdfCommon::HighlightMode highlight = PdfCommon::HIGHLIGHT_NONE;
-    PdfCommon::LinkAnnot::Action otherAction;  // when the target is none of our kinds
+    PdfCommon::LinkAnnot::Action otherAction;  // for a target of a kind that we don't know
 
 private:
     void standFor(PDF_Base::CAnnotsOperation& annotation);

@@ -48,7 +48,8 @@ bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
     return true;
 }
 
-// Making an edit changes its description, but the list is to stay.
+// Makes an edit with a copy of its description: the edit changes the description, but the list must stay as
+// it is.
 template <typename Info>
 auto withCopy(bool (EditingContext::*edit)(int, const Info&), int number, const Info& info) {
     return [=](EditedDocument& to) { return (to.context.*edit)(number, Info(info)); };

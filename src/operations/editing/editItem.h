@@ -10,9 +10,9 @@ namespace QMPlexaCP {
 struct qm_EditItem;
 
 // A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So
-// page numbers are those that the edits before leave; indices stay with their bookmarks. The list belongs to
-// no document and never changes by being applied. An annotation that was read from a document is found again
-// in another copy of the same file.
+// each page number counts the pages that there are after the edits before it; indices stay with their
+// bookmarks. The list belongs to no document and never changes by being applied. An annotation that was read
+// from a document is found again in another copy of the same file.
 //
 // Pages count from 1. Places and sizes are as the reader sees the page, in points from its lower left corner.
 class QMPLEXACP_EXPORT QmEditItem {
@@ -24,25 +24,26 @@ public:
 
     qm_EditItem* getEditItem() const;  // for the other classes of this library
 
-    // These always give true.
+    // All members that record an edit return true.
 
-    // With all that is on the page.
+    // Scales the page with everything on it.
     bool changePageSize(int page, const QmPDFSize& size);
     bool rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type);
-    // In front of that page; behind all for the page count + 1. The size is that before turning.
+    // Inserts a page in front of the page with this number, or behind all pages for their number + 1. `size`
+    // is the size before turning.
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
-    // One line, from the upper left corner of the rectangle on, or turned clockwise with it. It isn't wrapped
-    // or cut off: see getStringWidth(). Characters that the font lacks are taken from other installed ones;
-    // "?" stands for what none has, and QmToolkit::getEditWarning() tells of it. The colour is that of the
-    // font; the other one isn't used.
+    // Writes one line of text, from the upper left corner of the rectangle on, or turned clockwise with it.
+    // The line isn't wrapped or cut off: see getStringWidth(). Characters that the font lacks are taken from
+    // other installed fonts; "?" stands for those that no font has, and QmToolkit::getEditWarning() tells of
+    // them. The text has the colour of the font.
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
                           PAGE_ROTATE_TYPE rotation, const std::u16string& text);
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
                           PAGE_ROTATE_TYPE rotation, const std::string& text);
     bool fillRect(int page, const QmPDFRect& place, const QmPDFColor& fill, const QmPDFColor& edge);
 
-    // As the members of QmToolkit.
+    // Like the members of QmToolkit that have these names.
     bool addOutline(int index, const QmOutlineInfo& info);
     bool addOutline(const QmOutlineInfo& info);
     bool modifyOutline(const QmOutlineInfo& info);
@@ -54,7 +55,7 @@ public:
     bool deleteAnnot(int page, const QmAnnotInfo& info);
     bool deleteAllAnnots(int page);
 
-    // In points; 0 for a font that can't be had.
+    // The width of a text in points; 0 when the font isn't available.
     float getStringWidth(const QmPDFFont& font, const std::u16string& text) const;
     float getStringWidth(const QmPDFFont& font, const std::string& text) const;
 

@@ -11,7 +11,7 @@
 
 namespace QMPlexaCP {
 
-// What edits are made on: two editors of one document.
+// The two editors of one document with which edits are made.
 struct EditedDocument {
     PDFPageEdit::CPDFPageEdit& pages;
     EditingContext& context;
@@ -19,12 +19,12 @@ struct EditedDocument {
 };
 
 struct qm_EditItem {
-    // False when the edit can't be made.
+    // Makes the edit; false when this isn't possible.
     using Edit = std::function<bool(EditedDocument&)>;
     std::vector<Edit> edits;
 };
 
-// Gives a warning, mostly empty.
+// Writes the edited document, and returns a warning, mostly empty.
 [[nodiscard]] std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
                                        const QmEditItem& edits, const QmFileInfo& settings);
 

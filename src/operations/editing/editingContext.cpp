@@ -170,7 +170,7 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
     return found && found->getAnnotsType() == record.foundType ? found : nullptr;
 }
 
-// Null when the annotation is gone, or isn't one of this page.
+// The annotation that a description stands for; null when it is gone, or isn't on this page.
 EditingContext::Operation EditingContext::operationOf(int page, const qm_AnnotInfo& record) {
     if (!hasPage(page)) {
         return nullptr;

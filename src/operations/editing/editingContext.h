@@ -23,15 +23,15 @@ public:
     using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;
 
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
-    // The document must outlive this. Annotations that were described by another editor of the same file are
-    // then found, too.
+    // Edits a document of the caller, which must live longer than this object. Annotations that were
+    // described by another editor of the same file are then found, too.
     void attach(PDF_Base::PDFDocument& document);
     void close();
 
     Editor& editor() const;
-    // The whole document anew.
+    // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // What the document lacks, mostly nothing; empty for one of the caller's.
+    // Tells what the document lacks; mostly empty, and always for a document of the caller.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);
@@ -62,18 +62,18 @@ private:
     Operation findByReference(int page, const qm_AnnotInfo& record);
     bool createAnnot(int page, qm_AnnotInfo& record);
 
-    // The annotations of a page when the first one was looked for.
+    // The annotations that a page had when one of them was looked for the first time.
     struct PageAnnotations {
         std::vector<Operation> inOrder;
         std::map<PDF_Base::IndirectObj, Operation> byReference;
     };
 
-    std::shared_ptr<InputDocument> source_;  // each reads from the one above
+    std::shared_ptr<InputDocument> source_;  // `document_` reads from it, and `editor_` from `document_`
     SharedDocument document_;
     std::unique_ptr<Editor> editor_;
     bool mayEdit_ = false;
     bool isAttached_ = false;
-    int position_ = 0;  // of the last annotation that was read
+    int position_ = 0;  // the position of the last annotation that was read
     std::map<const PDF_Base::PDFPage*, PageAnnotations> known_;
 };
 

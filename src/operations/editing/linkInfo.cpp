@@ -16,7 +16,8 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-// Where the name begins, and where the directory does, behind a drive such as "C:".
+// The places in a path where the directory begins, behind a drive such as "C:", and where the file's name
+// begins.
 struct PathParts {
     explicit PathParts(const std::u16string& path) {
         const bool hasDrive = path.size() > 1 && path[1] == u':' &&
@@ -41,7 +42,7 @@ std::u16string pdfPath(const std::u16string& path) {
     return result + path.substr(parts.name);
 }
 
-// One side of the four parameters of a place.
+// The same member of all four parameters of a place.
 template <typename Part>
 std::tuple<Part&, Part&, Part&, Part&> partsOf(LinkTarget& target, Part DestParameter::*part) {
     DestParameter(&all)[4] = target.destination.parameters;

@@ -17,8 +17,8 @@ enum LINK_DEST_TYPE : std::int32_t {
     DEST_TYPE_LAUNCH = 2,
     DEST_TYPE_WEB_PAGE = 3,
 };
-// How the page is fitted into the window, and the parameters that count: their places are those of the four
-// of each call.
+// How the page is fitted into the window. The comments tell what the four parameters of a call mean, from the
+// first one on; the others have no effect.
 enum OUTLINE_VIEW_TYPE : std::int32_t {
     VIEW_NONE = 0,  // leads nowhere
     VIEW_XYZ = 1,   // left, top, zoom
@@ -26,7 +26,7 @@ enum OUTLINE_VIEW_TYPE : std::int32_t {
     VIEW_FIT_H = 3,  // top
     VIEW_FIT_V = 4,  // left
     VIEW_FIT_R = 5,  // left, bottom, right, top
-    VIEW_FIT_B = 6,  // these as the ones without "B", for the bounding box of the contents
+    VIEW_FIT_B = 6,  // the kinds with "B" are like those without it, for the bounding box of the contents
     VIEW_FIT_BH = 7,
     VIEW_FIT_BV = 8,
 };
@@ -44,8 +44,8 @@ enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
     LINKED_NEW_WINDOW_YES = 2,
 };
 
-// Where a bookmark or a link leads: what their descriptions have in common. A description keeps what it was
-// told about each kind of target; the kind decides what is written.
+// The target of a bookmark or a link, which is what their descriptions have in common. A description keeps
+// what it was told about each kind of target; its present kind decides what is written.
 //
 // Names of files become PDF ones: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts are in the encoding of
 // the product's narrow texts; a null text counts as empty. Buffers take at most size - 1 characters and a
@@ -107,7 +107,7 @@ public:
     void setWebPageURIW(const std::u16string& text) { put(WEB_PAGE, text); }
     void setWebPageURIW(const char16_t* text) { put(WEB_PAGE, orEmpty(text)); }
 
-    LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // of another PDF and of files to launch
+    LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // for another PDF and for files to launch
     void setLinkedNewWindowType(LINKED_NEW_WINDOW_TYPE type);
 
     // How Windows is to start the file to launch. With buffers: nothing happens unless all three are there.

@@ -30,16 +30,16 @@ public:
     void setColor(float red, float green, float blue);
     int getFontType() const;  // 1 italic, 2 bold, 3 both
     void setFontType(int type);
-    bool getOutlineExpand() const;  // those below it are shown
+    bool getOutlineExpand() const;  // whether the bookmarks below it are shown
     void setOutlineExpand(bool expand);
 
-    // Indices stay with their bookmarks; 0 stands for the top level, and for a new one.
+    // Indices stay with their bookmarks; 0 stands for the top level, and for a new bookmark.
     int getParentIndex() const;
     void setParentIndex(int index);
     int getCurrentIndex() const;
     bool getHasChildren() const;
 
-    LINK_DEST_TYPE getDestType() const;  // 0 also for what the others don't cover, such as scripts
+    LINK_DEST_TYPE getDestType() const;  // 0 also for targets of other kinds, such as scripts
     void setDestType(LINK_DEST_TYPE type);
     // The place, in the coordinates of the page.
     OUTLINE_VIEW_TYPE getViewStyle() const { return viewStyle(); }
@@ -50,7 +50,7 @@ public:
     void setViewParam(float first, float second, float third, float fourth) {
         setViewParameters(first, second, third, fourth);
     }
-    // A parameter that is null leaves the viewer's present value.
+    // For a parameter that is null, the viewer keeps its present value.
     void getViewParamNullState(bool& first, bool& second, bool& third, bool& fourth) const {
         nullStates(first, second, third, fourth);
     }

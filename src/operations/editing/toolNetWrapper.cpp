@@ -18,14 +18,14 @@ public:
         : std::ostream(nullptr), target_(TrelCommon::LxUri::fromPath(path)) {
         file_ = path.empty() ? nullptr : target_.createOStream(target_.toString());
         if (file_ && file_->good()) {
-            rdbuf(file_->rdbuf());  // and a good state
+            rdbuf(file_->rdbuf());  // this also makes the state good
         }
     }
     ~OutputFile() override {
         if (file_) {
             flush();
             file_->setstate(rdstate());
-            // The caller has no way to hear of it: the file then is the old one.
+            // A failure can't be reported to the caller: the file then is the old one.
             static_cast<void>(target_.releaseOStream(file_));
         }
     }

@@ -9,8 +9,8 @@
 namespace QMPlexaCP {
 
 // Strings and file streams for callers that cannot make or free such objects themselves, to be passed to
-// QmToolkit. Each has to be given back to the function that deletes its kind. Narrow texts are in the narrow
-// encoding, but paths are UTF-8.
+// QmToolkit. Each object has to be given back to the function that deletes its kind. Narrow texts are in the
+// narrow encoding, but paths are UTF-8.
 class QMPLEXACP_EXPORT QmToolNetWrapper {
 public:
     QmToolNetWrapper();
@@ -25,7 +25,7 @@ public:
     std::u16string* newWstring(const char16_t* text);
     void deleteWstring(std::u16string* text);
 
-    // A stream that couldn't be opened is there, too, in a failed state.
+    // Never null: when the file can't be opened, the stream is in a failed state.
     std::istream* newIstream(const char* path);
     std::istream* newIstream(const char16_t* path);
     std::istream* newIstream(std::string path);

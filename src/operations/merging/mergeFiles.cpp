@@ -53,7 +53,7 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     }
     std::vector<SharedDocument> documents;
     for (const Input& input : inputs) {
-        PDF_Acroform::drawFields(input.document->document());  // what one form asks for would count for all
+        PDF_Acroform::drawFields(input.document->document());  // the request of one form would count for all
         documents.push_back(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;

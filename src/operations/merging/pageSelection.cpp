@@ -1,6 +1,6 @@
-// A merge takes pages in the order of the list, also repeatedly, and refuses what lies behind the last one.
-// The list of a watermark (editing/watermark/pageSelection.cpp) is a set that is cut at the end of the
-// document: two rules, two readers.
+// Reads the list of pages for a merge, which takes pages in the order of the list, also repeatedly, and
+// refuses numbers behind the last page. The list for a watermark follows another rule and has a reader of its
+// own (editing/watermark/pageSelection.cpp): it is a set that is cut at the end of the document.
 #include <charconv>
 #include <string_view>
 
@@ -34,7 +34,7 @@ int leadingNumber(std::string_view text) {
 
 std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
                                                    int pageCount) {
-    constexpr std::size_t mostPages = 1'000'000;  // a short text may ask for any number of them
+    constexpr std::size_t mostPages = 1'000'000;  // a short text may ask for any number of pages
 
     if (pages.empty() || pages == "0") {
         return {{input, 0}};

@@ -9,10 +9,10 @@ namespace QMPlexaCP {
 
 namespace {
 
-// Gives a warning, mostly empty.
+// Writes the document with other settings. Returns a warning, mostly empty.
 [[nodiscard]] std::string change(std::istream& input, const std::string& password, std::ostream& output,
                                  const QmFileInfo& settings, NeededPassword needed) {
-    // Bookmarks and named places are only copied.
+    // Bookmarks and named places aren't loaded, because they are only copied.
     const auto document =
         openDocument(input, password, needed, failures::settings, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
     saveDocument(document->document(), output, requestFor(settings), failures::rewriteSecurity);
@@ -31,7 +31,7 @@ auto changeWith(const QmFileInfo& settings, std::string& warning) {
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
-    // Another arrangement alone is no change.
+    // A document that is only arranged for the web isn't changed: any of its passwords will do.
     const bool isChange = !settings.getWebOptimize() || settings.getDocInfo() || settings.getEncryption();
     warning_ = change(input, usedPassword(password, length), output, settings,
                       isChange ? NeededPassword::OF_OWNER : NeededPassword::ANY);

@@ -24,7 +24,7 @@ enum PDF_VERSION_TYPE : std::int32_t {
     VERSION_1_6 = 7,
     VERSION_1_7 = 8,
 };
-// Of these, 0 always means that the document doesn't say.
+// In the next four enumerations, 0 means that the document doesn't say.
 enum PAGE_LAYOUT_TYPE : std::int32_t {
     PAGE_LAYOUT_NOT_GIVEN = 0,
     PAGE_LAYOUT_SINGLE_PAGE = 1,
@@ -68,9 +68,9 @@ enum STRING_TYPE : std::int32_t {
 };
 enum DATE_TYPE : std::int32_t { DATE_CREATION = 1, DATE_MODIFICATION = 2 };
 
-// What a document says about itself apart from its pages: information texts and dates, protection, and how a
-// viewer opens it. Operations that read a document fill one, those that write a document take one as the
-// settings of the output.
+// The settings of a document, which is everything apart from its pages: information texts and dates,
+// protection, and how a viewer opens it. Operations that read a document fill such an object, and operations
+// that write a document take one as the settings of the output.
 //
 // Narrow texts are in the encoding of the product's narrow texts; a null text counts as empty. Buffers take
 // at most size - 1 characters and a terminating zero. Values are kept as they are given.
@@ -99,27 +99,27 @@ public:
 
     // --- the output as a whole
 
-    PDF_VERSION_TYPE getPdfVersion() const;  // of the source when none of 1.0 to 1.7 is known
+    PDF_VERSION_TYPE getPdfVersion() const;  // VERSION_OF_SOURCE unless it is one of 1.0 to 1.7
     void setPdfVersion(PDF_VERSION_TYPE version);
     long getMaxPageNumber() const;
     // Whether a browser can show the first page before the rest has arrived.
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
-    // Whether the output gets the information above, or keeps its source's. A new object says yes to this and
-    // the next one, so the output has no title and no protection unless they are set.
+    // Whether the output gets the information above, or keeps its source's. In a new object, getDocInfo() and
+    // getEncryption() are true, so the output has no title and no protection unless they are set.
     bool getDocInfo() const;
     void setDocInfo(bool write);
-    bool getEncryption() const;  // whether it gets the protection below, or keeps its source's
+    bool getEncryption() const;  // whether the output gets the protection below, or keeps its source's
     void setEncryption(bool write);
 
     // --- protection. The output gets a password only when setHave...Password(true) says so, too. Passwords
-    // have up to 32 bytes, as texts printable ones.
+    // have up to 32 bytes; as texts they must be printable.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);
     bool getHaveOwnerPassword() const;
     void setHaveOwnerPassword(bool have);
-    bool getHaveOpenOwnerPassword() const;  // the owner's password opened the document
+    bool getHaveOpenOwnerPassword() const;  // whether the owner's password opened the document
     void setUserPassword(const std::string& password);
     void setUserPassword(const char* password);
     void setUserPasswordW(const std::u16string& password);
@@ -137,7 +137,7 @@ public:
     void setDocEdit(DOC_EDIT_TYPE edit);
     bool getCopyPermission() const;
     void setCopyPermission(bool allowed);
-    bool getAccessPermission() const;  // to extract text for accessibility
+    bool getAccessPermission() const;  // the right to extract text for accessibility
     void setAccessPermission(bool allowed);
 
     // --- how a viewer opens the document

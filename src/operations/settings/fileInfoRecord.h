@@ -1,6 +1,6 @@
 #pragma once
 
-// What the settings of a document hold; for the library's own sources.
+// The record behind the settings of a document; for the library's own sources.
 
 #include <array>
 #include <string>

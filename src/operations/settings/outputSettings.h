@@ -1,6 +1,6 @@
 #pragma once
 
-// How the settings of a caller reach an output; for the library's own sources.
+// Turns the settings of a caller into the request for an output; for the library's own sources.
 
 #include "operations/openDocument.h"
 #include "operations/settings/fileInfo.h"
@@ -8,11 +8,11 @@
 
 namespace QMPlexaCP {
 
-// What getFileInfo() tells of it.
+// Fills `info` with the settings of the document, as getFileInfo() does.
 void describe(const SharedDocument& document, QmFileInfo& info);
 
-// What the settings ask of an output, its arrangement for the web included. Settings that say nothing leave
-// what the document has.
+// The request for an output with these settings, including its arrangement for the web. Settings that aren't
+// given leave what the document has.
 PDF_Base::OutputRequest requestFor(const QmFileInfo& settings);
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output,

@@ -33,7 +33,7 @@ auto readAll(QmToolkit& toolkit, QmFileInfo& info) {
     };
 }
 
-// Hands on what the document has of a setting.
+// Passes a setting of the document on to `store`, when the document has it.
 template <typename Record, typename Store>
 void copySetting(const CPDFEncryptFile& source, bool (CPDFEncryptFile::*get)(Record&) const, QmFileInfo& info,
                  Store store) {
@@ -111,7 +111,7 @@ void describe(const SharedDocument& document, QmFileInfo& info) {
         fresh.haveOpenOwnerPassword =
             isOneOf(document->passwordState(), PdfCommon::PASSWORD_OWNER_NO_USER, PdfCommon::PASSWORD_OWNER);
         fresh.webOptimize = source.PDFIsLinearized();
-        // A later version than 1.7 is none that could be asked for.
+        // Versions after 1.7 count as unknown, because no output can have them.
         fresh.pdfVersion = static_cast<PDF_VERSION_TYPE>(PdfCommon::versionIn(summary.version));
         record = fresh;
         readSettings(source, info);

@@ -51,14 +51,15 @@ struct Permissions {
     bool canAccess = false;
 };
 
-// Every right has its bit. Many writers give the reserved bits other values than they should have.
+// Reads the bits of the single rights only, because many writers give the reserved bits other values than
+// they should have.
 Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     const auto has = [word](std::int32_t bits) { return (word & bits) == bits; };
     Permissions found;
     found.canCopy = has(0x10);
     if (isOldScheme) {
         found.print = has(4) ? PRINT_ALL : PRINT_NONE;
-        // It has no bits for filling in and assembling. Who may change contents may fill in.
+        // The old scheme has no bits for filling in and assembling. Who may change contents may fill in.
         found.edit = editTypeWithin((word & 0x28) | (has(8) ? 0x100 : 0));
         return found;
     }
@@ -68,7 +69,8 @@ Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     return found;
 }
 
-// What Shift_JIS writes with one byte: printable ASCII and half-width katakana.
+// Whether the text has only characters that Shift_JIS writes with one byte: printable ASCII and half-width
+// katakana.
 bool isPasswordText(const std::string& text) {
     return std::all_of(text.begin(), text.end(), [](char character) {
         const auto byte = static_cast<unsigned char>(character);
@@ -104,7 +106,7 @@ constexpr bool ViewPreference::*viewBits[] = {
 constexpr bool PdfCommon::DisplayPos::*displayFlags[] = {  // by OPEN_ACTION_TYPE, from 1
     &PdfCommon::DisplayPos::fit, &PdfCommon::DisplayPos::fitH, &PdfCommon::DisplayPos::fitV};
 
-// The settings count from 1, as 0 is "not given", the records from 0.
+// The settings count from 1, because 0 is "not given"; the records count from 0.
 template <typename Code, typename Setting>
 std::optional<Code> codeOf(Setting setting, int count) {
     return setting >= 1 && setting <= count ? std::optional(static_cast<Code>(setting - 1)) : std::nullopt;

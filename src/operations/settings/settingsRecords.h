@@ -1,6 +1,7 @@
 #pragma once
 
-// Between the settings value and the records of the libraries below; for the library's own sources.
+// Translates between the settings of callers and the records of the libraries below; for the library's own
+// sources.
 
 #include <algorithm>
 #include <optional>
@@ -22,13 +23,13 @@ void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& set
 
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
-// Throws 3001 and 3002 for a text that is no password, 5002 when user and owner would get the same.
+// Throws 3001 and 3002 for a text that is no password, 5002 when user and owner would get the same password.
 void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings);
 
 void filePermissionFlags(PdfCommon::DeniedRights& denied, const QmFileInfo& settings);
 void certPermissionFlags(PdfCommon::DeniedRights& denied, const QmCertInfo& recipient);
 
-// Nothing stands for a setting that isn't given.
+// An empty std::optional stands for a setting that isn't given.
 void viewPreferenceToFileInfo(QmFileInfo& settings, const PdfCommon::ViewPreference& preference);
 PdfCommon::ViewPreference fileInfoToViewPreference(const QmFileInfo& settings);
 void pageLayoutToFileInfo(QmFileInfo& settings, PdfCommon::PDFPageLayout layout);
@@ -38,7 +39,7 @@ std::optional<PdfCommon::PDFPageMode> fileInfoToPageMode(const QmFileInfo& setti
 void displayPosToFileInfo(QmFileInfo& settings, const PdfCommon::DisplayPos& position);
 PdfCommon::DisplayPos fileInfoToDisplayPos(const QmFileInfo& settings);
 void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri);
-// The text is that of the settings.
+// The text of the result belongs to the settings, and lives as long as they do.
 PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings);
 
 inline std::string usedPassword(const std::string& password, int length) {

@@ -53,7 +53,7 @@ public:
     void setSigReason(const std::string& text);
     void setSigReason(const char* text);
     void setPropBuild(const char* text);  // a PDF dictionary; null for none
-    std::string getSigName() const;       // of the signer
+    std::string getSigName() const;       // the name of the signer
     char* getSigName(char* buffer, int size) const;
     // Without a date (a negative year), signing takes the current time.
     QmDateInfo* getSigDate() const;
@@ -76,8 +76,8 @@ public:
     void getRect(int& page, float& x1, float& y1, float& x2, float& y2) const;
     void setRect(int page, float x1, float y1, float x2, float y2);
     int getPage() const;
-    void setPage(int page);  // takes the rectangle away
-    int getFlag() const;     // of the annotation
+    void setPage(int page);  // removes the rectangle
+    int getFlag() const;     // the flags of the annotation
     void setFlag(int flags);
     int getFieldFlag() const;
     void setFieldFlag(int flags);
@@ -145,16 +145,17 @@ public:
     bool getHasSigDict() const;  // the field is signed
     // Whether the signed bytes are unchanged. What was appended to the file afterwards is another question.
     [[nodiscard]] bool verifyDigsign() const;
-    bool canBeJudged() const;          // false for a kind that we don't know: not bad, either
+    bool canBeJudged() const;          // false for an unknown kind of signature, which may still be good
     bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
-    // The same for all fields that name the same signature; null for a field without one.
+    // Identifies the signature: equal for all fields that name the same signature, null for a field without
+    // one.
     const void* signatureIdentity() const;
     bool coversWholeInput() const;                                // nothing was appended
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     std::string getSignedDate() const;
-    char* getSignedDate(char* buffer, int size) const;           // these three give null when there is none
-    bool getSignedCertInfos(QmCertInfos& certificates) const;    // appends them, the signer's first
+    char* getSignedDate(char* buffer, int size) const;           // null when there is none, also below
+    bool getSignedCertInfos(QmCertInfos& certificates) const;    // appends all, the signer's first
     [[nodiscard]] bool getSignCert(std::ostream& output) const;  // the signer's in DER
 
     bool getHasTimeStamp() const;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a signature description holds; for the library's own sources.
+// The record behind a signature description; for the library's own sources.
 
 #include <array>
 #include <cstdint>
@@ -63,9 +63,10 @@ struct qm_DigsignInfo {
     DIGSIGN_PERMS_TYPE permission = PERMS_REQUEST_NO_CHANGES;
     bool permissionFlag = true;
 
-    // The field this stands for. Expires with the field, or when the toolkit opens another document.
+    // The field that the description stands for. Expires with the field, or when the toolkit opens another
+    // document.
     std::weak_ptr<PDF_Acroform::CSigField> field;
-    // Its copies are aliases, so every reading begins with a new record.
+    // Copies of a verifier share its contents, so every reading begins with a new record.
     PDF_DigSign::PDFDigSignVerify verifier;
 };
 

@@ -4,7 +4,7 @@
 
 namespace QMPlexaCP {
 
-// Where time stamps come from. Any other value: no time stamp.
+// The kinds of servers that give time stamps. With any other value there is no time stamp.
 enum DIGSIGN_TIMESTAMP_TYPE : std::int32_t {
     TIMESTAMP_NONE = 0,
     TIMESTAMP_RFC3161_SHA1 = 1,
@@ -13,8 +13,9 @@ enum DIGSIGN_TIMESTAMP_TYPE : std::int32_t {
     TIMESTAMP_AMANO = 11,
 };
 
-// What a certified document still permits. Two scales: reading a signature gives 1 to 3, a new one is asked
-// for with 0 to 2. Never pass the one on as the other.
+// The changes that a certified document still permits. There are two scales: reading a signature gives 1 to
+// 3, but for a new signature the permission is set as 0 to 2. Never pass a number of one scale on as one of
+// the other.
 enum DIGSIGN_PERMS_TYPE : std::int32_t {
     PERMS_REQUEST_NO_CHANGES = 0,
     PERMS_REQUEST_FILL_IN = 1,

@@ -11,7 +11,7 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-// Empty when the key is missing.
+// The text or name under a key; empty when the key is missing.
 std::string textIn(PDFAcroform& dictionary, const char* key) {
     PDF_Base::PDFObject* const value = dictionary.getContents(key);
     if (const auto* const name = PDF_Base::objectAs<PDF_Base::PDFName>(value)) {

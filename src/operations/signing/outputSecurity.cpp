@@ -19,7 +19,7 @@ PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVe
     if (!recipients) {
         PdfCommon::EncryptOptionTD option;
         fileInfoToEncryptOption(option, settings);
-        // What stands behind a zero nobody could type.
+        // Passwords end at the first zero, because nobody can type one.
         protection.userPassword = reinterpret_cast<const char*>(option.userPassword.bytes);
         protection.ownerPassword = reinterpret_cast<const char*>(option.ownerPassword.bytes);
         filePermissionFlags(protection.denied, settings);

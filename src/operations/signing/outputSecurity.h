@@ -10,8 +10,9 @@ namespace QMPlexaCP {
 class QmCertInfos;
 class QmFileInfo;
 
-// What the settings ask for, with passwords if `recipients` is null. The version of the source counts when
-// they name none. Throws 177 for a recipient whose certificate is missing or not valid now.
+// The protection that the settings ask for: with passwords if `recipients` is null, otherwise for these
+// certificates. The version of the source counts when the settings name none. Throws 177 for a recipient
+// whose certificate is missing or not valid now.
 PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
                                     const QmCertInfos* recipients);
 

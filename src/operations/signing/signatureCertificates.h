@@ -6,12 +6,13 @@
 
 namespace QMPlexaCP {
 
-// What a signature with CERTADD_CHAIN passes on: the signer's certificate and those of his authorities. Only
-// for the signer that the description has now; without this, signing finds them itself.
+// Sets the certificates that a signature with CERTADD_CHAIN passes on: that of the signer and those of his
+// authorities. They count only for the signer that the description has now. Without this call, signing looks
+// for them itself.
 QMPLEXACP_EXPORT void setSignerChain(QmDigsignInfo& signature, const QmCertInfos& chain);
 
-// The certificates of the time stamp in the last signature, its authority's first. Empty when there is none
-// by RFC 3161.
+// The certificates of the time stamp in the last signature, its authority's first. Empty when the signature
+// has no time stamp by RFC 3161.
 QMPLEXACP_EXPORT QmCertInfos timeStampCertificates(const QmToolkit& toolkit);
 
 }  // namespace QMPlexaCP

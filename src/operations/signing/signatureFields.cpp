@@ -75,7 +75,7 @@ int SigningContext::find(int number, QmDigsignInfo& info) {
     return field && readField(field, *info.getDigsignInfo()) ? wanted : 0;
 }
 
-// The name "DigSign" and a number, that of the second for a first field.
+// Makes a free name of "DigSign" and a number. The first number that is tried is the current time in seconds.
 bool SigningContext::chooseName(std::string& name) const {
     std::int64_t number = std::time(nullptr);
     for (int tries = 0; tries <= mostNames; ++tries, ++number) {

@@ -42,7 +42,7 @@ PL_ColorTD rgb(const QmPDFColor& color) {
     return {PDF_Base::COLOR_RGB, color.getColorR(), color.getColorG(), color.getColorB(), 0};
 }
 
-// The place of the field, and what is drawn there besides the texts.
+// Sets the place and the flags of the field, and what is drawn there besides texts and graphic.
 void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
     float x1, y1, x2, y2;
     info.rectangle.getRect(&x1, &y1, &x2, &y2);
@@ -111,7 +111,7 @@ std::string warningOf(const PDF_Acroform::AppearanceFlaws& flaws) {
     return text;
 }
 
-// Readers know signatures in PDF documents by these keys only.
+// Throws when readers wouldn't accept signatures by the signer's key in PDF documents.
 void checkKey(const QmCertInfo& signer) {
     const auto* const key = reinterpret_cast<const EVP_PKEY*>(signer.getCertInfo()->certificate.getPKey());
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_RSA;
@@ -134,8 +134,8 @@ void checkKey(const QmCertInfo& signer) {
 constexpr std::size_t largestSignature = 32000;
 constexpr int mostAttempts = 4;
 
-// Who signs: key and certificate, and the certificates that go with them. A signature that is made elsewhere
-// has neither here.
+// The signer: his key and certificate, and the certificates that go with them. For a signature that is made
+// elsewhere, key and certificate are missing.
 struct SigningContext::Signer {
     Signer(const qm_DigsignInfo& info, bool signsHere)
         : described(reinterpret_cast<const X509*>(info.certificate.getCertInfo()->certificate.getX509())) {
@@ -151,7 +151,7 @@ struct SigningContext::Signer {
         if (info.chain & CERTADD_CHAIN) {
             issuers = info.signerChain;
             if (issuers.empty() && QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
-                // A part of the chain would look like the whole.
+                // An incomplete chain would look like a complete one.
                 throw QmToolException(QM_ERROR_SIGNATURE, "The certificate of an authority is missing.");
             }
         }
@@ -160,7 +160,8 @@ struct SigningContext::Signer {
         }
     }
 
-    // With a time stamp, which may also be added later: then there is no second try with more room.
+    // The size of the signature with a time stamp. A signature without one gets room for it, too, because a
+    // time stamp may be added later, when no second try with more room is possible.
     std::size_t expectedSize(bool isStamped) const {
         constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500, laterStamp = 7800;
         constexpr std::size_t usualCertificate = 1000, usualValue = 256;
@@ -170,14 +171,15 @@ struct SigningContext::Signer {
         const EVP_PKEY* const publicKey = described ? X509_get0_pubkey(described) : nullptr;
         std::size_t size =
             frame + (publicKey ? static_cast<std::size_t>(EVP_PKEY_get_size(publicKey)) : usualValue);
-        size += sizeOf(described) * (certificate ? 1 : 3);  // others may add two issuers
+        size += sizeOf(described) * (certificate ? 1 : 3);  // other signers may add two issuers
         for (const CryptoHandle issuer : chain) {
             size += sizeOf(reinterpret_cast<const X509*>(issuer));
         }
         if (certificate) {
             return std::min(size + (isStamped ? stamp : laterStamp), largestSignature);
         }
-        // Those who sign elsewhere may count on the usual room: it stays where most stamps fit.
+        // Programs that sign elsewhere may count on the usual room: it is kept if most time stamps fit into
+        // it.
         const bool isUsualEnough = size + smallStamp <= PDF_Base::SignatureRoom().longestSignature();
         return std::min(size + (isUsualEnough ? smallStamp : stamp), largestSignature);
     }
@@ -185,14 +187,14 @@ struct SigningContext::Signer {
     const X509* described;  // may be null
     CryptoHandle key = 0;
     CryptoHandle certificate = 0;
-    QmCertInfos issuers;  // own what `chain` names
+    QmCertInfos issuers;  // keep the certificates in `chain` alive
     std::vector<CryptoHandle> chain;
 };
 
-// What became of the signature of a written document.
+// The result of signing a written document.
 struct SigningContext::Attempt {
     enum { SIGNED, TOO_LONG, NOT_VALID } outcome;
-    std::size_t size = 0;  // of a signature that is too long for its room
+    std::size_t size = 0;  // the size of a signature that is too long for its room
 };
 
 // An update cannot change the security of what it is appended to, and a signed document can only be updated.
@@ -216,7 +218,8 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
-// The source is kept as it is where that may be; `isAnew`: only if it must.
+// Writes the source as it is with an update behind it, where this is possible; with `isAnew`, only where
+// signatures require it.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                            bool isAnew) {
     FormEdit& document = form();
@@ -247,7 +250,8 @@ PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int numbe
     return shown->document().getPage(number);
 }
 
-// Before anything is changed: the document must not get a signature that shows nothing.
+// Opens the picture or page to show. This comes before all changes, because the document must not get a
+// signature that shows nothing.
 void SigningContext::setGraphic(CSigField& field, const qm_DigsignInfo& info) {
     if (info.graphic == GRAP_IMAGE) {
         field.setImage(info.imagePath.c_str());
@@ -321,7 +325,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (info.verifier.getHasSigned()) {
         throw QmToolException(QM_ERROR_DIGSIGN, "The field is signed already.");
     }
-    if (prepared && prepared != field) {  // its signature would stay empty for ever
+    if (prepared && prepared != field) {  // the signature of `prepared` would stay empty for ever
         throw QmToolException(
             QM_ERROR_DIGSIGN,
             "An open document takes one signature: open the output to sign the next field.");
@@ -335,7 +339,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    warning_ = warningOf(field->flaws());  // a picture on the page leaves its new field without a place
+    // The flaws that were found when the field was made. They matter when its picture was put onto the page
+    // itself, because the field then has no place any more.
+    warning_ = warningOf(field->flaws());
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
@@ -347,7 +353,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(room);
         write(output, settings, recipients, isAnew);
-        if (!output.flush()) {  // a full disk, before the signature is missed there
+        if (!output.flush()) {  // notices a full disk before the signature is looked for there
             throwError(QM_ERROR_WRITE);
         }
         const Attempt attempt = complete(output, *field, signer, timeStamp.get(), info.digestMethod);

@@ -16,8 +16,8 @@
 
 namespace QMPlexaCP {
 
-// What the signature operations of one toolkit share: the open document, what was found in it, and what the
-// outputs have done to it since. Without a document every operation but open() throws 179.
+// The state that the signature operations of one toolkit share: the open document, what was found in it, and
+// what the outputs have changed since. Without a document every operation but open() throws 179.
 class SigningContext {
 public:
     // --- signingInput.cpp. A failure leaves the context without a document.
@@ -26,7 +26,8 @@ public:
     const std::shared_ptr<PDF_Base::OpenedDocument>& document() const;
     DOC_EDIT_TYPE certificateEdit() const { return state_.certificateEdit; }
 
-    // --- signatureFields.cpp. The first two tell what the document had when it was opened.
+    // --- signatureFields.cpp. fieldCount() and hasUnreadableSignature() tell what the document had when it
+    // was opened.
 
     int fieldCount() const { return state_.fieldCount; }
     bool hasUnreadableSignature() const { return state_.hasUnreadableSignature; }
@@ -55,9 +56,10 @@ public:
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);
-    // What the document lacks, and what the page doesn't show of the last signature.
+    // Tells what the document lacks, and what the page doesn't show of the last signature.
     std::string warning() const;
-    const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }  // the same
+    // The certificates of the time stamp in the last signature.
+    const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }
     void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
 
@@ -66,10 +68,11 @@ private:
 
     struct State {
         std::unique_ptr<std::istream> source;
-        // By path. What a signature shows of them is copied when saving.
+        // The PDF files of which signatures show a page, by path. They stay open, because the pages are
+        // copied when saving.
         std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
-        std::unique_ptr<FormEdit> form;  // of the document
+        std::unique_ptr<FormEdit> form;  // the form of `document`
         // The fields that descriptions stand for. The form owns them; these only tell whether they live.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
@@ -78,13 +81,13 @@ private:
         DOC_EDIT_TYPE certificateEdit = EDIT_ALL;
 
         bool hasSignatureFields = false;
-        int fieldCount = 0;  // of signature fields
+        int fieldCount = 0;  // the number of signature fields
         bool isSigned = false;
         bool hasUnreadableSignature = false;
         bool hasUnfinishedSignature = false;              // one that is made elsewhere and wasn't embedded
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
-        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // has its signature dictionary
+        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // the field that has its signature dictionary
 
         bool isEncrypted() const { return isPasswordEncrypted || isCertificateEncrypted; }
         bool isCertified() const { return certifiedPermission != 0; }
@@ -92,7 +95,7 @@ private:
 
     bool hasDocument() const { return state_.form != nullptr; }
     FormEdit& form() const;
-    // This field or the next one of the walk that is for signatures; null at its end.
+    // This field, or the next signature field of the walk; null at the end of the walk.
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
     void openForm(const char* password, const QmCertInfo& certificate);
@@ -110,7 +113,7 @@ private:
                      const PDF_Base::TimeStamp* timeStamp, int digestMethod);
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
 
-    void warn(const std::string& text);  // unless it is empty
+    void warn(const std::string& text);  // an empty text adds nothing
 
     State state_;
     std::string warning_;
@@ -123,7 +126,7 @@ bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_Digsign
 // Whether the field has a signature, readable or not.
 bool isSignedField(const PDF_Acroform::CSigField& field);
 
-// The end of the signed bytes; -1 when the numbers are none of a file.
+// The end of the signed bytes; -1 when the numbers can't be those of a file.
 std::int64_t endOf(const std::array<std::int64_t, 4>& byteRange);
 
 }  // namespace QMPlexaCP

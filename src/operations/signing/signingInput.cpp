@@ -75,7 +75,7 @@ void SigningContext::scanFields() {
     std::multimap<std::int64_t, int> fieldsByEnd;
     constexpr std::size_t smallestRoom = 256;  // for a signature that is made elsewhere
     std::set<std::string> readContents;
-    std::set<const PDF_Base::PDFDictionary*> readSignatures;  // many fields may name the same
+    std::set<const PDF_Base::PDFDictionary*> readSignatures;  // many fields may name the same signature
     PDF_DigSign::PDFDigSignVerify signature;
     auto field = signatureFrom(state_.form->findFirstAcroform(0));
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {

@@ -26,8 +26,8 @@ public:
     // SHA-512, as its type says; the other services stamp the bytes themselves. False when there is no token.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
-    std::string getFailure() const;  // why, as an English sentence; may be empty
-    std::string getWarning() const;  // about the token, in the same way
+    std::string getFailure() const;  // why there is no token, as an English sentence; may be empty
+    std::string getWarning() const;  // a warning about the token, in the same form
 
     qm_TimeStamp* getTimeStamp() const;  // for the other classes of this library
 

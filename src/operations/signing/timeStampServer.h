@@ -23,20 +23,21 @@ struct qm_TimeStamp {
     std::string failure = {}, warning = {};  // of the last request
 };
 
-// What one kind of server needs, stamps and connects to.
+// Describes a kind of server: what it needs, what it stamps, and how to connect to it.
 struct TimeStampKind {
     DIGSIGN_TIMESTAMP_TYPE type;
     bool needsAddress = false, needsAccount = false;
     bool isForJapanese = false;    // refused for everybody else
-    std::size_t digestSize = 0;    // of what it stamps; 0: the bytes themselves
-    const char* filter = nullptr;  // of signatures with such a time stamp; null: that of others
+    std::size_t digestSize = 0;    // the size of the digest that it stamps; 0: it stamps the bytes themselves
+    const char* filter = nullptr;  // /Filter of signatures with such a time stamp; null: the usual one
     std::shared_ptr<const PDF_Base::TimeStamp> (*connect)(const qm_TimeStamp& server);
 };
 
-// Null for TIMESTAMP_NONE, and for a number that isn't known.
+// The description of a type; null for TIMESTAMP_NONE, and for a number that isn't known.
 QMPLEXACP_EXPORT const TimeStampKind* timeStampKind(int type);
 
-// Null when the server gives no time stamps: a type that isn't known, or no address.
+// The object that requests time stamps from the server. Null when the type of the server isn't known, or its
+// address is missing.
 std::shared_ptr<const PDF_Base::TimeStamp> connect(const qm_TimeStamp& server);
 
 }  // namespace QMPlexaCP

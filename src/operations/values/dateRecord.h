@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the dates of callers and those of the document libraries. For the library's own sources.
+// Translates between the dates of callers and those of the document libraries. For the library's own sources.
 
 #include "operations/values/dateInfo.h"
 #include "pdfcommon/date.h"

@@ -18,8 +18,8 @@ inline constexpr EditRights editRights[] = {
     {EDIT_FILL_IN, 0x100}, {EDIT_ASSEMBLE, 0x400},
 };
 
-// The most that one degree has of these rights, so that nobody may do more than they permit. Who may annotate
-// may always fill in forms, too.
+// The highest degree of editing that lies within these rights, so that nobody may do more than the rights
+// permit. Whoever may annotate may always fill in forms, too.
 constexpr DOC_EDIT_TYPE editTypeWithin(std::int32_t permissions) {
     permissions |= (permissions & 0x20) != 0 ? 0x100 : 0;
     for (const auto& [type, bits] : editRights) {

@@ -59,7 +59,7 @@ public:
     void getRect(QmPDFPoint& leftBottom, QmPDFPoint& rightTop) const;
     void getRectLeftBottom(QmPDFPoint& corner) const;
     void getRectRightTop(QmPDFPoint& corner) const;
-    // In spite of their names, these read one coordinate.
+    // In spite of their names, the next four functions read a coordinate.
     float setRectLeft() const;
     float setRectBottom() const;
     float setRectRight() const;
@@ -72,7 +72,7 @@ private:
     float right_ = 0;
 };
 
-// Components from 0 to 1.
+// A colour, with components from 0 to 1.
 class QMPLEXACP_EXPORT QmPDFColor {
 public:
     QmPDFColor();

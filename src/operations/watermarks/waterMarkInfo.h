@@ -14,7 +14,7 @@ struct qm_WaterMarkInfo;
 enum WATERMARK_BLOCK_TYPE : std::int32_t {
     WATERMARK_CENTRED = 0,
     WATERMARK_FITTED = 1,
-    WATERMARK_IN_RECTANGLE = 2,  // that of setImageRect()
+    WATERMARK_IN_RECTANGLE = 2,  // the rectangle of setImageRect()
     WATERMARK_STRETCHED = 3,
     WATERMARK_CENTRED_TOO = 4,
 };
@@ -25,7 +25,7 @@ enum WATERMARK_PAGE_TYPE : std::int32_t {
     WATERMARK_LAST_PAGE = 2,
     WATERMARK_ODD_PAGES = 3,
     WATERMARK_EVEN_PAGES = 4,
-    WATERMARK_LISTED_PAGES = 5,  // those of setOutputPageNo()
+    WATERMARK_LISTED_PAGES = 5,  // the pages of setOutputPageNo()
 };
 // A picture's format is told by its contents; any other value than these stands for a PDF file.
 enum WATERMARK_IMAGE_TYPE : std::int32_t {
@@ -38,7 +38,8 @@ enum WATERMARK_IMAGE_TYPE : std::int32_t {
     WATERMARK_BMP = 6,
 };
 
-// Where and how QmToolkit stamps a mark. At first it is centred on all pages, opaque, in its own size.
+// The place and the look of a mark that QmToolkit stamps. At first the mark is centred on all pages, opaque,
+// in its own size.
 class QMPLEXACP_EXPORT QmWaterMarkInfo {
 public:
     QmWaterMarkInfo();
@@ -53,7 +54,7 @@ public:
     void setOutputPageType(WATERMARK_PAGE_TYPE type);
     void setNotInFirstPage(bool isLeftOut);
     void setNotInLastPage(bool isLeftOut);
-    // "1,3-5"; "0" stands for all.
+    // The pages to mark, as in "1,3-5"; "0" stands for all pages.
     void setOutputPageNo(const std::string& pages);
     void setOutputPageNo(const char* pages);
     void setOutputPageNoW(const std::u16string& pages);
@@ -64,13 +65,14 @@ public:
     void setMargin(float left, float bottom, float right, float top);
     void setImageRect(const QmPDFRect& rectangle);
 
-    // Takes the place of black in black-and-white pictures without colours of their own.
+    // The colour that takes the place of black in black-and-white pictures without colours of their own.
     void setStencilMaskColor(const QmPDFColor& color);
     void setTiling(bool isTiled);
     void setTilingPatternSize(float width, float height);
     void setScale(int percent);
     void setTransparence(float opacity);  // 1 is opaque
-    // On the screen, and on paper. Viewers that can't tell the two apart show a mark that either wants.
+    // Whether the mark is seen on the screen, and on paper. Viewers that can't tell the two apart show the
+    // mark when one of them is asked for.
     void setViewWaterMark(bool isViewed);
     void setPrintWaterMark(bool isPrinted);
     // A text that an application leaves in the mark, under its name and a key.

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a QmWaterMarkInfo holds; for the library's own sources.
+// The record behind a QmWaterMarkInfo; for the library's own sources.
 
 #include <functional>
 #include <string>
@@ -37,14 +37,15 @@ struct qm_WaterMarkInfo {
     std::string applicationText;
 };
 
-// What is stamped: a picture, or a page of a PDF file with this password.
+// The mark to stamp: a picture, or a page of a PDF file with this password.
 struct Mark {
     WATERMARK_IMAGE_TYPE type;
     std::function<InputDocument()> open;
     std::string password;
 };
 
-// Opens the mark only when the document may be marked. Gives a warning, mostly empty.
+// Stamps a mark on a document. Opens the mark only when the document may be marked. Returns a warning, mostly
+// empty.
 [[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
                                         std::ostream& output, const QmWaterMarkInfo& info,
                                         const QmFileInfo& settings);
