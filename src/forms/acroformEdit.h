@@ -58,7 +58,7 @@ public:
     bool findTcontents(const PDF_Base::PDFString& name) const;
     CSigField* findSignature(const icu::UnicodeString& name);
 
-    // Null when there is no such page.
+    // Adds a field to a page; null when there is no such page.
     CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
     // Deletes the field and its object. False, with nothing changed, for a field that is on no page. `page`
     // has no effect.
@@ -96,7 +96,7 @@ private:
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
     std::vector<PDF_Base::PDFAcroform*> walk_;         // left for findNextAcroform(), in reverse order
-    std::optional<PdfCommon::Protection> protection_;  // for the next outputs
+    std::optional<PdfCommon::Protection> protection_;  // the one for the next outputs
 };
 
 }  // namespace PDF_Acroform

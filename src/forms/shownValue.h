@@ -26,7 +26,7 @@ struct ShownValue {
 
     Kind kind = LINE;
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
-    std::vector<bool> isChosen;             // of each row, or of the button
+    std::vector<bool> isChosen;             // for each row, or for the button
     std::size_t firstRow = 0;               // the first row that is seen; those above are scrolled away
     std::size_t cells = 0;                  // the cells of a comb, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
@@ -48,7 +48,8 @@ class ValueReader {
 public:
     explicit ValueReader(PDF_Base::PDFDocument& document);
 
-    // Nothing when the values of the document are longer than any that people fill in.
+    // The value that a widget shows; nothing when the values of the document are longer than any that people
+    // fill in.
     std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
 
 private:

@@ -37,7 +37,7 @@ struct Piece {
 
 struct Paragraph {
     UnicodeString text;
-    std::vector<int> widths;  // of each unit; 0 for the second half of a character
+    std::vector<int> widths;  // the width of each unit; 0 for the second half of a character
     std::vector<Piece> pieces;
     UBiDiLevel direction = 0;
 };

@@ -18,11 +18,12 @@ using PDF_Base::TextFonts;
 struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
-    bool isTall = false;  // has more than the letters of English
+    bool isTall = false;  // the text has more than the letters of English
     bool isCut = false;   // doesn't fit
 
     float height() const;
-    // From the top of the block to the first base line, in units of the font size like the numbers below.
+    // The distance from the top of the block to the first base line, in units of the font size like the
+    // numbers below.
     float ascent() const { return isTall ? 0.9F : 0.76F; }
 
     static constexpr float lineDistance = 1.18F;

@@ -31,7 +31,7 @@ struct Box {
 
 // The background and border of a widget, behind and around its contents.
 struct WidgetFrame {
-    float width = 0, height = 0;  // of the widget on its page
+    float width = 0, height = 0;  // the size of the widget on its page
     int rotation = 0;             // counter-clockwise; anything but quarter turns counts as none
 
     PDF_Base::PL_ColorTD background;  // COLOR_NONE or RGB, like all colours here

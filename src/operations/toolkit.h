@@ -358,9 +358,9 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     std::string getEditWarning() const;  // the same as getWarning()
 
-    // What the user should know about the last document that this toolkit wrote, in English sentences; mostly
-    // empty. It tells that an input was cut off or damaged and has lost something, which edits of a list
-    // wrote texts with characters that no installed font has, and what getSignatureWarning() tells.
+    // A warning for the user about the last document that this toolkit wrote, in English sentences; mostly
+    // empty. The warning tells that an input was cut off or damaged and has lost something, which edits of a
+    // list wrote texts with characters that no installed font has, and what getSignatureWarning() tells.
     std::string getWarning() const;
 
 private:

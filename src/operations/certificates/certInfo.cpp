@@ -35,7 +35,7 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
     QmCertNames names;
     if ((certificate.*get)(types, values) && types.size() == values.size()) {
         for (std::size_t index = 0; index < types.size(); ++index) {
-            std::ranges::replace(values[index], '\0', ' ');  // where a C string would end
+            std::ranges::replace(values[index], '\0', ' ');  // a C string would end there
             const auto text = quillmark::textOfPlainAsn1(values[index]);
             names.getCertNames()->attributes.emplace_back(
                 types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()));

@@ -18,10 +18,10 @@ namespace {
 
 constexpr std::size_t mostDashes = 256;
 
-// By LINK_HIGHLIGHT_MODE_TYPE.
+// The modes of highlighting, by LINK_HIGHLIGHT_MODE_TYPE.
 constexpr PdfCommon::HighlightMode highlights[] = {PdfCommon::HIGHLIGHT_NONE, PdfCommon::HIGHLIGHT_INVERT,
                                                    PdfCommon::HIGHLIGHT_OUTLINE, PdfCommon::HIGHLIGHT_PUSH};
-// By ANNOT_TYPE.
+// The types of annotations, by ANNOT_TYPE.
 constexpr PdfCommon::AnnotsType types[] = {PdfCommon::ANNOT_OTHER, PdfCommon::ANNOT_LINK,
                                            PdfCommon::ANNOT_TEXT, PdfCommon::ANNOT_STAMP,
                                            PdfCommon::ANNOT_FILE_ATTACHMENT};

@@ -153,7 +153,7 @@ public:
 
     // --- the attached file
 
-    // Only the last part of a path is kept.
+    // The name of the attached file. Only the last part of a path is kept.
     std::string getAttachedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(ATTACHED_FILE, code); }
     std::u16string getAttachedFileNameW(FILE_SYSTEM_CODE_TYPE code) const {
         return wide(ATTACHED_FILE, code);

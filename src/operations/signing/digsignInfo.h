@@ -127,7 +127,8 @@ public:
 
     // --- how to sign
 
-    // True when the signature certifies the document; see DIGSIGN_PERMS_TYPE for the two scales.
+    // Whether the signature certifies the document, and what it then permits; see DIGSIGN_PERMS_TYPE for the
+    // two scales.
     bool getPermission(DIGSIGN_PERMS_TYPE& permission, bool& flag) const;
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;

@@ -20,7 +20,7 @@ struct qm_TimeStamp {
     std::string url;
     std::string userId;
     std::string password;
-    std::string failure = {}, warning = {};  // of the last request
+    std::string failure = {}, warning = {};  // those of the last request
 };
 
 // Describes a kind of server: what it needs, what it stamps, and how to connect to it.

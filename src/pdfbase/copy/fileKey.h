@@ -14,7 +14,7 @@ struct PDFCORE_EXPORT CFileKey {
     std::array<char, 4096> fileId{};  // both strings of /ID, then zeros
     int fileLength = 0;               // 0 for a document without a source
     int filePages = 0;
-    int infoHash = 0;  // of title, author, creator, both dates and producer
+    int infoHash = 0;  // made of title, author, creator, both dates and producer
 
     bool operator==(const CFileKey&) const = default;
 };

@@ -69,10 +69,10 @@ private:
     PDFDocImpl& target_;
     const SavePlan& plan_;
     PDFDocImpl* current_;                  // the document of references that name none
-    std::map<CopyKey, unsigned> numbers_;  // of everything in `copies_`
+    std::map<CopyKey, unsigned> numbers_;  // the numbers of everything in `copies_`
     std::map<const PDFObject*, CopyKey> firstKeys_;
     std::vector<Copy> copies_;
-    std::map<unsigned, std::size_t> places_;  // in `copies_`, by number
+    std::map<unsigned, std::size_t> places_;  // the places in `copies_`, by number
     std::vector<Step> steps_;
     std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
     std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;

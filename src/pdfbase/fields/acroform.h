@@ -24,7 +24,7 @@ enum PL_AcroFormType : std::int32_t {
     FIELD_SIGNATURE = 7,
 };
 
-// What a widget looks like while the mouse button is down on it.
+// The look of a widget while the mouse button is down on it.
 enum PL_HighlightMode : std::int32_t {
     HIGHLIGHT_INVERT = 0,
     HIGHLIGHT_NONE = 1,
@@ -111,7 +111,7 @@ public:
     void getBS(PDFDictionary*& dictionary) const;
     void getAction(PDFDictionary*& action) const;
     void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
-    void getV(PDFDictionary*& value) const;  // of a signature field: the document then counts as signed
+    void getV(PDFDictionary*& value) const;  // a signature makes the document count as signed
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);

@@ -11,8 +11,8 @@ namespace PDF_Base {
 
 // One array of the tree of form fields: /Fields of the form or /Kids of a field.
 struct FieldLevel {
-    PDFSmartPtr<PDFIndirect> reference;  // to the holder
-    PDFSmartPtr<PDFDictionary> holder;   // of the array; null for /Fields
+    PDFSmartPtr<PDFIndirect> reference;  // the reference to `holder`
+    PDFSmartPtr<PDFDictionary> holder;   // the field that has the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
     PDFAcroform::KidsContent content = {};  // what the fields take over; only `enter` fills it, if needed
     std::size_t next = 0;
