@@ -56,7 +56,7 @@ std::string_view pictureName(const PictureKind& kind, std::string_view name) {
     return {};
 }
 
-// Without its slash; empty when there is none.
+// The name of the annotation's picture, without its slash; empty when there is none.
 std::string storedName(const PDFAnnotation& annotation) {
     const char* const name = annotation.getName();
     return name && *name == '/' ? name + 1 : std::string();
@@ -90,12 +90,12 @@ void removeEntriesOfKind(PDFDictionary& dictionary) {
     }
 }
 
-// Those that a page lists for editing.
+// Whether a page lists annotations of this type for editing.
 bool isListedKind(AnnotsType type) {
     return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_LINK || type == ANNOT_FILE_ATTACHMENT;
 }
 
-// Only for an annotation that is there.
+// Stores what `give` returns. False, with nothing stored, when there is no annotation.
 template <class Value, class Give>
 bool assignIf(const PDFAnnotation* annotation, Value& value, Give give) {
     if (annotation) {
@@ -104,7 +104,7 @@ bool assignIf(const PDFAnnotation* annotation, Value& value, Give give) {
     return annotation != nullptr;
 }
 
-// Library faults end here.
+// Turns exceptions into false, except those for missing memory.
 template <class Work>
 bool succeeds(Work work) {
     try {
@@ -119,29 +119,29 @@ bool succeeds(Work work) {
 }  // namespace
 
 struct CAnnotsOperation::State {
-    std::optional<PDFAnnotation> annotation;  // none: gone
+    std::optional<PDFAnnotation> annotation;  // empty for a handle of no annotation
     PDFSmartPtr<PDFIndirect> reference;
     PDFSmartPtr<PDFPage> page;
-    bool isNew = false;  // in no page yet
+    bool isNew = false;  // the annotation is on no page yet
 
     std::optional<AnnotBaseData> base;
     std::optional<MarkUpAnnot> markUp;
-    std::string path;  // that the caller named for the file
+    std::string path;  // the path that the caller gave for the attached file
 
-    // Whoever deletes an annotation empties its dictionary.
+    // Deleting an annotation empties its dictionary; that is how a deleted one is recognised.
     bool isAlive() const {
         return annotation && (isNew || annotation->getAnnotDictionary()->size() > 0) && annotation->getDoc();
     }
     PageGeometry geometry() const { return PageGeometry(page.get()); }
 
-    // What the annotation is to become, and what it is.
+    // What the annotation is now (`baseBefore`, `markUpBefore`), and what it is to become.
     struct Situation {
         PageGeometry geometry;
         bool becomesNew;  // new, or of another kind
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
 
-        // How a picture that the reader sees upright stands on the page.
+        // By how many degrees a picture is turned on the page when the reader sees it upright.
         int uprightTurn(const AnnotBaseData& data) const {
             const bool isTurning = placementOf(data.type, data.flags) == PageGeometry::TURNING;
             return isTurning ? geometry.rotation() : 0;
@@ -186,7 +186,7 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     if (isNew) {
         if (isListedKind(now.base.type)) {
             auto* const listed = new PDFAnnotation(annotation->getAnnotDictionary(), annotation->getDoc());
-            page->insertAnnotation(*listed);  // which then owns it
+            page->insertAnnotation(*listed);  // the page owns `listed` from now on
             reference = listed->getIndirect();
         } else {
             reference = annotation->getDoc()->addObject(annotation->getAnnotDictionary().get());
@@ -202,8 +202,8 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     return true;
 }
 
-// For a record of these types: the one that the caller asked for counts, or that is there. A single type is
-// always meant.
+// Writes a record that belongs to these types. When there are several, the annotation gets the type of the
+// base data that was set, or else keeps its own; false when neither is among them.
 bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
                                          const std::function<void()>& writeKind) {
     if (!isAlive()) {
@@ -231,7 +231,8 @@ bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types
            });
 }
 
-// A picture changes with its name, colour and opacity. One that isn't ours stays, whatever else changes.
+// Writes an annotation with a picture, which is drawn anew when its name, colour or opacity changes. A
+// picture whose name we don't know stays until another name is asked for.
 bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::string& wantedName,
                                             const std::function<void()>& writeKind) {
     const Situation now = situationFor(kind.type);
@@ -242,7 +243,7 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
     }
     const bool isStamp = kind.type == ANNOT_STAMP;
     const std::optional<int> turnBefore = now.becomesNew ? std::nullopt : turnOfPicture(*annotation);
-    // As the reader sees it: a new picture is upright, one that is there keeps its direction.
+    // The turn that the reader sees: a new picture stands upright, an existing one keeps its direction.
     const int seenTurn = turnBefore ? *turnBefore - now.uprightTurn(now.baseBefore) : 0;
     const int turn = seenTurn + now.uprightTurn(now.base);
 
@@ -305,7 +306,7 @@ void CAnnotsOperation::forget() {
     *state_ = State();
 }
 
-// --- what all have
+// --- the records that all kinds share
 
 bool CAnnotsOperation::setBaseData(const AnnotBaseData& data) {
     return assignIf(getAnnot(), state_->base, [&] { return data; });

@@ -9,22 +9,23 @@ namespace PDF_Base {
 
 class PDFPage;
 
-// One annotation of a page, with typed records. setBaseData() and setMarkUpData() only remember what they are
-// given; the set call of a kind then writes everything or nothing. What differs from the annotation is
-// changed, so a record that was read can be written back without any effect, and entries of other programs
-// stay. Without remembered records these entries stay as they are.
+// A handle of one annotation of a page, which reads and writes it as typed records. setBaseData() and
+// setMarkUpData() only remember their records; the set call of a kind, such as setTextData(), then writes
+// everything or nothing. It changes only entries that differ from the records: writing back what was read has
+// no effect, and entries of other programs stay. The entries of a record that wasn't set stay as they are.
 //
-// Copies are handles of the same annotation. When it has been deleted, or its document was closed by the
-// editor that made the handle, everything answers false. A document that belongs to the caller must outlive
+// Copies are handles of the same annotation. When the annotation has been deleted, or its document was closed
+// by the editor that made the handle, every call fails. A document that belongs to the caller must outlive
 // its handles.
 class PDFANNOT_EXPORT CAnnotsOperation : public std::enable_shared_from_this<CAnnotsOperation> {
 public:
-    CAnnotsOperation();  // of no annotation
-    // For an annotation of the document's page with this number (from 1). An empty one, not yet in any page,
-    // joins the page with the first set call that succeeds.
+    CAnnotsOperation();  // a handle of no annotation
+    // Makes a handle of an annotation on the page with this number (from 1). An empty annotation isn't on the
+    // page yet: it is added when the first set call of a kind succeeds.
     CAnnotsOperation(PDFAnnotation* annotation, int page);
 
-    // Null when there is none. Its getIndirect() is null as long as it isn't an object of its own.
+    // The annotation, or null when there is none. Its getIndirect() is null as long as the annotation isn't
+    // an object of its own.
     PDFAnnotation* getAnnot() const;
     AnnotsType getAnnotsType() const;  // ANNOT_OTHER when there is none
     PDFPage* getPage() const;
@@ -35,12 +36,14 @@ public:
     bool setMarkUpData(const MarkUpAnnot& data);
     bool getMarkUpData(MarkUpAnnot& data) const;
 
-    // These write the record. An annotation of another kind becomes one of the record's kind.
+    // The set calls of the kinds write their record. An annotation of another kind becomes one of the
+    // record's kind.
     [[nodiscard]] bool setTextData(const TextAnnot& data);
     [[nodiscard]] bool setStampData(const StampAnnot& data);
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);
-    // The second stream is a new file. The first one, which reading gives, counts only when there is no file
-    // yet. False when a stream has fewer bytes than announced.
+    // Writes the record of an attached file. `contentStream2` is a new file. `contentStream`, which
+    // getFAttachData() fills, counts only when the annotation has no file yet. False when a stream has fewer
+    // bytes than announced.
     [[nodiscard]] bool setFAttachData(const AnnotFAttach& data);
 
     bool getTextData(TextAnnot& data) const;
@@ -49,7 +52,8 @@ public:
     // False when there is no file specification. A file that is missing or damaged has no content stream.
     bool getFAttachData(AnnotFAttach& data) const;
 
-    // The same for markings and figures. Those that share a record take the type of the base data.
+    // The calls for markings and figures work in the same way. Where several types share a record, such as
+    // squares and circles, the type in the base data decides.
     [[nodiscard]] bool setTextMarkUpData(const TextMarkUpAnnot& data);
     bool getTextMarkUpData(TextMarkUpAnnot& data) const;
     [[nodiscard]] bool setInkData(const InkAnnot& data);

@@ -18,7 +18,7 @@ namespace PDF_Base {
 
 namespace {
 
-// The forms around a drawing are larger than it by this, so that nothing of its edge is cut off.
+// By how much the forms around a drawing are larger, so that nothing of its edge is cut off.
 constexpr double iconEdge = 0.000152588;
 constexpr double stampEdge = 0.00015;
 
@@ -26,7 +26,7 @@ bool isFraction(float value) {
     return value >= 0 && value <= 1;
 }
 
-// Whatever the locale says.
+// The number with a decimal point, whatever the locale says.
 std::string decimals(double value) {
     std::array<char, 64> text;
     const auto end =
@@ -51,7 +51,7 @@ std::vector<std::uint8_t> packed(std::string_view content) {
     return std::move(*bytes);
 }
 
-// Gives the text of a reference to the new object.
+// Adds objects to the document, and gives the text of a reference to each.
 class ObjectMaker {
 public:
     explicit ObjectMaker(PDFDocument& document) : document_(document) {}
@@ -88,7 +88,7 @@ std::string opacityState(float opacity) {
     return "/ExtGState<</R0<</Type/ExtGState/AIS false/ca " + value + "/CA " + value + ">>>>";
 }
 
-// Only the first blue for filling and the first for lines take the colour.
+// The drawing in another colour, which replaces only the first blue for filling and the first for lines.
 std::string recoloured(std::string_view drawing, const std::array<float, 3>& color) {
     std::string text(drawing);
     const std::string wanted = decimals(color[0]) + " " + decimals(color[1]) + " " + decimals(color[2]) + " ";
@@ -100,7 +100,8 @@ std::string recoloured(std::string_view drawing, const std::array<float, 3>& col
     return text;
 }
 
-// The resources of the figures that show letters. The letters are drawn, so nothing uses the font.
+// The fonts that the resources of icons with letters name. The letters are drawn as lines, so nothing uses
+// the fonts.
 std::string fontResources(ObjectMaker& objects, std::string_view name) {
     const bool isBold = name == "Help";
     if (!isBold && name != "NewParagraph" && name != "Paragraph") {

@@ -11,8 +11,9 @@
 
 namespace PDF_Base {
 
+// The colour and opacity of a picture. Numbers outside 0 to 1 count as not given.
 struct Look {
-    std::optional<std::array<float, 3>> color;  // what is not given, or outside 0 to 1, doesn't count
+    std::optional<std::array<float, 3>> color;
     std::optional<float> opacity;
 
     bool operator==(const Look&) const = default;
@@ -27,7 +28,7 @@ PictureSize iconSize(std::string_view name);
 inline constexpr PictureSize stampSize = {199, 52};
 
 PDFSmartPtr<PDFDictionary> iconAppearance(PDFDocument& document, std::string_view name, const Look& look);
-// In the document's language for annotations. Stamps keep their own colours.
+// The picture of a stamp, in the document's language for annotations. Stamps keep their own colours.
 PDFSmartPtr<PDFDictionary> stampAppearance(PDFDocument& document, std::string_view name, const Look& look);
 
 }  // namespace PDF_Base

@@ -34,7 +34,7 @@ std::string subtypeOf(PDFStream* stream, PDFDocument* document) {
     return stream ? nameOf(stream->getParam(), "/Subtype", document).value_or(std::string()) : std::string();
 }
 
-// What follows the last slash, as a name. What is escaped already stays so.
+// What follows the last slash of the subtype, as a name. Escaped characters, such as "#2F", stay as they are.
 std::string subtypeName(const std::string& subtype) {
     std::string name = "/";
     const std::string last = subtype.substr(subtype.rfind('/') + 1);
@@ -46,7 +46,8 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
-// Null when the source ends before its announced length, or fails.
+// A compressed stream with the content of the source; null when the source ends before its announced length,
+// or fails.
 PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
     source.clear();
     source.seekg(0);
@@ -74,14 +75,14 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     return PDFSmartPtr<PDFObject>(stream.get());
 }
 
-// Paths are UTF-8, names are not always.
+// The path in the encoding of file names: paths are always UTF-8, names aren't.
 std::string nameOfPath(const std::string& path) {
     const auto text = quillmark::decodeText(path, "UTF-8", quillmark::Unmappable::refuse);
     return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;
 }
 
-// Without any name that is selected, the first that there is names the file; without any at all it keeps its
-// own.
+// The names that the file gets. When the mask selects no name, the file gets `fileName`, or else the path;
+// when both are empty, it keeps its names.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
                          ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||
@@ -137,7 +138,7 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
 
 FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted) {
     const bool hasFile = embeddedStream(specificationOf(annotation), annotation.getDoc()) != nullptr;
-    std::istream* source = wanted.contentStream2.get();  // also of an empty file
+    std::istream* source = wanted.contentStream2.get();  // counts even when it is empty
     std::int64_t length = wanted.contentLength2;
     if (!source && !hasFile) {
         source = wanted.contentStream.get();
@@ -159,7 +160,7 @@ void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, co
     if (specification) {
         readFileNames(specification.get(), &document, before);
     } else {
-        // One that was only a name becomes a dictionary with that name.
+        // A specification that is only a string is replaced by a dictionary.
         specification = makeObject<PDFDictionary>("/Filespec");
         annotation.setValue("/FS", document.addObject(specification.get()).get(), true);
     }

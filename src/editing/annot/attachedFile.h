@@ -7,14 +7,14 @@
 
 namespace PDF_Base {
 
-// False when there is no file specification. The content is missing when there is none, or when it can't be
-// decoded completely.
+// Reads the names and the content of the file. False when there is no file specification. `file` gets no
+// content stream when the content is missing or can't be decoded completely.
 bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file);
 
-// What is to become of the file, found out before anything changes.
+// The change of the file that a record asks for. prepareFile() makes it before anything is written.
 struct FileChange {
-    bool isPossible = true;           // false: the source didn't deliver what it announced
-    PDFSmartPtr<PDFObject> embedded;  // the new stream; null keeps what is there
+    bool isPossible = true;           // false when the new file can't be read or compressed
+    PDFSmartPtr<PDFObject> embedded;  // the new stream; null keeps the present one
 };
 FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted);
 

@@ -33,7 +33,8 @@ std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
     }
 }
 
-// The picture gives its proportions, the upper left corner stays.
+// The rectangle with the height that the picture's proportions demand. Its upper left corner and its width
+// stay.
 RectangleAnnot withProportions(RectangleAnnot rectangle, const BaseChange& change) {
     if (change.pictureWidth <= 0 || change.pictureHeight <= 0) {
         return rectangle;
@@ -69,7 +70,7 @@ bool isGiven(const AnnotBaseData& data, std::uint32_t bit) {
     return (data.mask & bit) != 0;
 }
 
-// A border that isn't given has no style either.
+// Clears style, width and dashes when the mask says that no border is given.
 AnnotBaseData withPlainBorder(AnnotBaseData data) {
     if (!isGiven(data, AnnotBaseData::BORDER_DICTIONARY | AnnotBaseData::BORDER_ARRAY)) {
         data.borderStyle = BORDER_STYLE_NONE;
@@ -149,7 +150,7 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
     }
     if (wanted.contents != before.contents) {
         annotation.setContents(wanted.contents);
-        dictionary.remove("/RC");  // the same text with its fonts
+        dictionary.remove("/RC");  // the old text with its fonts
     }
 }
 

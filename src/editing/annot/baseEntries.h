@@ -3,21 +3,21 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// The entries that every annotation has. Both sides see the same record, so a change is the difference
-// between what is wanted and what reading gives now; equal groups of fields leave their entries alone.
+// The entries that every annotation has. Writing compares the wanted record with the one that reading gives
+// now, and changes only the entries whose fields differ.
 
 namespace PDF_Base {
 
-// /Rect; zeros when it isn't four finite numbers.
+// The rectangle in /Rect; zeros when the entry isn't four finite numbers.
 RectangleAnnot readRectangle(const PDFAnnotation& annotation, const PageGeometry& geometry,
                              PageGeometry::Placement placement);
 
 AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geometry);
 
 struct BaseChange {
-    bool isNew = false;  // or becomes one of another kind
-    // The width divided by the height of the picture, when it gives the rectangle its height; else 0. Used
-    // for a rectangle that changes its size.
+    bool isNew = false;  // the annotation is new, or becomes one of another kind
+    // The size of the picture, whose proportions give a rectangle its height when its size changes; 0 without
+    // a picture.
     float pictureWidth = 0;
     float pictureHeight = 0;
 };

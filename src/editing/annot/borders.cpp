@@ -19,7 +19,7 @@ constexpr std::size_t mostDashesWritten = 10;
 
 constexpr unsigned borderBits = AnnotBaseData::BORDER_DICTIONARY | AnnotBaseData::BORDER_ARRAY;
 
-// The numbers up to the first element that is none.
+// The lengths of the dashes, up to the first element that isn't a number.
 std::vector<float> dashesIn(PDFObject* value, PDFDocument* document) {
     std::vector<float> dashes;
     const auto* const array = followed<PDFObjectArray>(value, document);
@@ -121,7 +121,7 @@ void readBorder(const PDFAnnotation& annotation, AnnotBaseData& data) {
 void writeBorder(PDFAnnotation& annotation, const AnnotBaseData& wanted) {
     AnnotBaseData data = wanted;
     if (data.borderStyle == BORDER_STYLE_DASHED) {
-        data.mask |= AnnotBaseData::BORDER_ARRAY;  // for older readers, too
+        data.mask |= AnnotBaseData::BORDER_ARRAY;  // older readers know only the array
     }
     const bool isNone = data.borderStyle == BORDER_STYLE_NONE && data.borderWidth == 0;
     if (isNone || (data.mask & AnnotBaseData::BORDER_DICTIONARY)) {

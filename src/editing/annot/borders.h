@@ -10,7 +10,7 @@ namespace PDF_Base {
 // Fills the fields of the border and their bits of the mask.
 void readBorder(const PDFAnnotation& annotation, AnnotBaseData& data);
 
-// For a border that differs from the one that is there.
+// Writes the border, even when the annotation has the same border already.
 void writeBorder(PDFAnnotation& annotation, const AnnotBaseData& data);
 
 bool hasSameBorder(const AnnotBaseData& one, const AnnotBaseData& other);

@@ -1,6 +1,6 @@
-// Places, other files and addresses are read and written as those of bookmarks; only the coordinates change.
-// The other actions are a table of their names and a pair of functions each, which read every entry for
-// itself.
+// Links to places, other files and addresses are read and written like those of bookmarks; only the
+// coordinates are converted. For the other actions, a table tells which function reads each, and entriesOf()
+// lists their entries.
 
 #include "editing/annot/linkAction.h"
 
@@ -23,8 +23,8 @@ namespace {
 
 using Mapping = PointAnnot (PageGeometry::*)(const PointAnnot&) const;
 
-// On a page that is turned by 90 or 270 degrees a horizontal place of the one side is a vertical one of the
-// other.
+// Converts the coordinates of a place between the page and its reader. On a page that is turned by 90 or 270
+// degrees, a horizontal coordinate becomes a vertical one.
 class PlaceMapping {
 public:
     PlaceMapping(const PageGeometry& geometry, Mapping map)
@@ -93,7 +93,8 @@ DestAnnot converted(DestAnnot destination, PDFDocument& document, Mapping map) {
     return destination;
 }
 
-// A link always leads somewhere: to the first page, or to a page as a whole.
+// Completes a place, because a link always leads somewhere: to the first page when the page is missing, and
+// to no special place on it when the kind is unknown.
 DestAnnot completed(DestAnnot destination, PDFDocument& document, bool isHere) {
     if (destination.page < 1 || (isHere && destination.page > document.getPageNum())) {
         destination.page = 1;
@@ -112,7 +113,7 @@ void writePlace(PDFAnnotation& link, const LinkTarget& wanted, const LinkTarget*
     const TargetEntry stored = readTarget(dictionary, document);
     LinkTarget target = wanted;
     if (before && wanted.action.kind == before->action.kind && wanted.destination == before->destination) {
-        target.destination = stored.destination.dest;  // exactly
+        target.destination = stored.destination.dest;  // the stored numbers, which were never converted
     } else if (wanted.action.kind <= ACTION_GOTO_R) {
         const bool isHere = isPlaceHere(wanted);
         target.destination = completed(wanted.destination, document, isHere);
@@ -190,7 +191,7 @@ private:
     PDFDocument* document_;
 };
 
-// Each kind says once which entry belongs to which field; `visit` reads or writes them.
+// entriesOf() tells for each kind of action which entry belongs to which field; `visit` reads or writes it.
 template <class Visit>
 void entriesOf(ImportDataActionTD& action, Visit visit) {
     visit("/F", action.file);
@@ -278,7 +279,7 @@ constexpr struct {
     const char* name;
     LinkAnnot::Action (*read)(const Entries&);
 } otherActions[] = {
-    // In the order of the variant, behind nothing and LinkTarget.
+    // The order is that of LinkAnnot::Action, without its first two members: std::monostate and LinkTarget.
     {"/Named", readAs<NamedActionTD>},           {"/JavaScript", readAs<JavaScriptActionTD>},
     {"/ImportData", readAs<ImportDataActionTD>}, {"/Sound", readAs<SoundActionTD>},
     {"/Movie", readAs<MovieActionTD>},           {"/Hide", readAs<HideActionTD>},

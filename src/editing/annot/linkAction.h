@@ -2,14 +2,14 @@
 
 #include "pdfbase/annotations/annotation.h"
 
-// What a link does. Places in its document are seen by callers like those of annotations: on the page as its
-// reader sees it.
+// What a link does. Callers give and get places in the document in the coordinates of annotations: those of
+// the page as its reader sees it.
 
 namespace PDF_Base {
 
 LinkAnnot::Action readLinkAction(const PDFAnnotation& link);
 
-// An action that is the one of the link already, or none, leaves its entries alone.
+// Writes the action. The link stays as it is when it has this action already, or when `wanted` holds none.
 void writeLinkAction(PDFAnnotation& link, const LinkAnnot::Action& wanted);
 
 }  // namespace PDF_Base

@@ -13,7 +13,7 @@ using namespace PdfCommon;
 
 namespace {
 
-// The annotation's own entry as it is now. Files may name anything there; only a popup counts.
+// The popup that /Popup names. Files may name any object there; only a popup counts.
 std::optional<PDFAnnotation> popupOf(const PDFAnnotation& annotation) {
     const PDFSmartPtr<PDFDictionary> popup(
         entry<PDFDictionary>(annotation.getAnnotDictionary().get(), "/Popup", annotation.getDoc()));
@@ -27,7 +27,8 @@ PDFObjectArray* listOf(PDFPage& page) {
     return objectAs<PDFObjectArray>(page.getAnnots());
 }
 
-// An annotation that the page holds directly becomes an object of its own.
+// A reference to the annotation. If the page holds the annotation directly, it first becomes an object of its
+// own.
 PDFSmartPtr<PDFIndirect> needReference(PDFAnnotation& annotation, PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> dictionary = annotation.getAnnotDictionary();
     PDFObjectArray* const list = listOf(page);

@@ -3,8 +3,8 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// The entries of notes, stamps and attached files, and the popup that shows their text. As for the base
-// entries, a change is the difference to what reading gives.
+// The entries that all annotations but links have, such as title and opacity, and the popup that shows their
+// text. Like the base entries, they are changed only where the wanted record differs from what reading gives.
 
 namespace PDF_Base {
 
@@ -13,7 +13,8 @@ class PDFPage;
 MarkUpAnnot readMarkUp(const PDFAnnotation& annotation, const PageGeometry& geometry);
 void writeMarkUp(PDFAnnotation& annotation, const MarkUpAnnot& wanted, const PageGeometry& geometry);
 
-// After the annotation has entered its page: a popup refers to it.
+// Writes, adds or removes the popup. The annotation must be on its page already, because a new popup refers
+// to it.
 void writePopup(PDFAnnotation& annotation, PDFPage& page, const std::optional<PopUpAnnot>& wanted,
                 const PageGeometry& geometry);
 

@@ -9,7 +9,7 @@ namespace PDF_Base {
 
 struct IconDrawing {
     std::string_view name;
-    int width, height;  // it fills the area from (0, 0) to there
+    int width, height;  // the drawing fills the area from (0, 0) to (width, height)
     std::string_view normal;
     std::string_view pressed;
 };
@@ -21,7 +21,7 @@ struct StampDrawing {
     std::string_view content;
 };
 
-// Null for a name without a picture. Names come without their slash.
+// The drawing with this name, which comes without its slash; null when there is none.
 const IconDrawing* findIcon(std::string_view name);
 const StampDrawing* findStamp(std::string_view name, bool isEnglish);
 

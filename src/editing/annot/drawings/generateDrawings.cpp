@@ -2,8 +2,8 @@
 //
 //     generateDrawings <icons.txt> <stamps.txt> <C++ header>
 //
-// Of each figure the files hold only what can't be derived. An icon gets its pressed look, a stamp its frame
-// and the grey shadow below it.
+// The files hold only what can't be derived. This program adds the pressed look of each icon, and the frame
+// and the grey shadow of each stamp.
 
 #include <algorithm>
 #include <cstdio>
@@ -20,14 +20,14 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-constexpr double shadow = 0.6;  // lies this much to the right and below
+constexpr double shadow = 0.6;  // how far the shadow lies to the right of the stamp, and below it
 
 struct Figure {
     Words head;
     std::vector<Words> lines;
 };
 
-// A figure begins with its name, which is the only word in front that starts with a capital letter.
+// Reads the figures of a file. Each begins with its name; no other line starts with a capital letter.
 std::vector<Figure> readFigures(const char* path) {
     std::ifstream source(path);
     std::vector<Figure> figures;
@@ -66,7 +66,7 @@ std::string joined(const Words& words, std::size_t from = 0) {
     return text;
 }
 
-// Blue and black change places; everything else stays.
+// The pressed look of an icon: blue and black change places, everything else stays.
 Words pressed(const Words& normal) {
     Words words;
     const auto endsWith = [&words](const Words& colour) {
@@ -104,11 +104,12 @@ struct Step {
 };
 using Outline = std::vector<Step>;
 
-// A rounded rectangle. Of two in opposite directions only the part between them is filled.
+// Adds a rounded rectangle. Of two such rectangles in opposite directions, one inside the other, only the
+// part between them is filled.
 void addFrame(Outline& outline, double left, double bottom, double right, double top, double radius,
               bool isClockwise) {
     const double bend = radius * 0.5523;
-    // Where the curve of each corner begins, its handles, where it ends.
+    // For each corner: the point where its curve begins, its two handles, and the point where it ends.
     std::vector<std::vector<double>> corners = {
         {left, bottom + radius, left, bottom + radius - bend, left + radius - bend, bottom, left + radius,
          bottom},
@@ -130,7 +131,7 @@ void addFrame(Outline& outline, double left, double bottom, double right, double
 
 using Letters = std::map<std::string, std::vector<Words>>;
 
-// The frame leaves room for the shadow.
+// The outline of a stamp: its letters, and a frame that leaves room for the shadow.
 Outline outlineOf(const Figure& stamp, const Letters& letters) {
     constexpr double border = 3;
     const double left = std::stod(stamp.head.at(2)), bottom = std::stod(stamp.head.at(3)) + shadow;
@@ -161,7 +162,7 @@ std::string decimals(double number) {
     return text;
 }
 
-// The outlines, moved.
+// The operators that fill the outline, moved to the right and up.
 std::string layer(const Outline& outline, double right, double up) {
     std::string text;
     for (const Step& step : outline) {
