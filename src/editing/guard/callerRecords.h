@@ -11,14 +11,15 @@
 
 namespace PLEXO_ENCRYPT {
 
-// Between the records that callers of the editing libraries exchange, and what documents are opened and
-// written with.
+// Conversions between the records that callers of the editing libraries use, and the values with which
+// documents are opened and written.
 
-// A null password is none, the length 0 means up to the terminating zero.
+// The key for a password. A null password means none; with the length 0 the text ends at its first zero.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
-// From a stream or path; throws a B_PlexaErr when that fails. Null when there is nothing to ask: a document
-// that needs another password still tells its password state.
+// Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Null when the
+// document doesn't open. A document that needs another password isn't null, because it still tells its
+// password state.
 template <typename Input>
 std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Base::DocumentKey& key,
                                                      PDF_Base::OpenedFor use,
@@ -35,8 +36,8 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
                                                      std::int32_t page);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
-// The same in the other form, which names the rights that are denied. Permissions made from it are ready
-// values of /P.
+// Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
+// permissions in the result of requestFor() are a ready value of /P.
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 
@@ -45,11 +46,13 @@ PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOpti
 // Puts the passwords of the document that are to be kept into the request. False when one isn't known.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
-// Nothing for a record that can't be: no text, or other characters than digits where digits are promised.
+// The base URI in a record. Nothing when it has no text, or when its text is said to be hexadecimal and
+// isn't.
 PDFGUARD_EXPORT std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry);
-// False, with nothing changed, for bytes that can't stand in front of a header, and for none.
+// Puts the bytes in front of the output's header. False, with nothing changed, when there are none, or when
+// readers wouldn't find the header behind them.
 PDFGUARD_EXPORT bool setPreamble(PDF_Base::OutputRequest& request, const std::string& bytes);
-// A record without any mark, and without a mode that there is, asks for nothing.
+// Whether the record asks for anything: one of its flags is set, or its mode is a known one.
 PDFGUARD_EXPORT bool saysAnything(const PdfCommon::ViewPreference& preference);
 
 }  // namespace PLEXO_ENCRYPT

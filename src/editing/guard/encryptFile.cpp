@@ -26,7 +26,7 @@ namespace {
 
 template <typename Input>
 std::shared_ptr<OpenedDocument> open(Input& input, const PDF_Base::DocumentKey& key) {
-    // Bookmarks and named places are only copied.
+    // Names, bookmarks and articles needn't be loaded, because they are only copied.
     return openSource(input, key, PDF_Base::OpenedFor::REWRITING, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
@@ -214,7 +214,8 @@ bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
 
 // --- the output
 
-// Who keeps a password of the source also keeps the rest of its protection.
+// Puts the protection that was asked for into the request. Whoever keeps a password of the source also keeps
+// the rest of its protection.
 int CPDFEncryptFile::protectAsAsked(OutputRequest& request) const {
     if (!security_) {
         return PdfCommon::RESULT_DONE;
@@ -261,7 +262,7 @@ int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
 
 int CPDFEncryptFile::DoEncryptFile(std::ostream& output, PDF_Base::FileArrangement& arrangement) {
     CPDFEncryptFile arranged(*this);
-    arranged.request_.arrangement = {std::shared_ptr<void>(), &arrangement};  // it belongs to the caller
+    arranged.request_.arrangement = {std::shared_ptr<void>(), &arrangement};  // belongs to the caller
     return arranged.DoEncryptFile(output);
 }
 

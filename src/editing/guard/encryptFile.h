@@ -17,34 +17,35 @@ class PDFDocument;
 
 namespace PLEXO_ENCRYPT {
 
-// Writes a document anew with other information, view settings and protection. What isn't set stays as it is
-// in the source. The whole file is rewritten, which ends the validity of its signatures.
+// Writes a document anew with other information, view settings and protection. Everything that isn't set
+// stays as it is in the source. The whole file is rewritten, which ends the validity of its signatures.
 //
-// Copies share the source, and have settings of their own. A source stream must stay open as long as one of
-// them lives.
+// Copies share the source, and have settings of their own. A source stream must stay open as long as the
+// object or a copy lives.
 class PDFGUARD_EXPORT CPDFEncryptFile {
 public:
     // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails; any other source
     // that doesn't open leaves an object without document.
     CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length);
-    // The key and certificate of a recipient, for documents that are encrypted for certificates.
+    // Open a document that is encrypted for certificates, with the key and certificate of a recipient.
     CPDFEncryptFile(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFEncryptFile(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
-    // For a document that is open already.
+    // Takes a document that is open already.
     explicit CPDFEncryptFile(std::shared_ptr<PDF_Base::OpenedDocument> source);
 
-    // --- the source. False, 0 or null without a document.
+    // --- the source. The functions return false, 0 or null when there is no document.
 
-    // Null also when it needs another password. It belongs to this object and its copies.
+    // The document, which belongs to this object and its copies. Null also when it needs another password.
     PDF_Base::PDFDocument* getDocument() const;
-    // Which password opened it; only this is known of a document that needs another password.
+    // Which password opened the document. Nothing else is known of a document that needs another password.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourInfoDic(PdfCommon::PdfInfoDic& information) const;
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption) const;
-    bool GetFirstPage(unsigned& page) const;  // these are also false when the document doesn't say
+    // The functions for view settings are also false when the document doesn't have the setting.
+    bool GetFirstPage(unsigned& page) const;
     bool GetDisplayPos(PdfCommon::DisplayPos& position) const;
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout) const;
     bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
@@ -58,7 +59,8 @@ public:
 
     // --- settings for the output
 
-    // Dates that are empty or the default leave those of the source.
+    // Sets title, author and the like. A date that is all zeros, or that of a new record, leaves the date of
+    // the source.
     void SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
@@ -70,24 +72,25 @@ public:
     const char* GetPDFVersion() const;
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Replaces the protection. Whether the output will be encrypted: not without passwords when all rights
-    // are granted. An owner's password that equals the user's is dropped.
-    // The certificates of recipients must stay valid until the last output.
+    // Replaces the protection. Returns whether the output will be encrypted; without passwords it isn't when
+    // all rights are granted. An owner's password that equals the user's is dropped. The certificates of
+    // recipients must stay valid until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
-    // The same; the permissions of later requests then are taken as ready values of /P.
+    // Replaces the protection, too. From then on, SetDestEncryptOption() takes permissions as ready values of
+    // /P.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
 
-    // --- the output, as often as wanted. 0, or why nothing was written: 5000 without a document, 5002 when
-    // it needs another password, 3002 when the owner's password is to be kept and isn't known, 1003 when the
-    // stream fails. Other failures of saving are exceptions.
+    // --- the output, which can be written any number of times. The functions return 0, or the reason of a
+    // failure: 5000 without a document, 5002 when it needs another password, 3002 when the owner's password
+    // is to be kept and isn't known, 1003 when the stream fails. Other failures of saving are exceptions.
 
     [[nodiscard]] int DoEncryptFile(std::ostream& output);
     [[nodiscard]] int DoEncryptFile(const char* path);
     [[nodiscard]] int DoEncryptFile(std::ostream& output, PDF_Base::FileArrangement& arrangement);
 
-    // "%PDF-1.4" gives 140; 0 for any other text than the headers of 1.0 to 1.7.
+    // The version as a number: 140 for "%PDF-1.4"; 0 for any text but the headers of 1.0 to 1.7.
     static int CheckPDFVersion(const char* header);
-    // The first of these headers, in their order, that is somewhere in the text; null when none is.
+    // The header with the lowest version, from 1.0 to 1.7, that the text contains; null when there is none.
     static const char* FindPDFVersion(const std::string& text);
 
 private:
@@ -95,12 +98,12 @@ private:
     template <typename Save>
     int write(Save&& save) const;
 
-    std::shared_ptr<PDF_Base::OpenedDocument> source_;  // null when there is nothing to ask
-    PDF_Base::OutputRequest request_;                   // but for the protection
+    std::shared_ptr<PDF_Base::OpenedDocument> source_;  // null when the source is no document
+    PDF_Base::OutputRequest request_;                   // without protection, which `security_` has
     std::optional<PdfCommon::EncryptOptionTD> security_;
     bool arePermissionsReady_ = false;
-    std::string version_;          // as it was given
-    mutable std::string uriText_;  // as handed out
+    std::string version_;          // the header that SetPDFVersion() got
+    mutable std::string uriText_;  // the text that GetUriEntry() handed out
 };
 
 }  // namespace PLEXO_ENCRYPT

@@ -14,13 +14,13 @@ class OpenedDocument;
 namespace PLEXO_ENCRYPT {
 
 // A quick look at a document: page count, password state, cipher. Copies share the document. The stream must
-// stay open as long as one of them lives.
+// stay open as long as the object or a copy lives.
 class PDFGUARD_EXPORT CPDFEncryptScreenShow {
 public:
     // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails.
     CPDFEncryptScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
-    // The key and certificate of a recipient, for documents that are encrypted for certificates.
+    // Open a document that is encrypted for certificates, with the key and certificate of a recipient.
     CPDFEncryptScreenShow(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFEncryptScreenShow(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
 

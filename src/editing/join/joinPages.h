@@ -16,8 +16,8 @@ namespace PLEXO_MERGE {
 enum class JoinedBookmarks { ALL = 0, TO_JOINED_PAGES = 1, NONE = 2 };
 
 // Writes one new document of chosen pages of others, as the comment on CPlexaMerge describes it. An input
-// that didn't open is null; no page of it is selected, and none that an input doesn't have. Throws a Failure,
-// which is of the kind READING when an input can't be read.
+// that didn't open is null. The caller has checked that every selected page exists. Throws a Failure, which
+// is of the kind READING when an input can't be read.
 PDFJOIN_EXPORT void joinPages(std::span<const std::shared_ptr<PDF_Base::OpenedDocument>> inputs,
                               std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,
                               const PDF_Base::OutputRequest& request, std::ostream& output);

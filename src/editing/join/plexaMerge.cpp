@@ -26,7 +26,7 @@ struct Input {
     std::shared_ptr<OpenedDocument> document = {};  // null unless it opened
 };
 
-// Nothing for a text that isn't of the form "2:1 2:5 ".
+// The pages that a text such as "2:1 2:5 " selects; nothing for a text of another form.
 std::optional<std::vector<SelectedPage>> parseSelection(const std::string& text) {
     std::vector<SelectedPage> selection;
     const char* at = text.data();

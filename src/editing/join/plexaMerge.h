@@ -19,27 +19,27 @@ struct OutputRequest;
 
 namespace PLEXO_MERGE {
 
-// What SetProcessingMode() adds up.
+// Flags for SetProcessingMode().
 enum ProcessingMode : std::uint32_t {
-    MERGE_OUTLINES = 1,                // else the result has no bookmarks
-    MERGE_REMOVE_INVALID_OUTLINES = 4  // only those that lead to one of its pages
+    MERGE_OUTLINES = 1,                // without this flag the result has no bookmarks
+    MERGE_REMOVE_INVALID_OUTLINES = 4  // leaves out bookmarks that lead to no page of the result
 };
 
-// A page of an input, both from 1; page 0 is all pages.
+// A page of an input. Inputs and pages count from 1; page 0 stands for all pages.
 struct SelectedPage {
     std::size_t input;
     int page;
 };
 
 // Makes one new document of chosen pages of others, which stay as they are. Bookmarks, form fields and
-// articles come along. No signature survives: what the page shows of one stays as a picture, and its field is
-// gone. The files that are attached to an input come with any of its pages, once for a file that is named
-// twice; where two have the same name, the second becomes "invoice (2).xml". What else belongs to a whole
-// input stays behind: its scripts and structure tree.
+// articles come along. Signatures don't: what a page shows of a signature stays as a picture, but its field
+// is gone. The files that are attached to an input come along with any of its pages. A file that is named
+// twice comes once; when two files have the same name, the second becomes "invoice (2).xml". Scripts and the
+// structure tree stay behind, because they belong to the whole input.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
-// and MergeSelectFile(). The streams must stay open until then. The result is unprotected unless asked
-// otherwise, and its version is at least that of every input.
+// and MergeSelectFile(). The streams must stay open until the end. The result is unprotected unless
+// protection is set, and its version is at least that of every input.
 class PDFJOIN_EXPORT CPlexaMerge {
 public:
     CPlexaMerge();
@@ -48,18 +48,19 @@ public:
     CPlexaMerge& operator=(const CPlexaMerge&) = delete;
 
     void SetProcessingMode(std::uint32_t mode);
-    // 0, or 1005 when a stream is missing. There is one output.
+    // Names the streams. Returns 0, or 1005 when a stream is missing or there isn't exactly one output.
     [[nodiscard]] int InitInputFile(std::istream* const* inputs, std::uint16_t inputCount,
                                     std::ostream* const* outputs, int outputCount);
-    // Opens this input: 1, or 0 when it needs another password. An input that is no document also gives 1; it
-    // shows in the result of MergeSelectFile().
+    // Opens an input. Returns 1, or 0 when it needs another password. An input that is no document also gives
+    // 1; MergeSelectFile() reports it when one of its pages is selected.
     [[nodiscard]] int SetSourcePassword(std::istream* input, const unsigned char* password,
                                         unsigned int length);
-    // In place of these two, the next input, and below in place of the settings.
+    // Adds an input that is open already, in place of the two functions above.
     void AddInput(std::shared_ptr<PDF_Base::OpenedDocument> input);
 
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
-    bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);  // whether it will be protected
+    // Returns whether the result will be protected.
+    bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     void SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
     void SetPageMode(const PdfCommon::PDFPageMode& mode);
@@ -69,12 +70,13 @@ public:
     void SetPDFVersion(const char* header);  // "%PDF-1.5"
     bool setPDFUserInfo(const std::string& bytes);
 
-    // In the order of the result, as a list or a text: "2:1 2:5 3:0 ".
+    // Selects the pages, in the order of the result, as a list or a text: "2:1 2:5 3:0 ".
     void SetPageSelection(std::vector<SelectedPage> selection);
     void SetPageSelection(const std::string& selection);
-    // 0, or why there is no result: 131 nothing is selected, 5006 there is no such input or page, 1000 an
-    // input can't be read, 1003 the output failed. Other failures are exceptions.
+    // Writes the result. Returns 0, or the reason of a failure: 131 nothing is selected, 5006 there is no
+    // such input or page, 1000 an input can't be read, 1003 the output failed. Other failures are exceptions.
     [[nodiscard]] int MergeSelectFile();
+    // Writes the result to another output, with `request` in place of the settings.
     [[nodiscard]] int MergeSelectFile(std::ostream& output, const PDF_Base::OutputRequest& request);
 
 private:

@@ -29,7 +29,7 @@ void AnnotationHandles::forgetAll() {
 CAnnotsOperation& AnnotationHandles::handleOf(PDFAnnotation& annotation, int page) {
     std::shared_ptr<CAnnotsOperation>& handle = handles_[annotation.getAnnotDictionary().get()];
     if (handle && !handle->getAnnot()) {
-        forgotten_.push_back(std::move(handle));  // of another annotation, which had this address
+        forgotten_.push_back(std::move(handle));  // belonged to a deleted annotation at the same address
     }
     if (!handle) {
         handle = std::make_shared<CAnnotsOperation>(&annotation, page);
@@ -115,7 +115,8 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     return isErased;
 }
 
-// Nobody sees a reply without the note that it answers, and often quotes.
+// Notes the replies on a page, so that they are erased with the note that they answer. Nobody would see them
+// without it, but they often quote it.
 void AnnotationHandles::noteReplies(PDFPage& page) {
     if (!pagesWithReplies_.insert(&page).second) {
         return;

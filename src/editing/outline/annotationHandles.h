@@ -12,8 +12,8 @@ namespace PDFOLAnnotsEdit {
 
 using PDF_Base::CAnnotsOperation;
 
-// The operations that an editor handed out, one for each annotation. They stay valid objects as long as this
-// lives; those whose annotation is gone answer false.
+// The operations that an editor handed out, one for each annotation. An operation stays a valid object as
+// long as its AnnotationHandles; when its annotation is gone, it answers false.
 class AnnotationHandles {
 public:
     ~AnnotationHandles();
@@ -21,9 +21,9 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);  // with all replies
+    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);  // erases all replies, too
     bool eraseAll(PDF_Base::PDFPage& page);
-    void forgetAll();  // the document is closed
+    void forgetAll();  // ends all operations, when the document is closed
 
     CAnnotsOperation& none() { return *none_; }
 
@@ -32,7 +32,7 @@ private:
     void noteReplies(PDF_Base::PDFPage& page);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
-    // By the dictionary, which an operation keeps alive as long as it answers.
+    // The operations by the dictionary of their annotation, which they keep alive until they are ended.
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
 
@@ -40,8 +40,8 @@ private:
     std::multimap<PDF_Base::IndirectObj, PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>> replies_;
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
 
-    // The page that is being listed, as it was when that began, and what was created since. Deleted ones are
-    // empty.
+    // The annotations that findNext() goes through: those that the page had at findFirst(), and those created
+    // since. A deleted annotation has an empty dictionary.
     struct Listed {
         PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> dictionary;
         PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference;

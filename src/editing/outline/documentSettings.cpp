@@ -1,4 +1,5 @@
-// What the document says about itself, and how it is to be written. Who asks for a setting gets what was set.
+// Facts about the document, and settings for its output. A getter returns what was set, or else what the
+// document has.
 
 #include <algorithm>
 #include <iterator>
@@ -57,7 +58,7 @@ PdfCommon::PassWordTypeOU CPdfOLAnnotsEdit::SetSourcePassword() {
 
 namespace {
 
-// What was set, or else what the document says.
+// Reads a setting: the value that was set, or else that of the document.
 template <class Value, class Given>
 bool getSetting(PDFDocument* document, const std::optional<Given>& set, Value& value,
                 bool (PDFDocument::*read)(Value&)) {

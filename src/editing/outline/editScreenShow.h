@@ -13,7 +13,7 @@ class OpenedDocument;
 namespace PDFOLAnnotsEdit {
 
 // A quick look at a document: the page it opens at, password state, cipher. Copies share the document. The
-// stream must stay open as long as one of them lives.
+// stream must stay open as long as the object or a copy lives.
 class PDFOUTLINE_EXPORT CPDFOLEditScreenShow {
 public:
     // A null password opens without one.

@@ -8,8 +8,8 @@
 namespace PDFOLAnnotsEdit {
 
 struct CPdfOLAnnotsEdit::State {
-    std::unique_ptr<PDF_Base::OpenedDocument> owned;  // also one that didn't open
-    PDF_Base::PDFDocument* document = nullptr;        // only one that did
+    std::unique_ptr<PDF_Base::OpenedDocument> owned;  // kept even when the document didn't open
+    PDF_Base::PDFDocument* document = nullptr;        // null when no document is open
     AnnotationHandles handles;
 
     PdfCommon::PassWordTypeOU passwordState = PdfCommon::PASSWORD_NONE_FITS;

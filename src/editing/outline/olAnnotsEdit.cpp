@@ -25,7 +25,7 @@ PDFSTATE CPdfOLAnnotsEdit::State::open(Input& source, const unsigned char* passw
     try {
         owned = std::make_unique<OpenedDocument>(source, PLEXO_ENCRYPT::keyOf(password, length),
                                                  OpenedFor::REWRITING);
-    } catch (const std::bad_alloc&) {  // says nothing about the document
+    } catch (const std::bad_alloc&) {  // missing memory says nothing about the document
         throw;
     } catch (const std::exception&) {
         return STATE_LOAD_ERROR;
@@ -107,7 +107,7 @@ int CPdfOLAnnotsEdit::PDFOLAnnotsOutput(std::ostream& output) {
 
 namespace {
 
-// 101 is also what the document's editor says.
+// The result of `work`. Without a document it is the same as for a bookmark that isn't found: 101.
 template <class Work>
 int withOutline(PDFDocument* document, Work work) {
     return document ? work(*document->getOutlineEdit()) : static_cast<int>(OUTLINE_NOT_FOUND);
@@ -197,7 +197,7 @@ bool CPdfOLAnnotsEdit::outputFileAttachmentFile(CAnnotsOperation& operation, std
     if (file.contentStream) {
         return copyAll(*file.contentStream, output);
     }
-    // Only a path that the caller gave, never one from the document.
+    // The path is one that the caller gave; paths from the document are never opened.
     std::ifstream source(file.path, std::ios::binary);
     return !file.path.empty() && source.is_open() && copyAll(source, output);
 }

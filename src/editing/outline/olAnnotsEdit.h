@@ -34,18 +34,18 @@ using PdfCommon::TextAnnot;
 enum PDFSTATE : int {
     STATE_LOADED = 1000,
     STATE_LOAD_ERROR = 1001,
-    STATE_WRONG_PASSWORD = 1006,  // or none where one is needed
+    STATE_WRONG_PASSWORD = 1006,  // also when a password is needed and none was given
     STATE_PASSWORD_ERROR = 1007,
 };
 
 // Changes the bookmarks and annotations of a document, and the settings with which it is written. Each output
 // is a whole new file, which ends the validity of signatures.
 //
-// Pages count from 1. Places of annotations, and of what links lead to, are those that the page's reader
-// sees; those of bookmarks are in the page's own coordinates. Changes take effect at once.
+// Pages count from 1. Annotations, and the places that links lead to, are in the coordinates of the page as
+// its reader sees it; the places that bookmarks lead to are in the page's own coordinates. Changes take
+// effect at once.
 //
-// Copies edit the same document. Without a document that opened, getters give false or 0 and nothing is
-// written.
+// Copies edit the same document. When no document is open, getters give false or 0 and nothing is written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
 public:
     // A null password opens without one. The stream must stay open as long as the editor or a copy lives.
@@ -58,15 +58,17 @@ public:
     CPdfOLAnnotsEdit(const CPdfOLAnnotsEdit&);
     CPdfOLAnnotsEdit& operator=(const CPdfOLAnnotsEdit&);
 
-    // Closes the present document and goes on with one of the caller; null for none.
+    // Closes the present document and goes on with a document of the caller, or with none for null.
     void setDocument(PDF_Base::PDFDocument* document);
-    PDF_Base::PDFDocument* getDocument() const;  // null when it didn't open
+    PDF_Base::PDFDocument* getDocument() const;  // null when no document is open
 
-    // 0, or 1 without a document. Other failures are exceptions; the file at `path` is then as it was.
+    // Write the document. Return 0, or 1 when no document is open. Other failures are exceptions, after which
+    // the file at `path` is as it was.
     [[nodiscard]] int PDFOLAnnotsOutput(const char* path);
     [[nodiscard]] int PDFOLAnnotsOutput(std::ostream& output);
 
-    // --- bookmarks: see PDF_Base::PDFOutlineEdit. 0 done, 1 the index is in use, 101 no such bookmark.
+    // --- bookmarks: see PDF_Base::PDFOutlineEdit. Results: 0 done, 1 the index is in use, 101 no such
+    // bookmark.
 
     TRACK_STATE Outline_FindFirst(unsigned int parentIndex, OutlineTD& record);
     TRACK_STATE Outline_FindNext(OutlineTD& record);
@@ -80,14 +82,15 @@ public:
     unsigned int getMaxOutlineIndex();
 
     // --- notes, stamps, links and attached files. There is one operation for each annotation; it lives as
-    // long as the editor. What isn't found is an operation that answers false to everything.
+    // long as the editor. When there is no such annotation or page, functions return an operation that
+    // answers false to everything.
 
-    // It joins the page when it is first written; `type` has no effect.
+    // Makes an annotation, which joins the page when it is first written. `type` has no effect.
     CAnnotsOperation& createNewAnnot(const AnnotsType& type, int page);
     CAnnotsOperation& findFirstAnnot(int page);
-    CAnnotsOperation& findNextAnnot();  // also after the last one found has been deleted
-    bool modifyAnnot(CAnnotsOperation& operation,
-                     int page);  // whether it can be changed; not needed for that
+    CAnnotsOperation& findNextAnnot();  // works even when the annotation found before has been deleted
+    // Whether the annotation can be changed. A change doesn't need this call.
+    bool modifyAnnot(CAnnotsOperation& operation, int page);
     [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
     // Form fields and other kinds of annotations stay. A number that no page has means all pages.
     bool deleteAllAnnots(const int& page);
@@ -100,13 +103,14 @@ public:
     // --- the document
 
     int PdfGetPDFPageNum();
-    int PdfGetPageSize(float& width, float& height, int page);  // 0, or 1 when there is none
-    int getPageRotation(int page, int& rotation);               // 0; 1 for no page or no quarter turns
+    int PdfGetPageSize(float& width, float& height, int page);  // 0, or 1 when there is no such page
+    // Returns 0, or 1 when there is no such page or its rotation is no multiple of 90 degrees.
+    int getPageRotation(int page, int& rotation);
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info);
-    PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened it
-    PdfCommon::PassWordTypeOU SetSourcePassword();  // the same
+    PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
+    PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // Records of view settings that say nothing leave those of the document.
+    // An empty record for a view setting leaves the setting of the document.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -125,19 +129,19 @@ public:
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
-    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // of stamps; at first that of the user
+    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // for stamps; at first the user's language
 
-    // --- protection. False, with nothing changed, for a request that can't be met: a key length other than
-    // 40 and 128 bits, an unknown revision, a password to keep that isn't known. False also when the output
-    // will be plain, because neither passwords nor restrictions were asked for.
+    // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key
+    // length other than 40 and 128 bits, an unknown revision, a password to keep that isn't known. They also
+    // return false when the output will be plain, because neither passwords nor restrictions were asked for.
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
-    // The permissions of later requests are then taken as ready values of /P.
+    // Sets the protection, too. From then on, SetDestEncryptOption() takes permissions as ready values of /P.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
-    // Another entry for the /Encrypt dictionary, written when the output is protected. False for the names
-    // that security handlers use.
+    // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. False for the
+    // names that security handlers use.
     bool addEncryptNameString(std::string& name, StrVector& values);
     bool addEncryptNameString(std::string& name, StmVector& values);
     std::vector<PDF_Base::OutputRequest::EncryptEntry> getEncryptEntries() const;
