@@ -1,4 +1,4 @@
-// Everything is drawn in the reader's coordinates, under the matrix that leads from there to the page.
+// Everything is drawn in the reader's coordinates, with a matrix that converts them to those of the page.
 
 #include <unicode/uchar.h>
 
@@ -37,7 +37,7 @@ const char16_t* familyOf(const CFontInfo& font) {
 
 struct Line {
     icu::UnicodeString text;
-    bool isInFont = true;  // all of it
+    bool isInFont = true;  // the font has all characters of the text
 };
 
 Line lineOf(const char16_t* text, const Font& font) {
@@ -56,7 +56,7 @@ Rectangle sorted(const Rectangle& box) {
     return {left, bottom, right, top, 0};
 }
 
-// Only what differs from the beginning.
+// Writes only spacing that isn't 0, because every page begins with 0.
 void setSpacing(PDFContentByte& writer, const CFontInfo& font) {
     if (font.charSpace != 0) {
         writer.setCharacterSpacing(font.charSpace);
@@ -66,7 +66,8 @@ void setSpacing(PDFContentByte& writer, const CFontInfo& font) {
     }
 }
 
-// Puts the beginning of a line into its corner of the box, and its ascent onto the edge there.
+// Places a line so that it begins in a corner of the box, which depends on the rotation, and touches the edge
+// there with its ascent.
 void placeLine(PDFContentByte& writer, const Rectangle& box, int degrees, float ascent) {
     switch (degrees) {
         case 90:
@@ -104,7 +105,7 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
         }
         contents.outputContents();
         return true;
-    } catch (const std::exception&) {  // a number that is none, a font without a program
+    } catch (const std::exception&) {  // such as for a number that isn't finite, or a font without a program
         return false;
     }
 }

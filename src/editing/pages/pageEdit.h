@@ -19,47 +19,48 @@ class TextFonts;
 namespace PDFPageEdit {
 
 struct CFontInfo {
-    std::u16string name;  // of a family; Helvetica when it is empty
+    std::u16string name;  // the name of a font family; empty for Helvetica
     float size = 10;
     PDF_Base::Color color;
-    float wordSpace = 0;  // between words; not in fonts with more than 256 characters
-    float charSpace = 0;
-    bool embed = true;  // so that people without the font see the text, too
+    float wordSpace = 0;  // added between words; without effect in fonts with more than 256 characters
+    float charSpace = 0;  // added between characters
+    bool embed = true;    // so that people without the font see the text, too
 };
 
 // Changes the pages of a document, and writes and draws on them. Pages count from 1. Places and sizes are as
 // the reader sees the page: its visible area, turned by its rotation, with the origin at the lower left.
 //
-// False means that nothing has changed: there is no such page or font, or a number that can't be.
+// A function that returns false has changed nothing: the page or font doesn't exist, or a number is
+// impossible.
 class PDFPAGES_EXPORT CPDFPageEdit {
 public:
-    explicit CPDFPageEdit(PDF_Base::PDFDocument& document);  // which must outlive this
+    explicit CPDFPageEdit(PDF_Base::PDFDocument& document);  // the document must outlive this object
     ~CPDFPageEdit();
     CPDFPageEdit(const CPDFPageEdit&) = delete;
     CPDFPageEdit& operator=(const CPDFPageEdit&) = delete;
 
-    // With all that is on the page.
+    // Scales the page with everything that is on it.
     [[nodiscard]] bool setPageSize(int page, float width, float height);
-    // Clockwise: 0 to 3 quarter turns, or a multiple of 90 degrees; on top of the present rotation, or in its
-    // place.
+    // Turns the page clockwise. `rotation` is a number of quarter turns, 0 to 3, or a multiple of 90 degrees.
+    // A relative rotation is added to the present one; otherwise it takes its place.
     [[nodiscard]] bool setPageRotation(int page, int rotation, bool isRelative);
-    // In front of that page; behind all for the page count + 1. The size is that before turning.
+    // Inserts a page in front of page `page`; the page count + 1 puts it behind all others. Width and height
+    // are those before turning.
     [[nodiscard]] bool insertBlankPage(int page, float width, float height, int rotation);
-    [[nodiscard]] bool deletePage(const unsigned& page);  // never the only one
+    [[nodiscard]] bool deletePage(const unsigned& page);  // false for the only page
 
-    // One line, which begins in the upper left corner of the rectangle and touches its upper edge. A rotation
-    // turns it clockwise: by 90 degrees it begins in the upper right corner and runs down. Nothing is wrapped
-    // or cut off, so measure before. Line ends become blanks. What the font lacks is taken from other
-    // installed ones.
+    // Writes one line, which begins in the upper left corner of the rectangle and touches its upper edge. A
+    // rotation turns the line clockwise: by 90 degrees it begins in the upper right corner and runs down.
+    // Nothing is wrapped or cut off, so measure the text before. Line ends become blanks. Characters that the
+    // font lacks are taken from other installed fonts.
     [[nodiscard]] bool WriteString(int page, PDF_Base::Rectangle rectangle, const CFontInfo& font,
                                    int rotation, const char16_t* text);
-    // Whether a "?" stands for something in the last string, because no installed font has it.
+    // Whether the last string shows a "?" for a character that no installed font has.
     bool lacksCharacters() const { return lacksCharacters_; }
-    // Fills with the first colour, and draws an edge of 1 point inside with the second, unless they are
-    // equal.
+    // Fills the rectangle, and draws an edge of 1 point inside it, unless both colours are equal.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
                                 PDF_Base::Color edge);
-    // In points; 0 without the font.
+    // The width of the text in points; 0 when there is no such font.
     static float getStringWidth(const char16_t* text, const CFontInfo& font);
 
     void SetTextAndLineArtCompress(bool compress);
@@ -71,7 +72,7 @@ private:
     PDF_Base::PDFDocument& document_;
     bool lacksCharacters_ = false;
     std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // by the family asked for
-    // Whose own contents can't disturb new ones.
+    // The pages whose own contents are already fenced in, so that they can't disturb new ones.
     std::unordered_set<const PDF_Base::PDFPage*> fenced_;
 };
 

@@ -11,14 +11,14 @@ class PDFDocument;
 
 namespace PDFWaterMark {
 
-// A text that an application leaves for itself, under its name and a key. Slashes may be missing.
+// A text that an application leaves for itself, under its name and a key. Both may come without their slash.
 struct ApplicationData {
     std::string application;
     std::string key;
     std::string text;
 };
 
-// Puts it into the /PieceInfo of a page, form or catalog, beside what others have there.
+// Puts the text into the /PieceInfo of a page, form or catalog. The data of other applications stays there.
 void putApplicationData(PDF_Base::PDFDictionary& holder, const ApplicationData& data,
                         PDF_Base::PDFDocument& document);
 

@@ -6,9 +6,9 @@
 
 namespace PDFWaterMark {
 
-// A new group of optional contents, with the document's own ones left as they are: what names it is seen only
-// on the screen, or only in print. Most viewers switch it by themselves. Others only know whether it is on:
-// it is when either is wanted.
+// Adds a group of optional contents; the document's own groups stay as they are. Contents that name the new
+// group are seen on the screen only when `isViewed`, and in print only when `isPrinted`. Some viewers can't
+// tell the two apart: they show the contents when either is wanted.
 PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> addOptionalContent(PDF_Base::PDFDocument& document,
                                                                 bool isViewed, bool isPrinted);
 

@@ -11,7 +11,7 @@ namespace PDFWaterMark {
 
 namespace {
 
-// "4" or "2-5", without blanks. False for anything else.
+// Reads "4" or "2-5", without blanks. False for anything else.
 bool readRange(std::string_view text, int& first, int& last) {
     const char* const end = text.data() + text.size();
     const auto start = std::from_chars(text.data(), end, first);

@@ -9,7 +9,7 @@ namespace PDFWaterMark {
 
 struct DestPageInfoTD;
 
-// The chosen pages of a document of so many, in their order; none for a list that cannot be read.
+// The numbers of the chosen pages in ascending order; none for a list that can't be read.
 std::vector<int> selectedPages(const DestPageInfoTD& wanted, int pageCount);
 
 }  // namespace PDFWaterMark

@@ -40,7 +40,8 @@ std::unique_ptr<DrawnForm> makeStamp(PDFDocument& document, Mark& mark, float op
     const Size size{mark.width(), mark.height()};
     auto form = emptyForm(document, size);
     if (opacity < 1) {
-        // As a group, or what lies on each other in the mark would shine through.
+        // The mark becomes a transparency group; without it, overlapping parts of the mark would shine
+        // through each other.
         const auto whole = emptyForm(document, size);
         mark.paint(*whole, whole->getBoundingBox());
         PDFIndirect reference = whole->getIndirectReference();

@@ -17,11 +17,12 @@ struct Size {
     float height = 0;
 };
 
-// The one object in the document that all marked pages show. It begins at 0 0 and brings its opacity along.
+// Draws the mark, with its opacity, into the one form that all marked pages show. The lower left corner of
+// the form is at 0 0.
 std::unique_ptr<PDF_Base::DrawnForm> makeStamp(PDF_Base::PDFDocument& document, PDF_Base::Mark& mark,
                                                float opacity);
 
-// The same for an area full of tiles, which begin in its lower left corner.
+// Like makeStamp(), but fills an area with tiles, which begin in its lower left corner.
 std::unique_ptr<PDF_Base::DrawnForm> makeTiles(PDF_Base::PDFDocument& document, PDF_Base::Mark& mark,
                                                float opacity, Size tile, Size area);
 

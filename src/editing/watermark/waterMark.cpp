@@ -1,5 +1,5 @@
-// The mark is read when it is given. The first output draws it into one form and places that on the pages;
-// everything is measured before, so that no page changes when one of them has no room.
+// InitPDF() opens the document and the mark. The first output draws the mark into one form and places this
+// form on the pages. All pages are measured before, so that none changes when one of them has no room.
 
 #include "editing/watermark/waterMark.h"
 
@@ -44,8 +44,8 @@ std::shared_ptr<OpenedDocument> openFile(std::istream& stream, const PdfCommon::
                                             OpenedFor::REWRITING, LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-// Contents of any page may ask for a picture that isn't there, and would show this one, if they knew its
-// name.
+// A name for the mark that nobody can guess. The contents of a page may name a picture that doesn't exist;
+// with the same name, they would show the mark.
 std::string unknownName() {
     std::uint64_t number = 0;
     if (!quillmark::randomBytes(std::as_writable_bytes(std::span(&number, 1)))) {
@@ -58,8 +58,8 @@ std::string unknownName() {
 
 struct CWaterMark::Sources {
     std::shared_ptr<OpenedDocument> document;
-    std::shared_ptr<OpenedDocument> markFile = {};  // of a PDF page
-    std::unique_ptr<Mark> mark = {};                // that of a PDF page comes with the first output
+    std::shared_ptr<OpenedDocument> markFile = {};  // the PDF file whose first page is the mark, if any
+    std::unique_ptr<Mark> mark = {};                // null for such a page until the first output
 };
 
 struct CWaterMark::Settings {
@@ -67,7 +67,7 @@ struct CWaterMark::Settings {
     OutputRequest request;
 };
 
-// Where a page gets the mark, as its reader sees it.
+// The part of a page that the mark may take. `box` is in the coordinates of the page's reader.
 struct CWaterMark::Area {
     PDFPage* page;
     int number;
@@ -218,7 +218,7 @@ bool CWaterMark::AddWaterMark(std::ostream& output, const OutputRequest& wanted)
     return isWritten && output.good();
 }
 
-// Marks the pages, once, and then does more.
+// Marks the pages, unless that has been done before, and then calls `step`.
 template <typename Step>
 bool CWaterMark::tryTo(Step&& step) {
     if (!sources_ || state_ == FAILED) {
@@ -233,7 +233,7 @@ bool CWaterMark::tryTo(Step&& step) {
         }
         step();
         return true;
-    } catch (const std::bad_alloc&) {  // nothing that a mark is to blame for
+    } catch (const std::bad_alloc&) {  // missing memory is no fault of the mark
         throw;
     } catch (const std::exception& error) {
         failure_ = error.what();
@@ -254,7 +254,7 @@ CWaterMark::Area CWaterMark::areaOn(int number) const {
             {margin_.left, margin_.top, margin_.right, margin_.bottom}, PageGeometry::TURNING);
         box = Rectangle(seen.left, seen.bottom, seen.right, seen.top, 0);
     }
-    // In the middle of a page there is always room.
+    // A centred mark always has room, because it may be larger than its area.
     const bool needsRoom = isTiled_ || block_ == FITTED || block_ == IN_RECTANGLE || block_ == STRETCHED;
     if (needsRoom && !(box.urx > box.llx && box.ury > box.lly)) {
         throw Failure(Failure::DRAWING, "Page " + std::to_string(number) + " has no room for the mark");
@@ -285,7 +285,7 @@ std::vector<CWaterMark::Area> CWaterMark::areasToMark() const {
     return areas;
 }
 
-// The mark at the scale that was asked for.
+// The size of the mark at the scale that was asked for.
 Size CWaterMark::sizeOfMark() const {
     const float scale = static_cast<float>(scale_ < 1 ? 100 : scale_) / 100;
     return {sources_->mark->width() * scale, sources_->mark->height() * scale};
@@ -295,7 +295,8 @@ std::unique_ptr<DrawnForm> CWaterMark::drawMark(const std::vector<Area>& areas) 
     PDFDocument& document = sources_->document->document();
     Mark& mark = *sources_->mark;
     mark.paintInkOnly(Color(ink_[0], ink_[1], ink_[2]));
-    // Some archives take no document in which anything is transparent, and a seal is hardly so.
+    // PDF/A-1 forbids transparency. In such a document, a mark that is almost opaque, such as a seal, becomes
+    // opaque.
     const bool isOpaque = std::isnan(opacity_) || (opacity_ >= 0.9F && archivePart(document) == 1);
     const float opacity = isOpaque ? 1 : std::clamp(opacity_, 0.0F, 1.0F);
     if (!isTiled_) {
@@ -311,7 +312,7 @@ std::unique_ptr<DrawnForm> CWaterMark::drawMark(const std::vector<Area>& areas) 
                      largest);
 }
 
-// Who sees the mark, and what applications leave with it.
+// Adds to the form where the mark is seen, and the texts that an application leaves with it.
 void CWaterMark::describeMark(PDFIndirect& form) const {
     PDFDocument& document = sources_->document->document();
     PDFDictionary& entries = *objectAs<PDFStream>(document.parseIndirectObj(&form))->getParam();
@@ -326,7 +327,7 @@ void CWaterMark::describeMark(PDFIndirect& form) const {
     }
 }
 
-// On a canvas in the coordinates of the page's reader.
+// Places the mark on a canvas that has the coordinates of the page's reader.
 void CWaterMark::placeMark(PDFContents& canvas, DrawnForm& form, const Rectangle& box) const {
     if (isTiled_) {
         canvas.rectangle(box.llx, box.lly, box.urx - box.llx, box.ury - box.lly);
@@ -349,7 +350,7 @@ void CWaterMark::markPages() {
     PDFDocument& document = sources_->document->document();
     const std::vector<Area> areas = areasToMark();
     if (sources_->document->version() < lowestVersion) {
-        document.setVersion(headerOf(lowestVersion));  // decides how pictures are stored
+        document.setVersion(headerOf(lowestVersion));  // pictures are stored as the version allows
     }
     if (const auto& file = sources_->markFile) {
         PDFPage* const page = file->isOpen() ? file->document().getPage(1) : nullptr;

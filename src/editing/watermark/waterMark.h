@@ -26,7 +26,8 @@ namespace PDFWaterMark {
 
 struct Size;
 
-// Only tells pictures from PDF files: the picture itself shows its format.
+// The kind of the mark: a PDF file, or a picture for any other value. The format of a picture is found out
+// from its data.
 enum ImageType : std::int32_t { PDF_FILE = 0x2000 };
 enum PDFType : std::int32_t { MARKED_DOCUMENT = 0, MARK_SOURCE = 1 };
 
@@ -46,8 +47,8 @@ struct DestPageInfoTD {
     char pages[256] = {};  // "1,3-5"; "0" for all
 };
 
-// From the edges of the page as its reader sees it; for IN_RECTANGLE two corners in the page's own
-// coordinates, x in the first pair and y in the second.
+// Distances from the edges of the page as its reader sees it. For IN_RECTANGLE, two corners in the page's own
+// coordinates: `left` and `right` are their x, `top` and `bottom` their y.
 struct MarginInfoTD {
     float left = 0;
     float right = 0;
@@ -56,16 +57,17 @@ struct MarginInfoTD {
 };
 
 enum BlockType : std::int32_t {
-    CENTRED = 0,  // in its size times the scale
-    FITTED = 1,   // keeps its proportions
-    IN_RECTANGLE = 2,
-    STRETCHED = 3,
+    CENTRED = 0,       // in the mark's own size, times the scale
+    FITTED = 1,        // as large as fits into the area; the proportions stay
+    IN_RECTANGLE = 2,  // like FITTED, in a rectangle
+    STRETCHED = 3,     // fills the area; the proportions change
     CENTRED_TOO = 4,
 };
 enum OrderType : std::int32_t { ABOVE_CONTENTS = 0, BELOW_CONTENTS = 1 };
 
 // Stamps a picture, or the first page of a PDF file, onto pages of a document: InitPDF(), the setters, and
-// AddWaterMark(). The mark stands upright for the reader of a turned page, and is in the file once.
+// AddWaterMark(). The mark stands upright for the reader of a turned page, and is stored only once in the
+// file.
 //
 // The whole document is written anew, which ends the validity of its signatures. Its protection, information
 // and view settings stay unless others are set.
@@ -80,12 +82,12 @@ public:
     // must stay open until the last AddWaterMark().
     bool InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
                  const PdfCommon::PassWordTD& sourcePassword, const ImageType& type);
-    // The same with what is open already: the document, and a picture or a PDF file whose first page is the
-    // mark.
+    // Like InitPDF() above, for a document that is open already. The mark is a picture, or the first page of
+    // an open PDF file.
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document, std::istream& picture);
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document,
                  std::shared_ptr<PDF_Base::OpenedDocument> markFile);
-    // What is known of the PDF file that is the mark, or of the document.
+    // Facts about the document, or about the PDF file that is the mark.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
 
@@ -99,14 +101,16 @@ public:
     void SetTransp(const float& opacity) { opacity_ = opacity; }  // 0 to 1
     // Repeats the mark over its area, from the lower left on.
     void SetBgTiling(const bool& isTiled) { isTiled_ = isTiled; }
-    void setPatternSize(const float& width, const float& height);  // of a tile; else that of the mark
-    // On the screen, and on paper. Viewers that can't tell the two apart show a mark that either wants.
+    void setPatternSize(const float& width, const float& height);  // of a tile; by default the mark's size
+    // Whether the mark is seen on the screen, and on paper. Viewers that can't tell the two apart show it
+    // when either is set.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }
     void SetPrint(const bool& isPrinted) { isPrinted_ = isPrinted; }
-    // Pictures of two colours, one of them white, let the page show through the white. This colour takes the
-    // place of black in those without colours of their own.
+    // Pictures of two colours, one of them white, let the page show through the white. The colour that is set
+    // here takes the place of black in such pictures, unless they have colours of their own.
     void SetStencilMaskColor(const unsigned char& red, const unsigned char& green, const unsigned char& blue);
-    // Texts of an application, in the mark or for the document; see CPDFEncryptFile::GetCatalogAppData().
+    // Texts that an application leaves in the mark, or in the document's catalog; see
+    // CPDFEncryptFile::GetCatalogAppData().
     void setXObjectAppData(const std::string& application, const std::string& key, const std::string& text);
     void setCatalogAppData(const std::string& application, const std::string& key, const std::string& text);
 
@@ -123,12 +127,12 @@ public:
     void SetUriEntry(const PdfCommon::URIEntry& entry);
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Marks the pages and writes the document; true when all of it arrived. Later calls write the same again.
-    // The option and the flag have no effect.
+    // Marks the pages and writes the document; true when the output took all of it. Later calls write the
+    // same again. `option` and `flag` have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
-    // Only marks them, in a document that its owner writes.
+    // Only marks the pages, for a document that its owner writes.
     [[nodiscard]] bool markOpenDocument();
-    // With these settings instead of those above.
+    // Marks the pages and writes the document with the settings in `request` instead of those above.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
     // Why the last call gave false; may be empty.
     const std::string& failure() const { return failure_; }
@@ -140,7 +144,7 @@ private:
     template <typename Step>
     bool tryTo(Step&& step);
     void markPages();
-    // Its steps.
+    // The steps of markPages().
     Area areaOn(int page) const;
     std::vector<Area> areasToMark() const;
     Size sizeOfMark() const;
@@ -151,7 +155,7 @@ private:
     PDF_Base::OpenedDocument* fileOf(PDFType which) const;
 
     std::unique_ptr<Sources> sources_;    // null before InitPDF()
-    std::unique_ptr<Settings> settings_;  // begin anew with each InitPDF()
+    std::unique_ptr<Settings> settings_;  // each InitPDF() clears them
     enum { UNMARKED, MARKED, FAILED } state_ = UNMARKED;
     std::string failure_;
 
