@@ -41,7 +41,7 @@ struct Property {
     bool isAttribute;
 
     std::string prefix() const { return name.substr(0, name.find(':') + 1); }
-    // Where it begins in the text.
+    // Where the property begins in the text.
     std::size_t placeIn(std::string_view text) const {
         return text.find(isAttribute ? name + "=" : "<" + name);
     }
@@ -51,7 +51,7 @@ struct Metadata {
     std::string rdf;  // the name of the element around all descriptions
     std::vector<Property> properties;
 
-    // The first one when no name is given.
+    // The property with this name; without a name, the first property of the namespace.
     const Property* find(std::string_view uri, const std::string& name = "") const {
         const auto found = std::ranges::find_if(properties, [&](const Property& property) {
             return property.uri == uri && (name.empty() || property.name == property.prefix() + name);
@@ -64,7 +64,7 @@ Metadata metadataIn(std::string_view text) {
     Metadata metadata;
     const auto xml = quillmark::XmlDocument::fromBytes(text);
     std::vector<XmlNode> nodes = xml ? xml->root().children() : std::vector<XmlNode>();
-    nodes.insert(nodes.begin(), xml ? xml->root() : XmlNode());  // it may stand alone
+    nodes.insert(nodes.begin(), xml ? xml->root() : XmlNode());  // the root itself may be the RDF element
     const auto rdf = std::ranges::find_if(
         nodes, [](const XmlNode& node) { return node && node.namespaceUri() == rdfUri; });
     if (rdf == nodes.end()) {
@@ -84,9 +84,9 @@ Metadata metadataIn(std::string_view text) {
     return metadata;
 }
 
-// Into the place of the one that is there, or beside what else is known of the file. False, with nothing
-// changed, when the text looks otherwise than most, for example with a comment that could be taken for a
-// date.
+// Puts the date into the text: in place of the present one, or beside other properties of the same schema, or
+// in a description of its own. False, with nothing changed, when the text is built in an unusual way, for
+// example with a comment that could be taken for a date.
 bool putModifyDate(std::string& text, const std::string& date) {
     const std::string name = "ModifyDate";
     const Metadata metadata = metadataIn(text);
@@ -118,7 +118,7 @@ bool putModifyDate(std::string& text, const std::string& date) {
     return isDone;
 }
 
-// Their text; empty when there are none that can be read.
+// The text of the document's metadata; empty when there are none, or when they can't be read.
 std::string metadataOf(PDFDocImpl& document) {
     const auto* const stream = entry<PDFStream>(document.getCatalog(), "/Metadata", document.owner);
     if (!stream || stream->getLength() > static_cast<std::int64_t>(longestMetadata)) {
@@ -137,7 +137,7 @@ std::string metadataOf(PDFDocImpl& document) {
 
 int PDFDocImpl::archivePart() {
     if (!source.archivePart) {
-        const std::string text = source.encrypted ? "" : metadataOf(*this);  // archives aren't
+        const std::string text = source.encrypted ? "" : metadataOf(*this);  // archives are never encrypted
         const Metadata metadata = text.find(archiveUri) == text.npos ? Metadata() : metadataIn(text);
         const Property* const part = metadata.find(archiveUri, "part");
         source.archivePart = part ? std::atoi(part->value.c_str()) : 0;
@@ -161,7 +161,7 @@ void PDFDocImpl::putMetadata(SavePlan& plan, PDFDictionary& information, bool ha
     } else if (const auto* const date = objectAs<PDFString>(information.getValueOf("/ModDate"))) {
         putModifyDate(text, metadataDate(date->bytes()));
     }
-    if (text.empty()) {  // other readers may still find the old title in it
+    if (text.empty()) {  // we can't read the metadata, but other readers may find the old title in them
         PlannedChanges(*this, plan).catalog().remove("/Metadata");
         plan.replacements[reference->getReference()] = nullptr;
     } else if (text != before) {

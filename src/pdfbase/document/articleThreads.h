@@ -13,7 +13,7 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Dictionaries that differ in some output from the document's own; null for those that it doesn't have.
+// The dictionaries that an output has in place of the document's own; null for those that it leaves out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A rectangle on a page that belongs to an article.
@@ -44,11 +44,11 @@ class PDFArticleThread {
 public:
     PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);
 
-    // False when there is no first bead, or a later one cannot be used; those before it stay. A bead that was
-    // read before, for this thread or another one, ends the thread.
+    // Reads the beads. False when there is no first bead, or a later one can't be used; the beads before it
+    // stay. A bead that was read before, for this thread or another one, ends the thread.
     bool read(std::set<IndirectObj>& beadsRead);
 
-    // The thread with only those beads whose pages are in the other document.
+    // Limits the thread to the beads whose pages are in `target`, and adds what differs to `changed`.
     void keepPagesOf(PDFDocument* target, ChangedDictionaries& changed) const;
 
     int beadCount() const { return static_cast<int>(beads_.size()); }
@@ -68,7 +68,7 @@ public:
     explicit PDFThreadList(PDFDocument* document);
 
     bool read();
-    // Empty when all beads stand on pages of the target, which may be this document itself.
+    // What changes when only beads on pages of the target are kept. The target may be this document itself.
     ChangedDictionaries keepPagesOf(PDFDocument* target) const;
     const std::vector<std::unique_ptr<PDFArticleThread>>& threads() const { return threads_; }
     PDFObjectArray* getThreadsArray() const { return threadsArray_.get(); }  // null when there is none

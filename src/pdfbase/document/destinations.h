@@ -6,11 +6,11 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// What the document keeps under this name: a string belongs to its name trees, a name to the catalog's
-// /Dests. Null for an unknown one and for other objects.
+// The destination with this name. A PDF string is looked up in the document's name trees, a PDF name in the
+// catalog's /Dests. Null for an unknown name, and for other objects.
 PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name);
 
-// The value itself, or /D or /Dest of a dictionary, whichever is an array.
+// The array of a destination: the value itself, or /D or /Dest of a dictionary.
 PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value);
 
 }  // namespace PDF_Base

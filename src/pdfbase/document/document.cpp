@@ -14,7 +14,7 @@ PDFDocument::PDFDocument() : impl_(std::make_unique<PDFDocImpl>(this)) {}
 
 PDFDocument::~PDFDocument() = default;
 
-// Settings made before the first load hold for it.
+// The state for a load. It is new unless this is the first load, for which the settings made before count.
 PDFDocImpl& PDFDocument::freshState() {
     if (impl_->source.reader) {
         impl_ = std::make_unique<PDFDocImpl>(this);
@@ -78,7 +78,7 @@ PDFObject* PDFDocument::parseIndirectObj(PDFIndirect* reference, bool decrypt) {
     return reference ? impl_->parseIndirectObj(reference->getReference(), decrypt) : nullptr;
 }
 
-// Here, since objects know no document.
+// This function stands here because the library's code for objects knows nothing of documents.
 PDFObject* PDFIndirect::parse(PDFDocument* document, ParseType) {
     return document ? document->parseIndirectObj(this) : nullptr;
 }

@@ -37,12 +37,12 @@ enum B_LoadResult : std::int32_t {
     LOAD_SOURCE_FAILED = -1,  // inside the libraries; load() throws a B_PlexaErr for it
 };
 
-// The source failed while its cross references were looked for.
+// Thrown by load() when the source fails while its cross references are looked for.
 enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
 
-// Steps of a load; all by default. Whatever is left out can still be reached through the objects, but a merge
-// doesn't bring it: without names and outlines of the source its bookmarks are missing, and links by name
-// lead nowhere.
+// The steps of a load, all of which are taken by default. What a step would read can also be reached through
+// the objects, but merging needs the step: without names and outlines of the source, the result lacks its
+// bookmarks, and links by name lead nowhere.
 enum LoadOption : int {
     LOAD_PAGES_FOR_OPEN_ACTION = 1,
     LOAD_NAMES_AND_OUTLINES = 2,
@@ -53,8 +53,8 @@ enum LoadOption : int {
 enum APLangType : std::int32_t { APPEARANCE_JAPANESE = 0, APPEARANCE_ENGLISH = 1 };
 
 // A PDF document: read from a stream or file, or new. Its objects are read when first asked for, so a
-// caller's stream must stay open and unchanged as long as the document lives. Everything it hands out as a
-// plain pointer stays its own, and ends with it or with the next load().
+// caller's stream must stay open and unchanged as long as the document lives. Whatever the document hands out
+// as a plain pointer belongs to it, and ends with it or with the next load().
 class PDFCORE_EXPORT PDFDocument {
 public:
     PDFDocument();
@@ -62,8 +62,9 @@ public:
     PDFDocument(const PDFDocument&) = delete;
     PDFDocument& operator=(const PDFDocument&) = delete;
 
-    // --- loading. A second load starts afresh, settings included. These are strict, and refuse documents
-    // that other readers show: OpenedDocument (pdfbase/document/openedDocument.h) opens those as well.
+    // --- loading. A second load starts afresh, settings included. A load is strict, and refuses some
+    // documents that other readers show: OpenedDocument (pdfbase/document/openedDocument.h) opens those as
+    // well.
 
     void setLoadOption(const int& option);
     // Reads only what a quick look needs: page count and open action.
@@ -72,7 +73,8 @@ public:
     // a version added stays as it is.
     void acceptLaterVersions();
 
-    [[nodiscard]] int load(std::istream& source);  // these give a B_LoadResult, or throw a B_PlexaErr
+    // Load a document. Return a B_LoadResult, or throw a B_PlexaErr.
+    [[nodiscard]] int load(std::istream& source);
     [[nodiscard]] int load(std::istream& source, const unsigned char* password, unsigned length);
     [[nodiscard]] int load(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
     [[nodiscard]] int load(const char* path);
@@ -87,7 +89,7 @@ public:
     // Makes the object an indirect one under the next free number.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
     // Place an object of another document into an array, dictionary or stream of this one, with all that it
-    // needs. Each save copies it from there, so the other document must stay open, as for addPage().
+    // needs. Each save copies the object from there, so the other document must stay open, as for addPage().
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value);
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value);
 
@@ -101,11 +103,11 @@ public:
 
     PDFPage* getPage(const int& number);
     int getPageNum() const;
-    void setPageNum(int count);  // counts until the page list is read
+    void setPageNum(int count);  // sets what getPageNum() returns until the page list is read
     bool getPageSize(float& width, float& height, int number);
-    // Appends a page, normally of another document. Each save copies it from there: that document must stay
-    // open, and its source with it, until this one is saved for the last time. A page that is here already is
-    // added as a page of its own. Only a whole save can write pages of other documents.
+    // Appends a page, normally of another document. Each save copies the page from there: the other document
+    // and its source must stay open until this document is saved for the last time. A page that this document
+    // has already is added as a page of its own. Only a whole save can write pages of other documents.
     bool addPage(PDFPage* page);
     bool deletePage(const int& number);
     bool movePage(const int& from, const int& to);
@@ -120,20 +122,22 @@ public:
     void setVersion(const char* header);
     // 100 for PDF 1.0 to 107 for PDF 1.7; 0 for a text that names none of them.
     int CheckPDFVersion(const char* text);
-    int CheckSourceFilePDFVersion();  // later versions count as 1.7 here and below
+    // The versions of the source, and of the file to be written. Later versions than 1.7 count as 1.7.
+    int CheckSourceFilePDFVersion();
     int CheckDestFilePDFVersion();
-    int CheckPDFVersion();  // that of the file to be written
+    int CheckPDFVersion();  // the same as CheckDestFilePDFVersion()
 
-    bool isEncrypted() const;  // the source
+    bool isEncrypted() const;  // whether the source is encrypted
     PDFEncrypt* getEncrypt();  // never null
     // Further entries for the /Encrypt dictionary of the next saves.
     void SetEncString(std::string& key, std::string& value);
     void SetEncString(std::string& key, PDFObjectArray* value);
     bool isLinearized() const;
 
-    // --- view settings. Getters give false, and leave their argument, when the document doesn't say.
+    // --- view settings. Getters return false, and leave their argument as it is, when the document doesn't
+    // have the setting.
 
-    bool readViewPreference();  // whether it says anything of them
+    bool readViewPreference();  // whether the document has viewer preferences
     bool getViewPreference(B_ViewPreference& preference);
     void setViewPreference(const B_ViewPreference& preference);
     bool getPDFPageMode(B_PDFPageMode& mode);
@@ -157,7 +161,7 @@ public:
 
     PDFOutlineEdit* getOutlineEdit();
     PDFTree getOutlineTree();
-    void setWriteOutlineType(int type);  // 0 all items, 1 those in use, 2 none
+    void setWriteOutlineType(int type);  // which items a save keeps: 0 all, 1 those in use, 2 none
 
     // --- what goes into the output
 
@@ -167,8 +171,8 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    void compressAllStreams();  // whole files: all streams compressed, and nothing in front of the header
-    // The same font for the same request; null when it cannot be had.
+    void compressAllStreams();  // in whole files; they then also have no bytes in front of the header
+    // Makes a font, or returns the one that was made for the same request; null when there is no such font.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
     // --- saving. Throws a std::exception when the output is not complete; the file at `path` is then as it
@@ -176,10 +180,10 @@ public:
 
     void save(std::ostream& output, bool incremental);
     void save(const char* path, bool incremental);
-    // The whole document, arranged in another way.
+    // Write the whole document, arranged in another way.
     void save(std::ostream& output, FileArrangement& arrangement);
     void save(const char* path, FileArrangement& arrangement);
-    // With all that can be said about one output; see outputRequest.h.
+    // Write the document as the request says; see outputRequest.h.
     void save(std::ostream& output, const OutputRequest& request);
     void save(const char* path, const OutputRequest& request);
 

@@ -26,8 +26,8 @@ void PDFDocImpl::setWriteOutlineType(int type) {
     outline.editor.setTreatType(type);
 }
 
-// Bookmarks that nobody asked for or changed are written like any other object. In a whole file destinations
-// also take the place of their names, when the load option wanted both read.
+// Prepares the bookmarks for a save. Without changes they are written like any other object. In a whole file,
+// destinations also take the place of their names, if the load option asked for names and outlines.
 void PDFDocImpl::prepareOutline(bool incremental) {
     const bool pagesDeleted = (pages.pageEditFlags & PageListState::PAGE_DELETED) != 0;
     if (outline.edited || pagesDeleted || outline.editor.getTreatType() != 0) {

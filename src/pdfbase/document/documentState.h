@@ -34,7 +34,7 @@ struct SavePlan;
 struct JudgingState;
 class PDFThreadList;
 
-// Whether a load found nothing that could be a document. One that needs another key is none of these.
+// Whether a load found nothing that could be a document. False for a document that needs another key.
 inline bool foundNoDocument(int loadResult) {
     return loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG || loadResult == LOAD_NOT_READABLE ||
            loadResult == LOAD_SOURCE_FAILED;
@@ -51,14 +51,15 @@ struct SourceState {
         }
     }
 
-    // Null for a new document. Ends behind the objects: contents that others still hold then come to memory.
+    // Reads the source; null for a new document. It is destroyed after the objects below, and then brings
+    // contents that are still in use elsewhere into memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
 
     int loadOption = LOAD_PAGES_FOR_OPEN_ACTION | LOAD_NAMES_AND_OUTLINES | LOAD_ARTICLE_THREADS;
     bool screenShowLoad = false;
     bool acceptsLaterVersions = false;
-    int loadResult = LOAD_DONE;  // that of the last load; a new document counts as loaded
+    int loadResult = LOAD_DONE;  // the result of the last load; a new document counts as loaded
 
     std::string preamble;        // the bytes in front of "%PDF-"
     std::string headerVersion;   // "%PDF-1.4"; empty for a new document
@@ -68,32 +69,33 @@ struct SourceState {
     bool hasClassicTrailer = false;  // some section of the source had one
     bool encrypted = false;
     bool linearized = false;
-    std::optional<int> archivePart;  // once somebody asked, see archiveMetadata.h
+    std::optional<int> archivePart;  // found out when first asked for; see archiveMetadata.h
     std::string fileId1, fileId2;    // the elements of /ID
 
     XRefEntries xrefEntries;                                  // the source's objects
-    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // those that addObject() registered
+    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that addObject() registered
     unsigned nextObjectNumber = 1;
-    // No new object gets one of these: something refers to them and would suddenly show it.
+    // Numbers that no new object gets: references name them, though no object has them, and would suddenly
+    // lead to the new object.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
     std::vector<std::int64_t> sectionPositions;  // of the cross references, the newest first
-    // The file itself, where the reader's source has more than that: see OpenedDocument.
+    // The file itself, when the reader's source has more bytes than the file; see OpenedDocument.
     std::istream* file = nullptr;
-    std::shared_ptr<JudgingState> judging;  // of signatures, once somebody asked for one
+    std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
 
 // The pages in their order. The file's page tree stays the truth for other readers; edits change both.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
-    bool isTreeSound = true;  // that of the source, once loaded: all readers find its pages
-    int pageCount = 0;        // what setPageNum() said, until the list is loaded
+    bool isTreeSound = true;  // whether all readers find the pages of the source; set when they are loaded
+    int pageCount = 0;        // the number from setPageNum(), which counts until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
     // Every page that was read or added, with the document it comes from.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
-    std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // the document's own
+    std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
     std::unique_ptr<PDFThreadList> threads;
 
     PageListState();
@@ -105,32 +107,34 @@ struct OutlineState {
     bool itemsRead = false;
     bool edited = false;
     PDFTree outlineTree;                           // of PDFOutline
-    std::map<unsigned, PDFTreeNodeTD*> itemNodes;  // all of them, by the items' indices
-    std::set<IndirectObj> erasedItems;             // to be left out when the document is written
+    std::map<unsigned, PDFTreeNodeTD*> itemNodes;  // the nodes of the tree, by the indices of their items
+    std::set<IndirectObj> erasedItems;             // left out when the document is written
     PDFOutlineEdit editor;
     PageNumbers pageNumbers;
 
-    // By the bytes of the names. The values of all name trees; the first one of a name counts.
+    // The values of all name trees, by the bytes of their names. If a name occurs twice, its first value
+    // counts.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
     bool namesRead = false;
 };
 
-// What this document takes from others, and what it told others about itself.
+// What this document takes from other documents, and what it keeps for documents that take something from it.
 struct MergeState {
     // The numbers that objects of other documents have here. They never change.
     std::map<CopyKey, unsigned> putCopyMap;
-    std::vector<PDFCommObject> putCopyList;  // what putObject() took over
-    // The documents whose pages were added. Several may hold the same file: the first one stands for all.
+    std::vector<PDFCommObject> putCopyList;  // the objects that putObject() took over
+    // The documents whose pages were added, each with the first of them that holds the same file.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
-    std::multimap<int, PDFDocImpl*> firstSources;  // these, by a hash of their files' identifiers
+    std::multimap<int, PDFDocImpl*> firstSources;  // the first documents, by a hash of their identifiers
 
     CFileKey fileKey;  // found out when first asked for
     bool fileKeyKnown = false;
     std::string sourceDigest;
-    // Second copies of pages and what pages inherit, which belong to the documents that these were added to.
+    // Objects that were made only for the documents that pages were added to: second copies of pages, and
+    // values that pages inherit.
     std::set<IndirectObj> lentObjects;
-    std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small ones
-    std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents whose objects they are
+    std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small values
+    std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
 };
 
 // What callers set, and where the document opens.
@@ -143,14 +147,14 @@ struct ViewState {
         bool isHex;
     };
     std::optional<BaseUri> baseUri = {};
-    std::string uriOfSource;  // as handed out
+    std::string uriOfSource;  // the text that getURIEntry() handed out
 
     bool openActionPresent = false;
     bool openActionChanged = false;  // to be rebuilt when the document is written
     B_DisplayPos displayPos;
     int openPageNo = 1;
     IndirectObj openPageRef;
-    const PDFDocImpl* openPageDoc = nullptr;  // whose page that is
+    const PDFDocImpl* openPageDoc = nullptr;  // the document of that page; null for this document
 };
 
 // The key of the font cache. `embed` is carried along and doesn't distinguish fonts.
@@ -164,12 +168,12 @@ struct FontKey {
     bool operator<(const FontKey& other) const;
 };
 
-// What callers asked for the output.
+// Settings of callers for the output, and what outputs have in common.
 struct OutputState {
     OutputState();
     ~OutputState();
 
-    std::optional<PdfCommon::PdfVersion> version;  // empty: that of the source; UNKNOWN: there is no such
+    std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: one that doesn't exist
     bool hasNewInformation = false;                // from setinfoDic(): the XMP metadata must follow
     bool hasSig = false;
     bool checkAnnotation = false;
@@ -191,7 +195,7 @@ public:
     PDFDocImpl(const PDFDocImpl&) = delete;
     PDFDocImpl& operator=(const PDFDocImpl&) = delete;
 
-    // The groups end in reverse order.
+    // The groups are destroyed in reverse order.
     PDFDocument* const owner;
     PDFEncrypt security;
     SourceState source;
@@ -202,7 +206,7 @@ public:
     OutputState output;
 
     // documentState.cpp
-    void setRecipient(CryptoHandle privateKey, CryptoHandle certificate);  // before loading
+    void setRecipient(CryptoHandle privateKey, CryptoHandle certificate);  // must be called before loading
     int load(std::istream& stream);
     int load(const char* path);
     PDFObject* parseIndirectObj(const IndirectObj& reference, bool decrypt = true);
@@ -300,7 +304,7 @@ private:
     void protectOutput(SavePlan& plan, const OutputRequest& request);
     void putIdentifiers(SavePlan& plan, PDFDictionary& information);
 
-    std::string sourceVersion_;  // what getVersion() found out
+    std::string sourceVersion_;  // found out by getVersion()
 };
 
 }  // namespace PDF_Base

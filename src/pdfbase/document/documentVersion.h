@@ -9,9 +9,9 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Versions after 1.7 count as 1.7. A new document has none.
+// The version of the source. Later versions than 1.7 count as 1.7; a new document has UNKNOWN.
 PDFCORE_EXPORT PdfCommon::PdfVersion sourceVersion(PDFDocument& document);
-// What PDFDocument::setVersion() asked for, else that of the source.
+// The version that PDFDocument::setVersion() asked for, or else that of the source.
 PDFCORE_EXPORT PdfCommon::PdfVersion outputVersion(PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -1,5 +1,5 @@
-// Properties that say something else than /Info are removed first, also under the names that older programs
-// used. Then the missing ones are added.
+// Properties that differ from /Info are removed first, also those with names that older programs used. Then
+// missing properties are added.
 
 #include "pdfbase/document/informationMetadata.h"
 
@@ -48,7 +48,7 @@ constexpr std::array<Property, 8> properties = {{{"Title", dublinCore, "title", 
                                                  {"ModDate", basic, "ModifyDate", ""}}};
 
 std::string_view localName(std::string_view name) {
-    return name.substr(name.find(':') + 1);  // all of it without a prefix
+    return name.substr(name.find(':') + 1);  // the whole name when it has no prefix
 }
 
 // Whether an element or attribute says the same as this entry of /Info.
@@ -103,8 +103,8 @@ public:
     }
 
 private:
-    // Whether the element has this value. Of a text in several languages the usual one counts, of a list all
-    // elements.
+    // Whether the element has this value. In a text with several languages the default one counts, in a list
+    // all elements.
     bool says(const XmlNode& element, const std::u16string& value) const {
         const std::vector<XmlNode> items = element.descendants(prefix_ + "li");
         const auto usual = std::ranges::find_if(

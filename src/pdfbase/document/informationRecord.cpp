@@ -85,7 +85,7 @@ void PDFInfoObj::setInfoDic(const InfoDic& record) {
 void PDFInfoObj::getInfoDic(InfoDic& record) const {
     for (const TextField& item : textFields) {
         const std::u16string& text = this->*item.text;
-        // With the final zero, if there is room.
+        // The final zero is copied, too, if there is room.
         std::copy_n(text.c_str(), std::min<std::size_t>(text.size() + 1, InfoDic::textUnits),
                     record.*item.field);
     }

@@ -9,21 +9,22 @@
 
 namespace PDF_Base {
 
-// What a document says about itself, between the record that callers exchange and the /Info dictionary. The
-// texts are without byte-order mark and final zero; the dates are PDF date strings
+// Title, author, dates and the like, on their way between the record that callers use and the /Info
+// dictionary. The texts are without byte-order mark and final zero; the dates are PDF date strings
 // ("D:20060307090501+09'00'").
 class PDFCORE_EXPORT PDFInfoObj : public PDFIndirect {
 public:
-    // Texts that the dictionary lacks keep their value, dates become empty. False only for a null dictionary.
-    // The dictionary's own strings stay untouched.
+    // Reads the dictionary. Texts that it lacks keep their value, dates that it lacks become empty. False
+    // only for a null dictionary. The dictionary's own strings stay untouched.
     bool readInfo(PDFDictionary* info);
 
-    // A default date keeps the old one, a date of zeros removes it.
+    // Takes over the texts and dates of a record. A default date keeps the present date, a date of zeros
+    // removes it.
     void setInfoDic(const InfoDic& record);
-    // Units of a field behind the text and its final zero stay as the caller had them.
+    // Fills a record. In its text fields, the units behind the text and its final zero stay as they were.
     void getInfoDic(InfoDic& record) const;
 
-    // Reads fixed positions without checking anything; missing fields become 0.
+    // Reads a date at fixed positions, without checking anything. Missing fields become 0.
     static void parseDate(std::string_view text, B_DateDic& date);
     static bool dateDiffers(const B_DateDic& a, const B_DateDic& b) { return !(a == b); }
 
@@ -37,7 +38,7 @@ public:
     std::string modDate;
 };
 
-// The bytes before the first zero unit, looking at no more than a record's field holds; 0 for null.
+// The number of bytes before the first zero unit, at most those of a record's field; 0 for null.
 PDFCORE_EXPORT unsigned wideByteLength(const char16_t* text);
 
 }  // namespace PDF_Base

@@ -50,7 +50,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
         SourceDamage damage = damageOf(*document_, result_, source);
         std::string& missing = damage.missingReferences;
-        // What was signed must go on looking as it did.
+        // A signed document isn't repaired, because it must go on looking as it did when it was signed.
         const bool isSigned = use == OpenedFor::UPDATING && !missing.empty() && result_ == LOAD_DONE &&
                               document_->getPage(1) && !signaturesIn(*document_).empty();
         if (!missing.empty() && !isSigned) {
@@ -70,7 +70,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     }
     if (isOpen() && use == OpenedFor::REWRITING) {
         PDFDocImpl& document = *document_->getDocImpl();
-        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);  // mended pages don't tell it any more
+        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);  // mended pages no longer show it
         mayLackObjects_ = false;
         document.loadPages();
         if (!document.pages.isTreeSound) {

@@ -13,16 +13,16 @@
 namespace PDF_Base {
 
 enum class OpenedFor {
-    LOOKING,    // tells what the summary below says, and little else
-    REWRITING,  // by whole saves
-    UPDATING,   // or to judge its signatures: signed documents that can be read stay as they are
+    LOOKING,    // reads what the functions at the end of OpenedDocument tell, and little else
+    REWRITING,  // the document may be written by whole saves
+    UPDATING,   // for updates and for judging signatures: signed documents that can be read aren't repaired
 };
 
-// A document that was opened with care: later versions than 1.7 are accepted, and where the cross references
-// are damaged or name the wrong places, everything that was found in the file is there all the same. So
-// nobody loses what other readers show. Every operation on documents begins here.
+// A document that was opened with care, so that nobody loses what other readers show: later versions than 1.7
+// are accepted, and when the cross references are damaged or name the wrong places, the document still has
+// everything that was found in the file. Every operation on documents begins here.
 //
-// The source must stay open and unchanged as long as this lives.
+// The source must stay open and unchanged as long as this object lives.
 class PDFCORE_EXPORT OpenedDocument {
 public:
     // `loadOptions` are those of PDFDocument.
@@ -42,15 +42,16 @@ public:
     // need objects that it doesn't have. An English sentence, empty for sound files. Where the file is
     // damaged, this reads all that the pages need.
     std::string warning() const;
-    // Whether it had to be searched for its objects, so that some may be lost.
+    // Whether the file had to be searched for its objects, so that some may be lost.
     bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // of little use unless it is open
 
-    // --- what was found, whatever is changed since
+    // --- the state at opening, whatever has changed since
 
-    // Which password opened it. PASSWORD_NONE_FITS when it can't be read at all.
+    // Which password opened the document. PASSWORD_NONE_FITS when it can't be read at all.
     PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
-    // Whether that was the owner's, or there is none: only he may change the protection.
+    // Whether the owner's password opened the document, or it isn't encrypted. Only the owner may change the
+    // protection.
     bool isOpenedByOwner() const;
     const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
     int pageCount() const { return pageCount_; }
@@ -60,7 +61,7 @@ private:
     void load(std::istream& source, const DocumentKey& key, OpenedFor use, std::optional<int> loadOptions);
     void describe();
 
-    // Each reads from those above.
+    // Each of these three reads from those above it.
     std::unique_ptr<std::istream> file_;
     std::unique_ptr<std::istream> repaired_;
     std::unique_ptr<PDFDocument> document_;
@@ -68,8 +69,8 @@ private:
     B_LoadResult result_ = LOAD_NOT_READABLE;
     bool isRebuilt_ = false;
     bool lacksEnd_ = false;
-    bool lacksObjects_ = false;    // that pages need
-    bool mayLackObjects_ = false;  // nobody has looked yet
+    bool lacksObjects_ = false;    // objects that pages need are missing
+    bool mayLackObjects_ = false;  // nobody has looked yet whether such objects are missing
     PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
     PdfCommon::DeniedRights denied_;
     int pageCount_ = 0;

@@ -1,4 +1,4 @@
-// The font cache, and what a save wants to know beside the objects.
+// The font cache, and whether the document has a certifying signature.
 
 #include <tuple>
 

@@ -16,15 +16,17 @@ namespace PDF_Base {
 
 class FileArrangement;
 
-// How one output is to be written; what isn't said stays as it is in the document. A request never changes
-// the document, so one can be given again, with the same outcome, or another one after it.
+// How one output is to be written. Everything that the request leaves open stays as it is in the document. A
+// request never changes the document: the same request gives the same outcome again, whatever other requests
+// came between.
 struct OutputRequest {
-    // Dates that are empty or the default leave those of the document. Too large for the stack.
+    // Title, author and the like. A date that is all zeros, or that of a new record, leaves the date of the
+    // document. The record is too large for the stack.
     std::shared_ptr<const PdfCommon::PdfInfoDic> information = nullptr;
     PdfCommon::ViewRequest view = {};
     std::optional<PdfCommon::Protection> protection = {};
     PdfCommon::PdfVersion version =
-        PdfCommon::PdfVersion::UNKNOWN;  // a document of a higher one keeps its own
+        PdfCommon::PdfVersion::UNKNOWN;  // a document of a higher version keeps its own
     std::string preamble = {};           // bytes in front of the header
 
     // Further entries for the /Encrypt dictionary, if there is one.
@@ -34,10 +36,10 @@ struct OutputRequest {
     };
     std::vector<EncryptEntry> encryptEntries = {};
 
-    // The source as it is, and behind it what has changed, which keeps signatures valid. Protection then
-    // can't change, and there is one arrangement.
+    // Writes the source as it is, and behind it what has changed, which keeps signatures valid. An update
+    // can't change the protection, and ignores `arrangement`.
     bool isUpdate = false;
-    // For the web, for example; null: plain.
+    // The order of the objects in the file, for example that for the web; null for the plain order.
     std::shared_ptr<FileArrangement> arrangement = nullptr;
 };
 

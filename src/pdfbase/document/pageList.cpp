@@ -20,7 +20,7 @@ PDFPage* PDFDocImpl::getPage(int number) {
                : nullptr;
 }
 
-// What /Count says may be any number.
+// The number of pages in the list. /Count in the file isn't used, because it may be any number.
 int PDFDocImpl::getPageNum() {
     if (!pages.pagesLoaded && pages.pageCount != 0) {
         return pages.pageCount;

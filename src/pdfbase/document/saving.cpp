@@ -98,8 +98,8 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     }
 }
 
-// The request, with what was set on the document wherever this output isn't asked for anything else. The
-// version is unknown for a new document of which nobody said anything.
+// The request, completed with what was set on the document. The version stays unknown for a new document when
+// nobody asked for one.
 OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     OutputRequest request = wanted;
     request.isUpdate = wanted.isUpdate && source.reader;
@@ -125,7 +125,7 @@ OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     return request;
 }
 
-// Also those of the documents that pages and objects come from.
+// Prepares the fonts of this document, and of the documents that pages and objects come from.
 void PDFDocImpl::prepareFonts() const {
     std::set<const PDFDocImpl*> documents = {this};
     for (const auto& page : pages.pageList) {
@@ -141,7 +141,7 @@ void PDFDocImpl::prepareFonts() const {
     }
 }
 
-// An update shares the security of the bytes before it.
+// Refuses updates that can't be written. An update has the same protection as the bytes before it.
 void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
@@ -166,7 +166,7 @@ void PDFDocImpl::makeCatalog() {
     catalog->put("/AcroForm", addObject(form.get()).get());
     source.trailer->store("/Root", addObject(catalog.get()).get());
 
-    // What was set while there was no catalog.
+    // Settings that were made while there was no catalog.
     if (view.pageLayout) {
         setPDFPageLayout(*view.pageLayout);
     }
@@ -236,7 +236,7 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {
         for (const char* const key : informationTexts) {
-            if (textOf(information, key, owner) == u"") {  // the metadata would have to repeat it
+            if (textOf(information, key, owner) == u"") {  // else the metadata would have to repeat it
                 information->remove(key);
             }
         }

@@ -1,5 +1,5 @@
-// What a document needs for a signature: before saving a form in which viewers look for signatures and find
-// the fonts of fields, and afterwards the signature in the saved bytes.
+// Two steps of signing. Before the save, the form gets what viewers need to find signatures and to draw
+// fields; afterwards, the signature is put into the saved bytes.
 
 #include <algorithm>
 #include <fstream>
@@ -28,9 +28,10 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Viewers draw the texts of fields in the style and with the fonts of the form. Where these are missing, they
-// show something else or nothing, and the signer has seen it so. Comments change only by a form without
-// fonts: then Chromium shows none that it would have to draw.
+// Whether people would see other texts if the form got a style and fonts. Viewers draw the texts of fields
+// with those of the form; when they are missing, viewers show something else or nothing, and the signer has
+// seen it so. Comments need no check, because only a form without fonts changes them: Chromium then shows no
+// comment that it would have to draw.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {
@@ -54,7 +55,7 @@ bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDicti
 
 }  // namespace
 
-// Adds what is missing and replaces nothing, so that a second save doesn't count the form as changed.
+// Adds what the form lacks and replaces nothing, so that a second save doesn't count the form as changed.
 void PDFDocImpl::prepareSignatureForm() {
     PDFDictionary* const catalog = output.hasSig ? getCatalog() : nullptr;
     auto* const form = entry<PDFDictionary>(catalog, "/AcroForm", owner);

@@ -1,6 +1,6 @@
-// How a viewer is to open the document. What callers set for the document: layout, mode and preferences go
-// into its catalog at once, or with the catalog when a new document gets one; the base address and the open
-// action into each output, like all that an output is asked for.
+// How a viewer is to open the document. Layout, mode and preferences that callers set go into the catalog at
+// once; a new document gets them together with its catalog. The base address and the open action go into each
+// output, like everything that an output request asks for.
 
 #include <algorithm>
 #include <array>
@@ -22,7 +22,7 @@ constexpr std::array<std::string_view, 6> modes = {"/UseNone",    "/UseOutlines"
 constexpr std::array<std::string_view, 5> modesBesideFullScreen = {"/UseNone", "/UseOutlines", "/UseThumbs",
                                                                    "/UseOC", "/UseAttachments"};
 
-// 0 for an unknown name.
+// The code of a name; 0 for an unknown name.
 template <std::size_t Count>
 int codeOf(const std::array<std::string_view, Count>& names, const PDFName& name) {
     const auto found = std::find(names.begin(), names.end(), name.text());
@@ -39,7 +39,7 @@ void putName(PDFDictionary& dictionary, const char* key, const std::array<std::s
     }
 }
 
-// What the catalog says, or what was set while there is none.
+// Reads a setting from the catalog. As long as there is no catalog, the value that was set counts.
 template <std::size_t Count, typename Code>
 bool readCode(PDFDocImpl& document, const char* key, const std::array<std::string_view, Count>& names,
               const std::optional<Code>& set, Code& code) {
@@ -72,14 +72,14 @@ struct FitKind {
     int arguments;
 };
 constexpr FitKind fitKinds[] = {
-    // the first one set counts
+    // the first kind whose flag is set counts
     {"/FitH", &B_DisplayPos::fitH, 1},
     {"/Fit", &B_DisplayPos::fit, 0},
     {"/FitV", &B_DisplayPos::fitV, 1},
 };
 constexpr FitKind keepZoom = {"/XYZ", nullptr, 3};
 
-// Entries that the record doesn't know stay.
+// Writes viewer preferences. Entries that the record doesn't know stay.
 void putPreference(PDFDictionary& values, const B_ViewPreference& preference) {
     const auto put = [&values](const char* key, bool isSet, PDFObject* value) {
         const PDFSmartPtr<PDFObject> held(value);
@@ -160,7 +160,7 @@ bool PDFDocImpl::getURIEntry(B_URIEntry& entry) {
         return false;
     }
     view.uriOfSource = uriToText(base->bytes());
-    // Whatever the form in the file, these are no digits.
+    // The text is never in hexadecimal digits, even when the file has it so.
     entry = {view.uriOfSource.c_str(), static_cast<std::int32_t>(view.uriOfSource.size()), 0};
     return true;
 }
@@ -209,7 +209,7 @@ void PDFDocImpl::choosePage(ViewState& chosen, int number) {
     const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&
                             pageOwner == (chosen.openPageDoc ? chosen.openPageDoc : this);
     if (isOpenPage && chosen.openActionPresent) {
-        return;  // it may open at a place there
+        return;  // the open action stays, because it may lead to a certain place on the page
     }
     chosen.openPageNo = number;
     chosen.openPageRef = reference ? reference->getReference() : IndirectObj();
@@ -252,7 +252,7 @@ void PDFDocImpl::putViewSettings(PlannedChanges& changes, const PdfCommon::ViewR
 void PDFDocImpl::putOpenAction(PDFDictionary& catalog, const ViewState& chosen) {
     loadPages();
     const PDFDocImpl* const pageOwner = chosen.openPageDoc ? chosen.openPageDoc : this;
-    const PDFIndirect* target = nullptr;  // the first page when the one asked for has gone
+    const PDFIndirect* target = nullptr;  // the page asked for, or the first page when that has gone
     for (const auto& page : pages.pageList) {
         const auto* const reference = objectAs<PDFIndirect>(page->getPageIndObj());
         const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&
