@@ -12,7 +12,7 @@ using icu::UnicodeString;
 
 namespace {
 
-// Letters and marks that belong to one character of Unicode.
+// The text with a letter and its mark joined wherever Unicode has one character for both.
 UnicodeString joined(const UnicodeString& text) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFCInstance(error);

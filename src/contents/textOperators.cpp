@@ -199,7 +199,7 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
     advance(shown, string.bytes());
 }
 
-// Moves the position as a viewer does: each code brings its spacing, also the last one.
+// Moves the position as a viewer does: spacing is added behind every code, also behind the last one.
 void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view codes) {
     const BaseFont& font = *state_.fontDetails->getBaseFont();
     const bool isComposite = font.getFontType() == BaseFont::COMPOSITE_FONT;
@@ -215,7 +215,7 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
-// Null when the writer's own font shows the text. A blank needs no other font.
+// Fonts for a text that the writer's own font can't show completely; null when it can. Blanks don't matter.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
     if (!own || !own->good() || own->getFontDetail() != state_.fontDetails || own->isVertical() ||
